@@ -1,0 +1,80 @@
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+if(NOT CMAKE_BUILD_TYPE)
+    set(CMAKE_BUILD_TYPE Optimised)
+endif()
+# Assertions stay on: the tests and the application run the same libraries.
+set(CMAKE_CXX_FLAGS_OPTIMISED "-O2 -g1")
+set(CMAKE_C_FLAGS_OPTIMISED "-O2 -g1")
+
+add_compile_options(-Wall -Wextra -Werror -fpch-preprocess)
+add_link_options(-fuse-ld=mold)
+if(SANITIZE)
+    add_compile_options(-fsanitize=${SANITIZE} -fno-omit-frame-pointer -fno-sanitize-recover=all)
+    add_link_options(-fsanitize=${SANITIZE})
+endif()
+
+find_program(CCACHE ccache)
+if(CCACHE)
+    # All checkouts of the project beside each other share what they compiled.
+    get_filename_component(beside ${CMAKE_SOURCE_DIR} DIRECTORY)
+    set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env
+        CCACHE_BASEDIR=${beside} CCACHE_NOHASHDIR=1
+        CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
+        ${CCACHE})
+endif()
+
+find_package(Threads REQUIRED)
+find_package(PkgConfig REQUIRED)
+enable_testing()
+include(GoogleTest)
+
+# product_library(NAME FOLDER folder [USES library...] [PRECOMPILE header...] [PRECOMPILED_AS library])
+#
+# One static library a folder below src/. Its headers are reached by their full path
+# ("kit/base/CDataPackage.h") and only by those that name the library in USES: every library
+# publishes an include root of its own, which holds nothing but a link to its folder. A folder
+# without sources gives a library of headers.
+function(product_library name)
+    cmake_parse_arguments(arg "" "FOLDER;PRECOMPILED_AS" "USES;PRECOMPILE" ${ARGN})
+    set(folder ${CMAKE_SOURCE_DIR}/src/${arg_FOLDER})
+    set(root ${CMAKE_BINARY_DIR}/include/${name})
+    get_filename_component(parent ${root}/${arg_FOLDER} DIRECTORY)
+    file(MAKE_DIRECTORY ${parent})
+    file(CREATE_LINK ${folder} ${root}/${arg_FOLDER} SYMBOLIC)
+
+    file(GLOB implementations CONFIGURE_DEPENDS ${folder}/*.cpp)
+    if(implementations)
+        add_library(${name} STATIC ${implementations})
+        set(scope PUBLIC)
+    else()
+        add_library(${name} INTERFACE)
+        set(scope INTERFACE)
+    endif()
+    target_include_directories(${name} ${scope} ${root})
+    target_link_libraries(${name} ${scope} ${arg_USES})
+    if(implementations AND arg_PRECOMPILE)
+        target_precompile_headers(${name} PRIVATE ${arg_PRECOMPILE})
+    elseif(implementations AND arg_PRECOMPILED_AS AND TARGET ${arg_PRECOMPILED_AS})
+        target_precompile_headers(${name} REUSE_FROM ${arg_PRECOMPILED_AS})
+    endif()
+endfunction()
+
+# product_tests(NAME FOLDER folder USES library...): the tests of one folder below tests/, each
+# run in a process of its own.
+function(product_tests name)
+    cmake_parse_arguments(arg "" "FOLDER;PRECOMPILED_AS" "USES" ${ARGN})
+    file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${arg_FOLDER}/*.cpp)
+    if(NOT sources)
+        return()
+    endif()
+    add_executable(${name} ${sources})
+    target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR}/tests)
+    target_link_libraries(${name} PRIVATE ${arg_USES})
+    if(arg_PRECOMPILED_AS)
+        target_precompile_headers(${name} REUSE_FROM ${arg_PRECOMPILED_AS})
+    endif()
+    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120)
+endfunction()
