@@ -1,0 +1,89 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "kit/base/CReferenceControlT.h"
+
+/// Bytes that several packages share.
+class CBlobData final : public CReferenceControlT<> {
+public:
+    static int Create(CSmartPointerT<CBlobData>& blob, uint32_t size, const void* source = nullptr);
+
+    uint8_t* GetData() { return data_.get(); }
+    uint32_t GetSize() const { return size_; }
+
+private:
+    explicit CBlobData(uint32_t size);
+
+    const uint32_t size_;
+    const std::unique_ptr<uint8_t[]> data_;
+};
+
+/// Bytes on their way: a chain of blocks that is read from the front. Joining, splitting and
+/// duplicating packages copies no bytes, except those of a view, which belong to somebody else.
+class CDataPackage {
+public:
+    CDataPackage() = default;
+    explicit CDataPackage(uint32_t size);                       // an empty block to be filled
+    explicit CDataPackage(CSmartPointerT<CBlobData> blob);      // a block to be filled, shared
+    static CDataPackage View(const void* bytes, uint32_t size); // valid as long as the bytes are
+    static CDataPackage Copy(const void* bytes, uint32_t size);
+    static CDataPackage Copy(std::string_view bytes) { return Copy(bytes.data(), bytes.size()); }
+
+    CDataPackage(CDataPackage&&) = default;
+    CDataPackage& operator=(CDataPackage&&) = default;
+
+    /// The same unread bytes for somebody who keeps them.
+    CDataPackage DuplicatePackage() const;
+
+    uint32_t GetPackageLength() const; // the unread bytes
+    std::string FlattenPackage() const;
+
+    /// All of these answer RESULT_NO_ROOM, and how far they came, when less was there than asked.
+    /// The destination may be null.
+    int Read(void* destination, uint32_t count, uint32_t* copied = nullptr, bool advance = true);
+    int Peek(void* destination, uint32_t count, uint32_t offset = 0,
+             uint32_t* copied = nullptr) const;
+    int Skip(uint32_t count, uint32_t* skipped = nullptr);
+
+    /// Fills the first block, and only that one.
+    int Write(const void* source, uint32_t count, uint32_t* written = nullptr);
+    int AdvancePackageWritePtr(uint32_t count, uint32_t* advanced = nullptr);
+
+    void Append(CDataPackage&& package);
+
+    /// Keeps the first count unread bytes and gives the rest.
+    CDataPackage Disjoint(uint32_t count);
+
+    /// To try a parse and roll back when more data is needed.
+    void SaveReadPtr();
+    void RestoreReadPtr();
+
+    /// Gives back the memory of what was read.
+    void DestroyReadBlocks();
+
+    /// Calls with (const uint8_t* bytes, uint32_t count) for every piece of the unread bytes.
+    template <class Visitor>
+    void VisitUnread(Visitor&& visit) const {
+        for (const Block& block : blocks_)
+            if (block.Unread() > 0) visit(block.read, block.Unread());
+    }
+
+private:
+    struct Block {
+        CSmartPointerT<CBlobData> blob; // none when the bytes are somebody else's
+        uint8_t* read = nullptr;
+        uint8_t* write = nullptr;
+        uint8_t* end = nullptr; // of the room behind what was written
+        uint8_t* savedRead = read;
+
+        uint32_t Unread() const { return write - read; }
+        uint32_t Room() const { return end - write; }
+    };
+
+    std::vector<Block> blocks_;
+};

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "kit/base/COrderedListTimerQueue.h"
+
+class CTimerWrapper;
+
+class CTimerWrapperSink {
+public:
+    virtual ~CTimerWrapperSink() = default;
+    virtual void OnTimer(CTimerWrapper* timer) = 0;
+};
+
+/// A timer of the kits. It belongs to the thread that first schedules it and fires there; it is
+/// cancelled with its owner.
+class CTimerWrapper final : public ITimerHandler {
+public:
+    CTimerWrapper() = default;
+    CTimerWrapper(const CTimerWrapper&) = delete;
+    CTimerWrapper& operator=(const CTimerWrapper&) = delete;
+    ~CTimerWrapper() override { Cancel(); }
+
+    /// Count 0 repeats until cancelled, count n fires n times. A running timer starts anew.
+    int Schedule(CTimerWrapperSink* sink, CTimeValueWrapper interval, int count = 0);
+
+    /// No call comes any more when this returns. Any thread may cancel.
+    int Cancel();
+
+    /// Cancels, and lets the next thread that schedules the timer have it.
+    void Detach();
+
+    bool IsScheduled() const { return queue_ && queue_->IsScheduled(this); }
+
+private:
+    void OnTimeout(CTimeValueWrapper now) override;
+
+    CTimerWrapperSink* sink_ = nullptr;
+    std::shared_ptr<COrderedListTimerQueue> queue_; // its thread's
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+
+using namespace std::chrono_literals;
+
+/// A span of time, or a point on the kits' steady clock.
+using CTimeValueWrapper = std::chrono::microseconds;
+
+inline constexpr CTimeValueWrapper noTimeLimit = CTimeValueWrapper::max();
+
+/// The clock of all timers, time-outs and ticks. It never jumps when the time of day is set.
+CTimeValueWrapper steadyNow();
+
+/// Milliseconds since the kits were started. They wrap after 49.7 days: compare by subtraction.
+uint32_t GetTickCount();
+void ResetTickCountBase();
+
+/// Tests put their own clock here; null gives the system's back.
+void setTickSource(CTimeValueWrapper (*now)());
