@@ -1,0 +1,53 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+#include <QVariantMap>
+#include <functional>
+#include <optional>
+
+namespace platform {
+
+/// The folders of this application. Made when first asked for.
+QString documentsFolder();
+QString cachesFolder();
+/// Puts both folders below another one. For tests.
+void setHomeFolder(const QString& folder);
+
+/// The path of a name from outside below a folder; nothing for absolute names, ".." and NUL.
+std::optional<QString> safeJoin(const QString& folder, const QString& name);
+
+enum class Access { Everybody, OwnerOnly };
+
+/// Replaces a file as a whole: the old content stays when anything fails.
+bool replaceFile(const QString& path, const QByteArray& content, Access access = Access::Everybody);
+
+/// XML property lists with a dictionary as root.
+std::optional<QVariantMap> readPropertyList(const QString& path);
+bool writePropertyList(const QString& path, const QVariantMap& root,
+                       Access access = Access::Everybody);
+
+/// Small settings of the application that outlive it.
+class UserDefaults {
+public:
+    static QVariant value(const QString& key);
+    static bool boolValue(const QString& key) { return value(key).toBool(); }
+    static void set(const QString& key, const QVariant& value); // an invalid value removes the key
+};
+
+/// A named store of dictionaries, one file an entry.
+class DiskCache {
+public:
+    DiskCache(const QString& parentFolder, const QString& name);
+
+    std::optional<QVariantMap> read(const QString& key) const;
+    /// Answers later on the main thread.
+    void read(const QString& key, std::function<void(std::optional<QVariantMap>)> done) const;
+    void write(const QString& key, const QVariantMap& value) const; // in the background
+    void remove(const QString& key) const;
+
+private:
+    QString folder_;
+};
+
+} // namespace platform

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <QFile>
+#include <QString>
+#include <functional>
+#include <memory>
+
+#include "platform/core/Clock.h"
+#include "platform/core/Signal.h"
+
+class QNetworkReply;
+
+namespace platform {
+
+/// Fetches one address into a file. What has arrived lies beside it as NAME.part and is gone on
+/// with after a pause, a failure or a restart; the final name appears only when all is there.
+class FileDownload : public Living {
+public:
+    FileDownload(const QString& url, const QString& path);
+    ~FileDownload();
+
+    void start();
+    void pause();
+    void cancel(); // removes what has arrived
+
+    bool isRunning() const { return reply_ != nullptr; }
+    qint64 received() const { return received_; }
+    qint64 total() const { return total_; } // -1 while unknown
+
+    Signal<> progressed;
+    Signal<> finished;
+    Signal<QString> failed; // what went wrong; start() tries again
+
+private:
+    void readAvailable();
+    void end();
+
+    QString url_;
+    QString path_;
+    QFile part_;
+    QNetworkReply* reply_ = nullptr;
+    qint64 received_ = 0;
+    qint64 total_ = -1;
+    Timer stall_;
+};
+
+} // namespace platform

@@ -1,0 +1,65 @@
+#pragma once
+
+#include <QByteArray>
+#include <QJsonValue>
+#include <QList>
+#include <QNetworkAccessManager>
+#include <QUrl>
+#include <chrono>
+#include <functional>
+#include <optional>
+#include <utility>
+
+#include "platform/core/Signal.h"
+
+namespace platform {
+
+using Fields = QList<std::pair<QString, QString>>;
+
+struct HttpRequest {
+    enum class Method { Get, Post, Upload };
+
+    Method method = Method::Get;
+    QString url;          // scheme, host and path; the query is made from the fields
+    Fields headers;       // a null value leaves the header out, an empty one is sent empty
+    Fields fields;        // query of a GET, form of a POST, text parts of an upload
+    QString filePart;     // upload: name of the part that carries the file
+    QString filePath;     //         read whole; a file that can't be read fails the request
+    QStringList accepted; // content types; empty takes all
+    std::chrono::milliseconds timeout{30000}; // without any data
+};
+
+struct HttpAnswer {
+    bool ok = false; // an answer with a status of 200 to 299 and an accepted type
+    int status = 0;  // 0 when none came
+    QByteArray body;
+    Fields headers;
+    QString error;
+
+    /// The body as JSON, texts and numbers on their own included; nothing when it is no JSON.
+    std::optional<QJsonValue> json() const;
+};
+
+/// Sends requests and answers on the main thread, later and exactly once, unless cancelled.
+class HttpClient {
+public:
+    using Completion = std::function<void(const HttpAnswer&)>;
+
+    static HttpClient& shared();
+
+    quint64 send(const HttpRequest& request, Completion completion);
+    void cancel(quint64 id); // the completion is not called
+
+    QNetworkAccessManager& network() { return network_; }
+
+private:
+    HttpClient();
+    QNetworkAccessManager network_;
+    quint64 lastId_ = 0;
+    QHash<quint64, QNetworkReply*> running_;
+};
+
+/// "name=value&..." with every name and value percent-encoded ("+" included).
+QByteArray encodeFields(const Fields& fields);
+
+} // namespace platform

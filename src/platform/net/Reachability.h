@@ -1,0 +1,33 @@
+#pragma once
+
+#include <functional>
+
+#include "platform/core/Signal.h"
+
+namespace platform {
+
+enum class Reach { Unknown, None, Cellular, Wifi };
+
+/// Whether and how the network can be reached.
+class Reachability {
+public:
+    static Reachability& shared();
+
+    Reach state() const { return state_; }
+    bool isReachable() const { return state_ != Reach::None; }
+    bool isWifi() const { return state_ == Reach::Wifi; }
+    void set(Reach state); // by hand; the system is no longer asked
+
+    Signal<Reach> changed;
+    /// The one handler that some screens share: a new one replaces the old one.
+    void setHandler(std::function<void(Reach)> handler) { handler_ = std::move(handler); }
+
+private:
+    Reachability();
+    void report(Reach state);
+
+    Reach state_ = Reach::Unknown;
+    std::function<void(Reach)> handler_;
+};
+
+} // namespace platform

@@ -1,0 +1,122 @@
+#pragma once
+
+#include <QPointF>
+#include <functional>
+#include <memory>
+
+#include "platform/core/Clock.h"
+#include "platform/view/View.h"
+
+namespace ui {
+
+/// Watches the touches of a view and those below it. One that takes the touch over (a pan that has
+/// begun) cancels it for the views; a tap on a screen leaves the taps on its buttons to them.
+class Gesture {
+public:
+    enum class State { Possible, Began, Changed, Ended, Cancelled, Failed };
+
+    virtual ~Gesture() = default;
+
+    State state() const { return state_; }
+    View* view() const { return view_; }
+    QPointF location(const View* in) const; // null: the window
+    void setEnabled(bool enabled) { enabled_ = enabled; }
+    bool isEnabled() const { return enabled_; }
+    std::function<bool(const Touch&)> shouldBegin; // none: always
+
+protected:
+    friend class View;
+    friend class Window;
+    virtual void began(const QPointF& at) = 0;
+    virtual void moved(const QPointF& at) = 0;
+    virtual void ended(const QPointF& at) = 0;
+    virtual void cancelled() = 0;
+
+    View* view_ = nullptr;
+    QPointF location_; // in the window
+    State state_ = State::Possible;
+    bool enabled_ = true;
+};
+
+class TapGesture : public Gesture {
+public:
+    explicit TapGesture(std::function<void()> action, int taps = 1);
+
+protected:
+    void began(const QPointF& at) override;
+    void moved(const QPointF& at) override;
+    void ended(const QPointF& at) override;
+    void cancelled() override;
+
+private:
+    std::function<void()> action_;
+    int taps_;
+    int counted_ = 0;
+    QPointF start_;
+};
+
+class LongPressGesture : public Gesture {
+public:
+    explicit LongPressGesture(std::function<void(LongPressGesture&)> action, double seconds = 0.5);
+    ~LongPressGesture() override;
+
+protected:
+    void began(const QPointF& at) override;
+    void moved(const QPointF& at) override;
+    void ended(const QPointF& at) override;
+    void cancelled() override;
+
+private:
+    struct Wait;
+    std::function<void(LongPressGesture&)> action_;
+    double seconds_;
+    QPointF start_;
+    std::unique_ptr<Wait> wait_;
+};
+
+/// Told when the finger has left its place, at each move, and at the end.
+class PanGesture : public Gesture {
+public:
+    enum class Direction { Any, Horizontal, Vertical };
+    explicit PanGesture(std::function<void(PanGesture&)> action,
+                        Direction direction = Direction::Any);
+
+    QPointF translation() const { return location_ - start_; }
+    void setTranslation(const QPointF& translation) { start_ = location_ - translation; }
+    QPointF velocity() const { return velocity_; } // points a second
+
+protected:
+    void began(const QPointF& at) override;
+    void moved(const QPointF& at) override;
+    void ended(const QPointF& at) override;
+    void cancelled() override;
+
+private:
+    std::function<void(PanGesture&)> action_;
+    Direction direction_;
+    QPointF start_;
+    QPointF velocity_;
+    platform::Clock::time_point last_{};
+};
+
+class PinchGesture : public Gesture {
+public:
+    explicit PinchGesture(std::function<void(PinchGesture&)> action);
+
+    double scale() const { return scale_; } // since it began, or since setScale()
+    void setScale(double scale) { scale_ = scale; }
+
+protected:
+    void began(const QPointF& at) override;
+    void moved(const QPointF& at) override;
+    void ended(const QPointF& at) override;
+    void cancelled() override;
+
+private:
+    friend class Window;
+    void pinched(double factor, const QPointF& center); // two fingers, or the wheel with Control
+    std::function<void(PinchGesture&)> action_;
+    double scale_ = 1;
+};
+
+} // namespace ui

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "platform/view/Controls.h"
+#include "platform/view/ScrollView.h"
+
+namespace ui {
+
+/// Pages to swipe through, laid over everything.
+class IntroductionView : public View {
+public:
+    IntroductionView(const QRectF& frame, std::vector<View*> pages); // owns them
+
+    void showIn(View* parent, double seconds);
+    void hide(double seconds); // fades out, then finished
+    int currentPage() const;
+    int pages() const { return pages_; }
+    std::function<void()> onFinish; // after hide(), or when swiped past the last page
+
+private:
+    ScrollView* scroll_;
+    PageControl* dots_;
+    int pages_;
+    bool finished_ = false;
+};
+
+} // namespace ui

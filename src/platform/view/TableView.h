@@ -1,0 +1,171 @@
+#pragma once
+
+#include <QHash>
+#include <functional>
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "platform/view/ImageView.h"
+#include "platform/view/Label.h"
+#include "platform/view/ScrollView.h"
+
+namespace ui {
+
+class LoadMoreFooter;
+class RefreshHeader;
+class TableView;
+
+struct IndexPath {
+    int section = 0;
+    int row = 0;
+    auto operator<=>(const IndexPath&) const = default;
+};
+
+/// One row of a table. Reused by its identifier: whoever fills it sets everything.
+class TableCell : public View {
+public:
+    enum class Style { Plain, Subtitle, Value };
+    enum class Accessory { None, Arrow, Check };
+
+    explicit TableCell(Style style = Style::Plain);
+
+    View* content() const {
+        return content_;
+    }                   // put own views here; it makes room for the accessory
+    Label* textLabel(); // made when first asked for, as are the next two
+    Label* detailLabel();
+    ImageView* imageView();
+
+    void setAccessory(Accessory accessory);
+    void setAccessoryView(View* view);           // owned by the cell; null removes it
+    void setHighlightColor(const QColor& color); // transparent: a touch leaves the row as it is
+    IndexPath indexPath() const { return indexPath_; }
+
+    virtual void prepareForReuse() {}
+    virtual void setHighlighted(bool highlighted);
+    virtual void setSelected(bool selected) { selected_ = selected; }
+    bool isSelected() const { return selected_; }
+    virtual void setEditing(bool editing) { editing_ = editing; }
+    bool isEditing() const { return editing_; }
+    virtual void didLeaveScreen() {}
+
+    void layoutSubviews() override;
+
+private:
+    friend class TableView;
+    Style style_;
+    View* content_;
+    Label* textLabel_ = nullptr;
+    Label* detailLabel_ = nullptr;
+    ImageView* imageView_ = nullptr;
+    View* accessory_ = nullptr;
+    View* highlight_ = nullptr;
+    QColor highlightColor_ = rgb(217, 217, 217);
+    QString identifier_;
+    IndexPath indexPath_;
+    bool selected_ = false;
+    bool editing_ = false;
+};
+
+class TableDataSource {
+public:
+    virtual ~TableDataSource() = default;
+    virtual int numberOfSections(TableView&) { return 1; }
+    virtual int numberOfRows(TableView& table, int section) = 0;
+    virtual TableCell* cellForRow(TableView& table, IndexPath path) = 0;
+    virtual QString titleForHeader(TableView&, int) { return {}; }
+    virtual bool canMoveRow(TableView&, IndexPath) { return false; }
+    virtual void moveRow(TableView&, IndexPath /*from*/, IndexPath /*to*/) {}
+    virtual bool canEditRow(TableView&, IndexPath) { return false; }
+    virtual void deleteRow(TableView&, IndexPath) {} // the student confirmed it by swipe
+};
+
+/// Everything a table asks or tells beyond its data. Heights below 0 mean the table's own.
+class TableDelegate {
+public:
+    virtual ~TableDelegate() = default;
+    virtual double heightForRow(TableView&, IndexPath) { return -1; }
+    virtual double heightForHeader(TableView&, int /*section*/) { return -1; }
+    virtual double heightForFooter(TableView&, int /*section*/) { return -1; }
+    virtual View* viewForHeader(TableView&, int /*section*/) {
+        return nullptr;
+    } // the table owns it
+    virtual View* viewForFooter(TableView&, int /*section*/) { return nullptr; }
+    virtual bool shouldHighlightRow(TableView&, IndexPath) { return true; }
+    virtual void didSelectRow(TableView&, IndexPath) {}
+    virtual void didDeselectRow(TableView&, IndexPath) {}
+    virtual void willDisplay(TableView&, TableCell&, IndexPath) {}
+    virtual void didScroll(TableView&) {}
+};
+
+/// A list of rows in sections. Only what can be seen exists as views.
+class TableView : public ScrollView {
+public:
+    enum class Style { Plain, Grouped }; // plain: the header of the top section stays in view
+
+    explicit TableView(const QRectF& frame = {}, Style style = Style::Plain);
+    ~TableView() override;
+
+    // Both held weakly by whoever sets them; null is allowed, also while shown.
+    void setDataSource(TableDataSource* source);
+    void setDelegate(TableDelegate* delegate);
+
+    void setRowHeight(double height); // of every row: rows are then not asked one by one
+    double rowHeight() const;
+    void setSectionHeights(double header, double footer); // where the delegate has no answer
+    void setHeaderView(View* view); // above all rows; owned; a new height counts when set again
+    View* headerView() const;
+    void setFooterView(View* view);
+    View* footerView() const;
+    void setSeparators(bool shown, double leftInset = 15, const QColor& color = rgb(200, 199, 204));
+
+    void setRefreshHeader(std::unique_ptr<RefreshHeader> header); // null removes it
+    RefreshHeader* refreshHeader() const;
+    void setLoadMoreFooter(std::unique_ptr<LoadMoreFooter> footer);
+    LoadMoreFooter* loadMoreFooter() const;
+
+    /// A cell that has left the screen, or a new one. The table owns it.
+    template <class Cell, class... Arguments>
+    Cell* dequeue(const QString& identifier, Arguments&&... arguments) {
+        if (auto* cell = reusable(identifier)) return static_cast<Cell*>(cell);
+        auto* cell = new Cell(std::forward<Arguments>(arguments)...);
+        adopt(cell, identifier);
+        return cell;
+    }
+
+    void reload();
+    void reloadSection(int section, bool animated = true);
+    void reloadRows(const std::vector<IndexPath>& rows);
+    void insertRows(const std::vector<IndexPath>& rows, bool animated = true); // the data has them
+    void deleteRows(const std::vector<IndexPath>& rows, bool animated = true); // the data lost them
+
+    enum class Position { None, Top, Middle, Bottom };
+    void scrollToRow(IndexPath path, Position position = Position::None, bool animated = true);
+    void selectRow(IndexPath path); // by code: nobody is told
+    void deselectRow(IndexPath path, bool animated = true);
+    std::vector<IndexPath> selectedRows() const;
+    void setSelectsSeveral(bool several);
+    void setEditing(bool editing, bool animated = true);
+    bool isEditing() const;
+
+    TableCell* cellAt(IndexPath path) const;      // null when it isn't on the screen
+    std::vector<TableCell*> visibleCells() const; // from top to bottom
+    QRectF rectForRow(IndexPath path) const;
+    int numberOfSections() const;
+    int numberOfRows(int section) const;
+
+    void layoutSubviews() override;
+
+protected:
+    void didScroll() override;
+
+private:
+    TableCell* reusable(const QString& identifier);
+    void adopt(TableCell* cell, const QString& identifier);
+
+    struct Private;
+    std::unique_ptr<Private> private_;
+};
+
+} // namespace ui
