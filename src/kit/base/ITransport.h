@@ -73,6 +73,10 @@ inline constexpr uint32_t TP_OPT_MAX_PACK_SIZE = 1030;         // set uint16_t
 inline constexpr uint32_t TP_OPT_CHANNEL_MAX_WAIT = 1031;      // set uint16_t: ms
 inline constexpr uint32_t TP_OPT_CHANNEL_ORDERED = 1032;       // set uint8_t
 inline constexpr uint32_t TP_OPT_TRANSPORT_RCVLOWAT = 1033;    // set int32_t
+inline constexpr uint32_t TP_OPT_TRANSPORT_PAUSE = 1034;       // set uint8_t: reads nothing
+
+// Set uint8_t: when the peer ends the connection in order, the reason is RESULT_END_OF_DATA.
+inline constexpr uint32_t TP_OPT_TRANSPORT_TELL_END = 1035;
 
 /// Moves a transport to a network thread, or counts it there.
 struct CBindThreadArg {
