@@ -47,7 +47,11 @@ public:
     void remove(const QString& key) const;
 
 private:
+    QString path(const QString& key) const;
     QString folder_;
 };
+
+/// A file name for any text: always the same one, and of plain characters.
+QString pathComponent(const QString& text);
 
 } // namespace platform

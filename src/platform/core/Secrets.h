@@ -6,7 +6,8 @@
 
 namespace platform {
 
-/// One secret a key, in the desktop's secret service or, where none runs, in an owner-only file.
+/// One secret a key, in a file that only its owner can read. (A desktop's keyring may be locked and
+/// would ask for a password before the first screen.)
 class SecretStore {
 public:
     static std::optional<QByteArray> read(const QString& key);

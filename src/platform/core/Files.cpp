@@ -1,0 +1,108 @@
+#include "platform/core/Files.h"
+
+#include <QCryptographicHash>
+#include <QDir>
+#include <QFile>
+#include <QSaveFile>
+#include <QStandardPaths>
+
+#include "platform/core/Clock.h"
+#include "platform/core/PropertyList.h"
+
+namespace platform {
+namespace {
+
+QString home;
+
+QString folder(QStandardPaths::StandardLocation place, const char* name) {
+    const auto path = home.isEmpty() ? QStandardPaths::writableLocation(place) : home + "/" + name;
+    if (!QDir(path).exists()) {
+        QDir().mkpath(path);
+        QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    }
+    return path;
+}
+
+std::optional<QByteArray> readFile(const QString& path) {
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly)) return {};
+    return file.readAll();
+}
+
+QString defaultsPath() { return documentsFolder() + "/Defaults.plist"; }
+
+} // namespace
+
+QString documentsFolder() { return folder(QStandardPaths::AppDataLocation, "Documents"); }
+QString cachesFolder() { return folder(QStandardPaths::CacheLocation, "Caches"); }
+void setHomeFolder(const QString& folder) { home = folder; }
+
+std::optional<QString> safeJoin(const QString& folder, const QString& name) {
+    if (name.isEmpty() || name.startsWith('/') || name.contains(QChar(0))) return {};
+    if (name.split('/').contains(QStringLiteral(".."))) return {};
+    return folder + "/" + name;
+}
+
+bool replaceFile(const QString& path, const QByteArray& content, Access access) {
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly)) return false;
+    if (access == Access::OwnerOnly) file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+    return file.write(content) == content.size() && file.commit();
+}
+
+std::optional<QVariantMap> readPropertyList(const QString& path) {
+    const auto bytes = readFile(path);
+    return bytes ? parsePropertyList(*bytes) : std::nullopt;
+}
+
+bool writePropertyList(const QString& path, const QVariantMap& root, Access access) {
+    return replaceFile(path, propertyListBytes(root), access);
+}
+
+QVariant UserDefaults::value(const QString& key) {
+    return readPropertyList(defaultsPath()).value_or(QVariantMap()).value(key);
+}
+
+void UserDefaults::set(const QString& key, const QVariant& value) {
+    auto all = readPropertyList(defaultsPath()).value_or(QVariantMap());
+    if (value.isValid()) {
+        all[key] = value;
+    } else {
+        all.remove(key);
+    }
+    writePropertyList(defaultsPath(), all, Access::OwnerOnly);
+}
+
+DiskCache::DiskCache(const QString& parentFolder, const QString& name)
+    : folder_(safeJoin(parentFolder, name).value_or(parentFolder + "/" + pathComponent(name))) {}
+
+QString DiskCache::path(const QString& key) const { return folder_ + "/" + pathComponent(key); }
+
+std::optional<QVariantMap> DiskCache::read(const QString& key) const {
+    return readPropertyList(path(key));
+}
+
+void DiskCache::read(const QString& key,
+                     std::function<void(std::optional<QVariantMap>)> done) const {
+    auto result = std::make_shared<std::optional<QVariantMap>>();
+    inBackground([result, path = path(key)] { *result = readPropertyList(path); },
+                 [result, done = std::move(done)] { done(std::move(*result)); });
+}
+
+void DiskCache::write(const QString& key, const QVariantMap& value) const {
+    inBackground([folder = folder_, path = path(key), value] {
+        QDir().mkpath(folder);
+        writePropertyList(path, value, Access::OwnerOnly);
+    });
+}
+
+void DiskCache::remove(const QString& key) const {
+    inBackground([path = path(key)] { QFile::remove(path); });
+}
+
+QString pathComponent(const QString& text) {
+    return QString::fromLatin1(
+        QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Md5).toHex());
+}
+
+} // namespace platform

@@ -1,0 +1,176 @@
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+
+#include "platform/core/Clock.h"
+#include "platform/core/Files.h"
+#include "platform/core/Notifications.h"
+#include "platform/core/PropertyList.h"
+#include "platform/core/Secrets.h"
+#include "platform/core/Signal.h"
+#include "platform/core/Text.h"
+
+using namespace platform;
+
+namespace {
+
+struct Owner : Living {};
+
+class ClockTest : public testing::Test {
+protected:
+    ClockTest() { Clock::hold(QDateTime(QDate(2018, 3, 1), QTime(8, 0))); }
+    ~ClockTest() override { Clock::release(); }
+};
+
+TEST_F(ClockTest, RunsTimersAtTheirOwnMomentsAndInOrder) {
+    QStringList seen;
+    Owner owner;
+    Timer beat, once, stopped;
+    beat.every(2s, [&] { seen << "beat " + Clock::date().toString("s"); });
+    once.once(3s, [&] {
+        seen << "once";
+        after(&owner, 1s, [&] { seen << "after"; });
+        later([&] { seen << "later"; });
+        stopped.stop();
+    });
+    stopped.once(3s, [&] { seen << "never"; });
+    Clock::advance(5s);
+    EXPECT_EQ(seen.join(", "), "beat 2, once, later, beat 4, after");
+}
+
+TEST_F(ClockTest, TimersMayDestroyRestartAndOutliveWhatTheyCall) {
+    auto timer = std::make_unique<Timer>();
+    int runs = 0;
+    timer->every(1s, [&] {
+        ++runs;
+        timer.reset();
+    });
+    auto owner = std::make_unique<Owner>();
+    after(owner.get(), 2s, [&] { runs += 100; });
+    owner.reset();
+    Clock::advance(10s);
+    EXPECT_EQ(runs, 1);
+
+    Timer again;
+    std::function<void()> restart = [&] {
+        if (++runs < 4) again.once(0s, restart);
+    };
+    again.once(0s, restart);
+    Clock::advance(0s);
+    EXPECT_EQ(runs, 4);
+}
+
+TEST(Signal, ListenersMayComeAndGoWhileTheyAreTold) {
+    Signal<int> signal;
+    auto first = std::make_unique<Owner>();
+    auto second = std::make_unique<Owner>();
+    QStringList seen;
+    signal.connect(first.get(), [&](int value) {
+        seen << QString("first %1").arg(value);
+        second.reset();
+        signal.connect(first.get(), [&](int) { seen << "new"; });
+    });
+    signal.connect(second.get(), [&](int) { seen << "second"; });
+    signal(1);
+    EXPECT_EQ(seen.join(", "), "first 1");
+    seen.clear();
+    first.reset();
+    signal(2);
+    EXPECT_TRUE(seen.isEmpty());
+}
+
+class FilesTest : public testing::Test {
+protected:
+    FilesTest() { setHomeFolder(home_.path()); }
+    QTemporaryDir home_;
+};
+
+TEST_F(FilesTest, PropertyListsKeepEveryTypeAndLeaveOutWhatIsAbsent) {
+    const QVariantMap list{{"text", "a < b & 中文\n"},
+                           {"empty", ""},
+                           {"number", 17},
+                           {"real", 1.25},
+                           {"yes", true},
+                           {"data", QByteArray("\0\1", 2)},
+                           {"date", QDateTime(QDate(2018, 3, 1), QTime(8, 0), Qt::UTC)},
+                           {"list", QVariantList{1, QVariantMap{{"deep", "er"}}}}};
+    auto written = list;
+    written["absent"] = QVariant();
+    const auto path = documentsFolder() + "/a.plist";
+    ASSERT_TRUE(writePropertyList(path, written, Access::OwnerOnly));
+    EXPECT_EQ(readPropertyList(path), list);
+
+    struct stat status;
+    ASSERT_EQ(stat(qPrintable(path), &status), 0);
+    EXPECT_EQ(status.st_mode & 0777, 0600u);
+}
+
+TEST_F(FilesTest, DamagedPropertyListsAreNoPropertyLists) {
+    const auto path = documentsFolder() + "/a.plist";
+    for (const QByteArray text :
+         {"", "rubbish", "<plist><dict><key>a</key><string>b</string>", "<plist><array/></plist>",
+          "<plist><dict><string>no key</string></dict></plist>",
+          "<plist><dict><key>a</key></dict></plist>"}) {
+        ASSERT_TRUE(replaceFile(path, text));
+        EXPECT_FALSE(readPropertyList(path)) << text.toStdString();
+    }
+    const int depth = 100000;
+    EXPECT_FALSE(parsePropertyList("<plist><dict><key>a</key>" +
+                                   QByteArray("<array>").repeated(depth) +
+                                   QByteArray("</array>").repeated(depth) + "</dict></plist>"));
+}
+
+TEST_F(FilesTest, AFileThatCannotBeReplacedStaysAsItWas) {
+    const auto folder = documentsFolder();
+    ASSERT_TRUE(replaceFile(folder + "/a", "old"));
+    EXPECT_FALSE(replaceFile("/dev/full/a", "new"));
+    EXPECT_FALSE(replaceFile(folder, "new"));
+    EXPECT_TRUE(QDir(folder).exists());
+}
+
+TEST_F(FilesTest, NamesFromOutsideStayInsideTheirFolder) {
+    EXPECT_EQ(safeJoin("/home", "a/b.txt"), "/home/a/b.txt");
+    for (const QString name : {"", "/etc/passwd", "..", "a/../../b", "../b"})
+        EXPECT_FALSE(safeJoin("/home", name)) << name.toStdString();
+    EXPECT_FALSE(safeJoin("/home", QString("a") + QChar(0)));
+}
+
+TEST_F(FilesTest, TheInstallationKeepsItsIdentifier) {
+    const auto id = installationId();
+    EXPECT_EQ(id.size(), 36);
+    EXPECT_EQ(installationId(), id);
+}
+
+TEST_F(FilesTest, CachedDictionariesComeBackFromDisk) {
+    const DiskCache cache(cachesFolder(), "names");
+    std::optional<QVariantMap> found;
+    bool answered = false;
+    cache.write("http://host/a?b", {{"a", 1}});
+    cache.read("http://host/a?b", [&](auto value) {
+        found = value;
+        answered = true;
+    });
+    while (!answered) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    EXPECT_EQ(found, (QVariantMap{{"a", 1}}));
+    EXPECT_FALSE(cache.read("other"));
+}
+
+TEST(Text, NumbersAreReadAndWrittenAsCDoes) {
+    EXPECT_EQ(format("%.1f|%02d|%s", 1.25, 7, "中"), "1.2|07|中");
+    EXPECT_EQ(intValue("5.9"), 5);
+    EXPECT_EQ(intValue(" -12abc"), -12);
+    EXPECT_EQ(intValue("99999999999"), INT_MAX);
+    EXPECT_EQ(intValue({}), 0);
+    EXPECT_EQ(doubleValue("1.5元"), 1.5);
+    EXPECT_EQ(doubleValue("nan"), 0);
+    EXPECT_TRUE(isBlank(" \n\t"));
+    EXPECT_TRUE(isBlank({}));
+    EXPECT_FALSE(isBlank(" a"));
+    EXPECT_EQ(mimeType("1.jpg"), "image/jpeg");
+}
+
+} // namespace
