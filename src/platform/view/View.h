@@ -62,8 +62,8 @@ public:
     Owned<> removeFromSuperview(); // whoever doesn't keep the result has destroyed the view
     void removeAllSubviews();
 
-    View* superview() const { return superview_; }
-    const std::vector<View*>& subviews() const { return subviews_; }
+    View* superview() const;
+    const std::vector<View*>& subviews() const { return inner_ ? inner_->subviews_ : subviews_; }
     bool isInside(const View* ancestor) const; // also true for the ancestor itself
     Window* shownIn() const;                   // null while it is in no window
 
@@ -173,12 +173,18 @@ public:
 protected:
     QSGNode* updatePaintNode(QSGNode* old, UpdatePaintNodeData*) override;
 
+    /// From now on the subviews live in this one of them, which may move with them (scrolling). All
+    /// calls about the tree, subviews() and superview() included, act as if it weren't there. Null
+    /// lets the view itself take views again, beside the inner one.
+    void setInner(View* inner) { inner_ = inner; }
+
 private:
     friend class Animator;
     friend class Window;
     void attach(std::unique_ptr<Gesture> gesture);
 
     View* superview_ = nullptr;
+    View* inner_ = nullptr;
     std::vector<View*> subviews_;
     std::vector<std::unique_ptr<Gesture>> gestures_;
     QSizeF size_;
