@@ -17,10 +17,11 @@ public:
     uint32_t GetSize() const { return size_; }
 
 private:
-    explicit CBlobData(uint32_t size);
+    CBlobData(std::unique_ptr<uint8_t[]> data, uint32_t size)
+        : data_(std::move(data)), size_(size) {}
 
-    const uint32_t size_;
     const std::unique_ptr<uint8_t[]> data_;
+    const uint32_t size_;
 };
 
 /// Bytes on their way: a chain of blocks that is read from the front. Joining, splitting and
@@ -70,19 +71,20 @@ public:
     template <class Visitor>
     void VisitUnread(Visitor&& visit) const {
         for (const Block& block : blocks_)
-            if (block.Unread() > 0) visit(block.read, block.Unread());
+            if (block.Unread() > 0) visit(block.bytes + block.read, block.Unread());
     }
 
 private:
     struct Block {
         CSmartPointerT<CBlobData> blob; // none when the bytes are somebody else's
-        uint8_t* read = nullptr;
-        uint8_t* write = nullptr;
-        uint8_t* end = nullptr; // of the room behind what was written
-        uint8_t* savedRead = read;
+        const uint8_t* bytes;
+        uint32_t read; // positions in the bytes
+        uint32_t write;
+        uint32_t end;
+        uint32_t savedRead = read;
 
         uint32_t Unread() const { return write - read; }
-        uint32_t Room() const { return end - write; }
+        Block Duplicate() const;
     };
 
     std::vector<Block> blocks_;

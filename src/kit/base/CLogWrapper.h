@@ -21,7 +21,7 @@ public:
 
     static CLogWrapper& Instance();
 
-    void WriteLog(int level, int module, std::string_view text);
+    void WriteLog(int level, std::string_view text);
     void SetLevel(int level); // 0 (errors only) to 8; higher levels are dropped
     bool IsEnabled(int level) const { return level <= levelLimit_; }
 
@@ -67,7 +67,7 @@ void writeLog(int level, const Parts&... parts) {
     if (!CLogWrapper::Instance().IsEnabled(level)) return;
     CLogWrapper::CRecorder record;
     (record.Append(parts), ...);
-    CLogWrapper::Instance().WriteLog(level, 0, record.Text());
+    CLogWrapper::Instance().WriteLog(level, record.Text());
 }
 
 /// logWarn("CTcpTransport::Open, fd=", fd, " this=", this)

@@ -56,7 +56,7 @@ private:
 
     void Insert(CTimeValueWrapper time, const Timer& timer);
     bool Erase(const ITimerHandler* handler);
-    void DeleteWaiting();
+    void DeleteWaiting(std::unique_lock<std::mutex>& lock);
 
     mutable std::mutex lock_;
     std::condition_variable fired_;
@@ -64,6 +64,7 @@ private:
     std::unordered_map<const ITimerHandler*, Due> dues_;
     std::vector<IReferenceControl*> deletions_;
     int64_t age_ = 0;
+    CTimeValueWrapper passTime_{}; // while a pass runs
     ITimerHandler* firing_ = nullptr;
     std::thread::id firingThread_;
     bool closed_ = false;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <map>
 #include <mutex>
 #include <vector>
 
@@ -10,7 +9,8 @@
 /// the task threads that modules create for long work.
 class CThreadManager {
 public:
-    /// Starts the kits on first use. That call comes from the main thread.
+    /// Starts the kits on first use, which makes the calling thread the main one. None when the
+    /// system refuses.
     static CThreadManager* Instance();
 
     /// Ends every thread and deletes every singleton. Called on the main thread before the
@@ -22,22 +22,22 @@ public:
 
     CThreadWrapper* GetMainThread() const { return mainThread_.get(); }
     CThreadWrapper* GetDefaultNetworkThread() const { return networkThread_.get(); }
-    CSmartPointerT<CThreadWrapper> GetNetworkThread(CThreadId id) const;
-    std::vector<CSmartPointerT<CThreadWrapper>> GetAllNetworkThreads() const;
+    CThreadWrapper* GetNetworkThread(CThreadId id) const;
+    std::vector<CThreadWrapper*> GetAllNetworkThreads() const { return {networkThread_.get()}; }
 
-    /// A thread with a message queue, and with timers if asked. Its user ends it with Destory.
+    /// A thread for messages, and for timers if asked. Its user ends it with Destory.
     int CreateTaskThread(CSmartPointerT<CThreadWrapper>& thread, bool withTimers);
 
 private:
     friend class CThreadWrapper;
-    CThreadManager() = default;
-    ~CThreadManager();
-    int Initialize();
-    int RegisterThread(CThreadWrapper* thread);
-    int UnregisterThread(CThreadWrapper* thread);
 
-    mutable std::mutex lock_;
-    std::map<CThreadId, CSmartPointerT<CThreadWrapper>> threads_; // all but the main thread
+    int Initialize();
+    void EndThreads();
+    CSmartPointerT<CThreadWrapper> LastTaskThread() const;
+    static void UnregisterThread(CThreadWrapper* thread);
+
     CSmartPointerT<CThreadWrapper> mainThread_;
     CSmartPointerT<CThreadWrapper> networkThread_;
+    mutable std::mutex lock_;
+    std::vector<CSmartPointerT<CThreadWrapper>> taskThreads_;
 };

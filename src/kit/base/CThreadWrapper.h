@@ -3,6 +3,7 @@
 #include <pthread.h>
 
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <thread>
 
@@ -10,6 +11,7 @@
 #include "kit/base/IMsg.h"
 
 class CACEReactor;
+class CMsgQueueBase;
 class COrderedListTimerQueue;
 
 using CThreadId = pthread_t;
@@ -20,44 +22,48 @@ enum class ThreadType { Main, Network, Task };
 /// then refuses, rather than is gone, once the thread has ended.
 class CThreadWrapper : public CReferenceControlT<> {
 public:
-    explicit CThreadWrapper(ThreadType type) : type_(type) {}
     ~CThreadWrapper() override;
 
     /// Starts the thread and returns once it takes messages and timers. The main thread is the
     /// calling one.
     int Create();
 
-    /// Ends the thread after the messages that wait now. Later ones are refused.
-    virtual int Stop(int reason) = 0;
+    /// Ends the thread after the messages that wait now, and returns when it takes no more.
+    int Stop(int reason);
     int Join();
-    /// Stops and joins a thread that still runs, and takes it off the thread manager's list.
+    /// Stops and joins the thread if it still runs, and takes it off the thread manager's list.
     int Destory(int reason);
 
     CThreadId GetId() const { return id_; }
     ThreadType GetType() const { return type_; }
-    bool IsCurrent() const { return pthread_equal(id_, pthread_self()); }
+    bool IsCurrent() const;
     bool IsStopped() const { return stopped_; }
 
-    virtual IMsgQueue* GetMsgQueue() = 0;
-    virtual std::shared_ptr<COrderedListTimerQueue> GetTimerQueue() { return nullptr; }
+    IMsgQueue* GetMsgQueue() const;
+    /// None for a task thread without timers.
+    const std::shared_ptr<COrderedListTimerQueue>& GetTimerQueue() const { return timers_; }
     virtual CACEReactor* GetReactor() { return nullptr; } // network threads only
-    virtual int GetThreadLoad(int& count);
 
     /// One pass of the main thread, which has no loop of its own: runs the due timers and at most
-    /// 10 messages, and never waits.
-    virtual int OnHeartBeat() { return RESULT_OK; }
+    /// 10 messages. It never waits, and ignores a call from inside itself.
+    virtual void OnHeartBeat() {}
 
 protected:
-    virtual void OnThreadInit() {}
-    virtual void OnThreadRun() = 0;
+    CThreadWrapper(ThreadType type, std::unique_ptr<CMsgQueueBase> msgs, bool withTimers);
 
-    std::atomic<bool> stopped_{false};
+    virtual int OnThreadInit() { return RESULT_OK; }
+    virtual void OnThreadRun() = 0; // until IsStopped()
+
+    const std::unique_ptr<CMsgQueueBase> msgs_;
+    const std::shared_ptr<COrderedListTimerQueue> timers_;
 
 private:
     friend class CThreadManager;
-    void ThreadProc();
+    int Begin();
+    void End();
 
     const ThreadType type_;
+    std::atomic<bool> stopped_{false};
     CThreadId id_{};
     std::thread thread_;
 };

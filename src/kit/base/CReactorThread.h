@@ -1,0 +1,19 @@
+#pragma once
+
+#include "kit/base/CACEReactor.h"
+#include "kit/base/CThreadWrapper.h"
+
+/// The network thread: handles sockets, timers and messages.
+class CReactorThread final : public CThreadWrapper {
+public:
+    CReactorThread();
+
+    CACEReactor* GetReactor() override { return &reactor_; }
+
+private:
+    int OnThreadInit() override { return reactor_.Open(); }
+    void OnThreadRun() override;
+    void HandleMsgs();
+
+    CACEReactor reactor_;
+};

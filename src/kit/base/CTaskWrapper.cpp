@@ -1,0 +1,24 @@
+#include "kit/base/CTaskWrapper.h"
+
+#include "kit/base/CMsgQueueBase.h"
+#include "kit/base/COrderedListTimerQueue.h"
+
+CTaskWrapper::CTaskWrapper(ThreadType type, bool withTimers)
+    : CThreadWrapper(type, std::make_unique<CMsgQueueBase>(), withTimers) {}
+
+void CTaskWrapper::OnThreadRun() {
+    while (!IsStopped()) {
+        CTimeValueWrapper untilNext = noTimeLimit;
+        if (timers_) timers_->CheckExpire(&untilNext);
+        msgs_->ProcessMsgs(msgs_->PopOrWaitPendingMsgs(untilNext));
+    }
+}
+
+void CTaskWrapper::OnHeartBeat() {
+    if (beating_) return;
+    beating_ = true;
+    const CSmartPointerT<CThreadWrapper> self = this; // a timer or message may shut the kits down
+    timers_->CheckExpire();
+    msgs_->ProcessMsgs(msgs_->PopPendingMsgs(10));
+    beating_ = false;
+}

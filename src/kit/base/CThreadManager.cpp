@@ -1,0 +1,97 @@
+#include "kit/base/CThreadManager.h"
+
+#include <atomic>
+#include <cstdlib>
+
+#include "kit/base/CMsgQueueBase.h"
+#include "kit/base/CReactorThread.h"
+#include "kit/base/CSingletonT.h"
+#include "kit/base/CTaskWrapper.h"
+#include "kit/base/TimeValue.h"
+
+namespace {
+
+std::mutex instanceLock;
+std::atomic<CThreadManager*> instance{nullptr};
+
+} // namespace
+
+CThreadManager* CThreadManager::Instance() {
+    if (CThreadManager* existing = instance) return existing;
+    std::scoped_lock lock(instanceLock);
+    if (instance) return instance;
+
+    auto manager = std::make_unique<CThreadManager>();
+    if (manager->Initialize() != RESULT_OK) return nullptr;
+    static const int registered = std::atexit([] {
+        logInfo("program exit, clear resource");
+        Shutdown();
+    });
+    if (registered != 0) logError("CThreadManager::Instance, atexit() failed. err=", registered);
+    return instance = manager.release();
+}
+
+int CThreadManager::Initialize() {
+    ResetTickCountBase();
+    mainThread_ = new CTaskWrapper(ThreadType::Main);
+    networkThread_ = new CReactorThread;
+    mainThread_->Create();
+    const int result = networkThread_->Create();
+    if (result != RESULT_OK) mainThread_->End();
+    return result;
+}
+
+void CThreadManager::Shutdown() {
+    CThreadManager* manager = instance;
+    if (!manager) return;
+    if (!manager->mainThread_->IsCurrent()) {
+        // The threads can't be waited for from one of them: they go with the process.
+        assertFailed("m_mainThread->IsCurrent()", RESULT_WRONG_STATE);
+        return;
+    }
+    logInfo("begin shut down");
+    manager->EndThreads();
+    logInfo("begin shut down 1");
+    CCleanBase::CleanAll();
+    logInfo("begin shut down 2");
+    manager->mainThread_->End();
+    instance = nullptr;
+    delete manager;
+    logInfo("begin shut down end");
+}
+
+// The main thread is the first that takes no more: nobody may wait for an answer from it while it
+// waits for the others.
+void CThreadManager::EndThreads() {
+    mainThread_->Stop(0);
+    mainThread_->msgs_->DestroyPendingMsgs();
+    while (const auto thread = LastTaskThread()) thread->Destory(0);
+    networkThread_->Destory(0);
+}
+
+int CThreadManager::CreateTaskThread(CSmartPointerT<CThreadWrapper>& thread, bool withTimers) {
+    std::scoped_lock lock(lock_);
+    if (mainThread_->IsStopped()) return RESULT_NOT_AVAILABLE;
+    CSmartPointerT<CThreadWrapper> created = new CTaskWrapper(ThreadType::Task, withTimers);
+    const int result = created->Create();
+    if (result != RESULT_OK) return result;
+    taskThreads_.push_back(created);
+    thread = created;
+    return RESULT_OK;
+}
+
+CSmartPointerT<CThreadWrapper> CThreadManager::LastTaskThread() const {
+    std::scoped_lock lock(lock_);
+    return taskThreads_.empty() ? nullptr : taskThreads_.back();
+}
+
+void CThreadManager::UnregisterThread(CThreadWrapper* thread) {
+    CThreadManager* manager = instance;
+    if (!manager) return;
+    std::scoped_lock lock(manager->lock_);
+    std::erase(manager->taskThreads_, thread);
+}
+
+CThreadWrapper* CThreadManager::GetNetworkThread(CThreadId id) const {
+    return pthread_equal(networkThread_->GetId(), id) ? networkThread_.get() : nullptr;
+}

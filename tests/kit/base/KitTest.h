@@ -1,0 +1,55 @@
+#pragma once
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <thread>
+
+#include "kit/base/CThreadManager.h"
+#include "kit/base/TimeValue.h"
+
+/// The kits, running for the length of one test on the test's thread as their main thread. Their
+/// clock can be put forward.
+class KitTest : public testing::Test {
+protected:
+    KitTest() {
+        setTickSource([] { return systemNow() + ahead_.load(); });
+        if (!CThreadManager::Instance()) ADD_FAILURE() << "the kits don't start";
+    }
+    ~KitTest() override {
+        CThreadManager::Shutdown();
+        setTickSource(nullptr);
+        ahead_ = CTimeValueWrapper{};
+    }
+
+    static CThreadWrapper* mainThread() { return CThreadManager::Instance()->GetMainThread(); }
+    static CThreadWrapper* networkThread() {
+        return CThreadManager::Instance()->GetDefaultNetworkThread();
+    }
+
+    /// Beats the main thread until the condition holds.
+    template <class Condition>
+    static testing::AssertionResult beatUntil(Condition condition) {
+        for (const auto start = systemNow(); systemNow() - start < 10s;) {
+            if (condition()) return testing::AssertionSuccess();
+            mainThread()->OnHeartBeat();
+            std::this_thread::sleep_for(200us);
+        }
+        return testing::AssertionFailure() << "still not so after 10 s";
+    }
+
+    /// Timers that became due fire on the next pass of their thread.
+    static void advance(CTimeValueWrapper time) {
+        ahead_ = ahead_.load() + time;
+        networkThread()->GetMsgQueue()->Post([] {});
+    }
+
+private:
+    static CTimeValueWrapper systemNow() {
+        return std::chrono::duration_cast<CTimeValueWrapper>(
+            std::chrono::steady_clock::now().time_since_epoch());
+    }
+
+    static inline std::atomic<CTimeValueWrapper> ahead_{CTimeValueWrapper{}};
+};
