@@ -1,0 +1,18 @@
+#include "kit/base/DirectoryTree.h"
+
+#include <filesystem>
+
+#include "kit/base/CLogWrapper.h"
+#include "kit/base/ResultCodes.h"
+
+int RemoveDirectoryTree(const std::string& path, bool removeSelf) {
+    if (path.empty()) return assertFailed("strPath.length() > 0", RESULT_INVALID_ARGUMENT);
+    std::error_code error;
+    std::filesystem::directory_iterator entry(path, error);
+    if (error) return RESULT_INVALID_ARGUMENT;
+    std::error_code ignored; // what can't be removed stays
+    for (; entry != std::filesystem::directory_iterator(); entry.increment(error))
+        std::filesystem::remove_all(entry->path(), ignored);
+    if (removeSelf) std::filesystem::remove(path, ignored);
+    return RESULT_OK;
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+std::string MD5Bytes(std::string_view bytes); // 16 of them
+std::string MD5Hex(std::string_view bytes);
+std::string Base64Encode(std::string_view bytes);
+
+/// As forms do it: a blank becomes "+".
+std::string UrlEncode(std::string_view bytes);
+
+/// Where the pattern occurs last, whatever the case of its letters; npos when it doesn't.
+size_t FindLastNoCase(std::string_view text, std::string_view pattern);
+
+// Two plain searches for the small XML answers of the services.
+
+/// Finds the next element with the tag at or behind the position, which moves behind it. Gives the
+/// whole element, or its content: then the opening tag is taken to have no attributes. An empty
+/// element is always given whole.
+int GetXmlElementText(std::string_view xml, size_t& position, std::string_view tag,
+                      std::string& text, bool whole);
+
+/// Finds the value of an attribute. Its name must stand behind a blank.
+int GetXmlValue(std::string_view text, std::string_view name, std::string& value);
