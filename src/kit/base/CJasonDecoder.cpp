@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "kit/base/CLogWrapper.h"
+
 namespace {
 
 constexpr auto npos = std::string_view::npos;
@@ -21,10 +23,14 @@ Value valueUpTo(std::string_view mark, std::string_view text, size_t begin, size
 
 Value valueAt(size_t at, std::string_view text) {
     switch (text[at]) {
-        case '"': return valueUpTo("\"", text, at + 1, 1);
-        case '[': return valueUpTo("]", text, at, 1);
-        case '{': return valueUpTo("}}", text, at, 1);
-        default: return valueUpTo(",", text, at, 1);
+        case '"':
+            return valueUpTo("\"", text, at + 1, 1);
+        case '[':
+            return valueUpTo("]", text, at, 1);
+        case '{':
+            return valueUpTo("}}", text, at, 1);
+        default:
+            return valueUpTo(",", text, at, 1);
     }
 }
 
@@ -46,7 +52,10 @@ int CJasonDecoder::Parse(std::string_view text) {
         if (begin == npos) break;
 
         const Value value = valueAt(begin, text);
-        values_[std::string(text.substr(key + 1, keyEnd - key - 1))] = UnescapeValue(value.text);
+        const std::string name(text.substr(key + 1, keyEnd - key - 1));
+        // Replies hold what is nobody else's business, so the log gets no values.
+        logInfo("CJasonDecoder::Parse,key=", name);
+        values_[name] = UnescapeValue(value.text);
         at = value.next;
     }
     return 0;
