@@ -26,7 +26,6 @@ public:
     void setBounces(bool bounces);
     void setAlwaysBounces(Qt::Orientations directions); // also when all fits
     void setShowsIndicators(bool shown);
-    void setScrollsToTop(bool scrolls); // on a tap on the status band
 
     void setZoomRange(double smallest, double largest, View* zoomed);
     void setZoomScale(double scale, bool animated = false);

@@ -1,9 +1,8 @@
 #pragma once
 
 #include <QHash>
-#include <functional>
-#include <map>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "platform/view/ImageView.h"
@@ -75,10 +74,6 @@ public:
     virtual int numberOfRows(TableView& table, int section) = 0;
     virtual TableCell* cellForRow(TableView& table, IndexPath path) = 0;
     virtual QString titleForHeader(TableView&, int) { return {}; }
-    virtual bool canMoveRow(TableView&, IndexPath) { return false; }
-    virtual void moveRow(TableView&, IndexPath /*from*/, IndexPath /*to*/) {}
-    virtual bool canEditRow(TableView&, IndexPath) { return false; }
-    virtual void deleteRow(TableView&, IndexPath) {} // the student confirmed it by swipe
 };
 
 /// Everything a table asks or tells beyond its data. Heights below 0 mean the table's own.
@@ -138,15 +133,13 @@ public:
     void reloadSection(int section, bool animated = true);
     void reloadRows(const std::vector<IndexPath>& rows);
     void insertRows(const std::vector<IndexPath>& rows, bool animated = true); // the data has them
-    void deleteRows(const std::vector<IndexPath>& rows, bool animated = true); // the data lost them
 
     enum class Position { None, Top, Middle, Bottom };
     void scrollToRow(IndexPath path, Position position = Position::None, bool animated = true);
     void selectRow(IndexPath path); // by code: nobody is told
     void deselectRow(IndexPath path, bool animated = true);
-    std::vector<IndexPath> selectedRows() const;
-    void setSelectsSeveral(bool several);
-    void setEditing(bool editing, bool animated = true);
+    std::optional<IndexPath> selectedRow() const;
+    void setEditing(bool editing); // for the cells to follow
     bool isEditing() const;
 
     TableCell* cellAt(IndexPath path) const;      // null when it isn't on the screen
