@@ -1,0 +1,158 @@
+#include <QJsonArray>
+
+#include "Service.h"
+
+namespace local {
+namespace {
+
+/// Every text message carries this code.
+const QString sentCode = "1234";
+
+QJsonObject withoutSecrets(QJsonObject user) {
+    for (const auto key : {"passwd", "openid"}) user.remove(key);
+    return user;
+}
+
+QJsonObject* find(Service& service, const QStringList& fields, const QString& value) {
+    for (auto& user : service.users()) {
+        for (const auto& field : fields) {
+            if (!value.isEmpty() && user[field].toString() == value) return &user;
+        }
+    }
+    return nullptr;
+}
+
+QJsonObject enter(Service& service, const QJsonObject& user, const QString& message) {
+    service.signIn(user);
+    return success(message, withoutSecrets(user));
+}
+
+QJsonObject signIn(Service& service, const Request& request) {
+    auto* user = find(service, {"uname", "phone", "email"}, request["email"]);
+    if (!user || (*user)["passwd"].toString() != request["passwd"])
+        return refusal("用户名或密码错误");
+    if (request["isbind"] == "1") (*user)["openid"] = request["openid"];
+    return enter(service, *user, "登录成功");
+}
+
+QJsonObject signInElsewhere(Service& service, const Request& request) {
+    const auto* user = find(service, {"openid"}, request["openid"]);
+    return user ? enter(service, *user, "登录成功") : refusal("该账号尚未绑定");
+}
+
+QJsonObject registerUser(Service& service, const Request& request) {
+    if (request["code"] != sentCode) return refusal("验证码错误");
+    if (find(service, {"uname"}, request["uname"])) return refusal("用户名已被使用");
+    if (find(service, {"phone"}, request["phone"])) return refusal("手机号已被注册");
+    QJsonObject user{{"uid", QString::number(2001 + service.users().size())},
+                     {"uname", request["uname"]},
+                     {"phone", request["phone"]},
+                     {"passwd", request["passwd"]},
+                     {"onpic", "http://{host}/pictures/avatar/" + request["uname"].left(1)},
+                     {"isdone", 0}};
+    if (request["isbind"] == "1") user["openid"] = request["openid"];
+    service.users().append(user);
+    return enter(service, user, "注册成功");
+}
+
+/// The display names that belong to the chosen ids.
+QString nameOf(const Service& service, const QString& path, const QString& id) {
+    Request everything;
+    everything.path = path;
+    for (const auto& entry : service.fromFile(everything)["res"].toObject()["list"].toArray()) {
+        if (entry.toObject()["id"].toVariant().toString() == id)
+            return entry.toObject()["name"].toString();
+    }
+    return {};
+}
+
+QJsonObject changeProfile(Service& service, QJsonObject& user, const Request& request) {
+    for (const auto field : {"proid", "cityid", "schids", "speid", "preschid", "year"}) {
+        if (request.has(field)) user[field] = request[field];
+    }
+    if (request.has("schids")) {
+        QStringList names;
+        for (const auto& id : request["schids"].split(',', Qt::SkipEmptyParts))
+            names << nameOf(service, "/misc/school/list", id);
+        user["schnames"] = names.join(',');
+        user["schid"] = request["schids"].section(',', 0, 0);
+        user["schname"] = names.value(0);
+    }
+    if (request.has("speid"))
+        user["spename"] = nameOf(service, "/misc/major/list", request["speid"]);
+    if (request.has("preschid"))
+        user["preschname"] = nameOf(service, "/misc/school/list", request["preschid"]);
+    const auto filled = [&user](const char* field) { return !user[field].toString().isEmpty(); };
+    user["isdone"] = int(filled("year") && filled("schid") && filled("speid"));
+    return success("修改成功");
+}
+
+QJsonObject checkCode(const Request& request) {
+    if (request["code"] != sentCode) return refusal("验证码错误");
+    return success("验证成功", {{"yaozi", "ticket-" + request["phone"]}, {"shenkui", "1"}});
+}
+
+QJsonObject changePassword(Service& service, const Request& request) {
+    auto* user = find(service, {"phone"}, request["yaozi"].section('-', 1));
+    if (!user) return refusal("验证已失效，请重新获取验证码");
+    (*user)["passwd"] = request["passwd"];
+    return success("密码修改成功");
+}
+
+QJsonObject bindPhone(QJsonObject& user, const Request& request) {
+    if (request["code"] != sentCode) return refusal("验证码错误");
+    if (request["type"] == "1") return checkCode(request);
+    user["phone"] = request["phone"];
+    return success("绑定成功");
+}
+
+} // namespace
+
+void addAccount(Service& service) {
+    const auto forUser = [&service](auto handler) {
+        return [&service, handler](const Request& request) -> QJsonObject {
+            auto* user = service.user(request);
+            return user ? handler(*user, request) : refusal("请重新登录", -100000);
+        };
+    };
+
+    service.handle("/user/login", [&](const Request& r) { return signIn(service, r); });
+    service.handle("/user/login/open",
+                   [&](const Request& r) { return signInElsewhere(service, r); });
+    service.handle("/user/register", [&](const Request& r) { return registerUser(service, r); });
+    service.handle("/user/logout", [&](const Request& r) {
+        service.signOut(r);
+        return success("已退出");
+    });
+    service.handle("/user/check/sendcode", [](const Request&) { return success("验证码已发送"); });
+    service.handle("/user/check/iscode", [](const Request& r) { return checkCode(r); });
+    service.handle("/user/check/user", [&](const Request& r) {
+        const bool known = find(service, {"uname", "phone", "email"}, r["email"]);
+        return known ? success("手机号已被注册") : refusal("");
+    });
+    service.handle("/user/account/passwd",
+                   [&](const Request& r) { return changePassword(service, r); });
+    service.handle("/user/account/phone",
+                   forUser([](QJsonObject& user, const Request& r) { return bindPhone(user, r); }));
+    service.handle("/user/info/my", forUser([](QJsonObject& user, const Request&) {
+                       return success({}, withoutSecrets(user));
+                   }));
+    service.handle("/user/info/add", forUser([&](QJsonObject& user, const Request& r) {
+                       return changeProfile(service, user, r);
+                   }));
+
+    auto avatars = std::make_shared<QHash<QString, QByteArray>>();
+    service.handle("/user/avatar/add", forUser([avatars](QJsonObject& user, const Request& r) {
+                       const auto picture = r.files.value("fileData");
+                       if (picture.isEmpty()) return refusal("上传失败");
+                       const auto uid = user["uid"].toString();
+                       (*avatars)[uid] = picture;
+                       user["onpic"] = "http://{host}/avatars/" + uid;
+                       return success("上传成功");
+                   }));
+    service.page("/avatars", [avatars](const Request& r) {
+        return Answer{.type = "image/jpeg", .body = avatars->value(r.path.section('/', -1))};
+    });
+}
+
+} // namespace local

@@ -1,0 +1,141 @@
+#include "Service.h"
+
+#include <QDir>
+#include <QFile>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QUuid>
+#include <utility>
+
+namespace local {
+namespace {
+
+const QString cookieName = "YFE_pfyp";
+
+QByteArray readFile(const QString& path) {
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+/// A file below one of the content folders; paths come from the client.
+QString contentPath(const QString& folder, const QString& path, const QString& extension) {
+    const auto clean = QDir::cleanPath("/" + path);
+    return QStringLiteral(CONTENT_FOLDER "/") + folder + clean + extension;
+}
+
+bool fits(const QJsonObject& condition, const Request& request) {
+    for (auto entry = condition.begin(); entry != condition.end(); ++entry) {
+        if (request[entry.key()] != entry.value().toVariant().toString()) return false;
+    }
+    return true;
+}
+
+/// The page of a long list that was asked for.
+void cutToPage(QJsonObject& answer, const Request& request) {
+    if (!request.has("psize")) return;
+    auto res = answer["res"].toObject();
+    const auto all = res["list"].toArray();
+    if (all.isEmpty()) return;
+    const auto skip = std::max(request["skip"].toInt(), 0);
+    const auto size = std::max(request["psize"].toInt(), 0);
+    QJsonArray page;
+    for (auto i = skip; i < std::min<qsizetype>(all.size(), skip + size); ++i) page.append(all[i]);
+    res["list"] = page;
+    res["total"] = all.size();
+    res["skip"] = skip;
+    res["psize"] = size;
+    answer["res"] = res;
+}
+
+} // namespace
+
+Service::Service(quint16 port)
+    : server_([this](const Request& request) { return respond(request); }) {
+    server_.listen(QHostAddress::LocalHost, port);
+    const auto users = QJsonDocument::fromJson(readFile(contentPath("answers", "users", ".json")));
+    for (const auto& user : users.array()) users_.append(user.toObject());
+    addAccount(*this);
+    addMisc(*this);
+    addPictures(*this);
+}
+
+QString Service::address() const { return "127.0.0.1:" + QString::number(server_.serverPort()); }
+
+void Service::answer(const QString& path, const QByteArray& json) {
+    prepared_[path] = {.body = json};
+}
+
+void Service::recover() {
+    prepared_.clear();
+    server_.clearTroubles();
+}
+
+QList<Request> Service::requests(const QString& path) const {
+    QList<Request> found;
+    for (const auto& request : requests_) {
+        if (request.path == path) found.append(request);
+    }
+    return found;
+}
+
+Answer Service::respond(const Request& request) {
+    requests_.append(request);
+    if (prepared_.contains(request.path)) return prepared_[request.path];
+    if (handlers_.contains(request.path)) return asAnswer(handlers_[request.path](request));
+    for (auto page = pages_.begin(); page != pages_.end(); ++page) {
+        if (request.path == page.key() || request.path.startsWith(page.key() + "/"))
+            return (*page)(request);
+    }
+    if (const auto answer = fromFile(request); !answer.isEmpty()) return asAnswer(answer);
+    if (const auto html = readFile(contentPath("pages", request.path, ".html")); !html.isEmpty())
+        return {.body = html};
+    return {404, "text/plain", "not found", {}};
+}
+
+QJsonObject Service::fromFile(const Request& request) const {
+    const auto file =
+        QJsonDocument::fromJson(readFile(contentPath("answers", request.path, ".json")));
+    if (file.isObject()) {
+        auto answer = file.object();
+        cutToPage(answer, request);
+        return answer;
+    }
+    for (const auto& entry : file.array()) {
+        auto answer = entry.toObject();
+        if (!fits(answer.take("when").toObject(), request)) continue;
+        cutToPage(answer, request);
+        return answer;
+    }
+    return {};
+}
+
+Answer Service::asAnswer(QJsonObject object) {
+    if (!object.contains("state")) object["state"] = 1;
+    if (!object.contains("version")) object["version"] = "5";
+    Answer answer;
+    answer.body = QJsonDocument(object).toJson(QJsonDocument::Compact);
+    answer.body.replace("{host}", address().toLatin1());
+    if (!newCookie_.isNull()) answer.headers.append({"Set-Cookie", std::exchange(newCookie_, {})});
+    return answer;
+}
+
+QJsonObject* Service::user(const Request& request) {
+    const auto uid = sessions_.value(request.cookie(cookieName));
+    for (auto& user : users_) {
+        if (!uid.isEmpty() && user["uid"].toString() == uid) return &user;
+    }
+    return nullptr;
+}
+
+void Service::signIn(const QJsonObject& user) {
+    const auto value = QUuid::createUuid().toString(QUuid::Id128);
+    sessions_[value] = user["uid"].toString();
+    newCookie_ = (cookieName + "=" + value + "; Path=/; Max-Age=31536000").toLatin1();
+}
+
+void Service::signOut(const Request& request) {
+    sessions_.remove(request.cookie(cookieName));
+    newCookie_ = cookieName.toLatin1() + "=; Path=/; Max-Age=0";
+}
+
+} // namespace local

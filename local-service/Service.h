@@ -1,0 +1,72 @@
+#pragma once
+
+#include <QJsonObject>
+#include <QStringList>
+#include <functional>
+
+#include "Http.h"
+
+namespace local {
+
+/// Plays every remote party with sample content.
+///
+/// A path is answered, in this order, by what a test said with answer(), by a handler of one of the
+/// feature files (what a request changes is changed for the next one), by the file of that path
+/// below answers/ or pages/, and otherwise with "not found". See answers/README.md for the files.
+class Service {
+public:
+    using Handler = std::function<QJsonObject(const Request&)>;
+
+    explicit Service(quint16 port = 0); // 0: a free one
+    QString address() const;            // "127.0.0.1:PORT"
+
+    // What happens next, for tests
+    void answer(const QString& path, const QByteArray& json);
+    void answer(const QString& path, const Answer& answer) { prepared_[path] = answer; }
+    void trouble(const QString& path, const Trouble& trouble) { server_.setTrouble(path, trouble); }
+    void recover();
+    const QList<Request>& requests() const { return requests_; }
+    QList<Request> requests(const QString& path) const;
+    void forgetRequests() { requests_.clear(); }
+
+    // For the feature files
+    void handle(const QString& path, Handler handler) { handlers_[path] = std::move(handler); }
+    void page(const QString& path, std::function<Answer(const Request&)> page) {
+        pages_[path] = std::move(page);
+    }
+    QJsonObject fromFile(const Request& request) const; // the answer that the files have for it
+    /// The user who sent the request; null when nobody is signed in.
+    QJsonObject* user(const Request& request);
+    QList<QJsonObject>& users() { return users_; }
+    /// Signs the user in: the next answer carries the cookie.
+    void signIn(const QJsonObject& user);
+    void signOut(const Request& request);
+
+private:
+    Answer respond(const Request& request);
+    Answer asAnswer(QJsonObject object);
+
+    HttpServer server_;
+    QHash<QString, Answer> prepared_;
+    QHash<QString, Handler> handlers_;
+    QHash<QString, std::function<Answer(const Request&)>> pages_;
+    QList<Request> requests_;
+    QList<QJsonObject> users_;
+    QHash<QString, QString> sessions_; // cookie value -> uid
+    QByteArray newCookie_;
+};
+
+/// Answers with what the service says when it refuses.
+inline QJsonObject refusal(const QString& message, int state = 0) {
+    return {{"state", state}, {"errmsg", message}};
+}
+inline QJsonObject success(const QString& message = {}, const QJsonObject& res = {}) {
+    return {{"state", 1}, {"errmsg", message}, {"res", res}};
+}
+
+// The feature files
+void addAccount(Service& service);
+void addMisc(Service& service);
+void addPictures(Service& service);
+
+} // namespace local
