@@ -35,9 +35,13 @@ public:
     virtual int CancelConnect() = 0;
 };
 
-/// The kinds of connection. For TP over one of them, add it to 0x10000.
+/// The kinds of connection.
 inline constexpr int CONNECTION_TCP = 1;
 inline constexpr int CONNECTION_UDP = 2;
 inline constexpr int CONNECTION_PROXY = 32;     // TCP through the configured proxy
 inline constexpr int CONNECTION_DETECTION = 33; // through the proxy first, then direct
-inline constexpr int CONNECTION_TP = 0x10000;
+
+/// The transport protocol of the kits over one of them.
+inline constexpr int CONNECTION_TP_TCP = 0x10001;
+inline constexpr int CONNECTION_TP_DETECTION = 0x10021;
+inline constexpr int CONNECTION_TP_UDP = 0x40002;
