@@ -80,6 +80,7 @@ public:
     enum class Direction { Any, Horizontal, Vertical };
     explicit PanGesture(std::function<void(PanGesture&)> action,
                         Direction direction = Direction::Any);
+    void setDirection(Direction direction) { direction_ = direction; }
 
     QPointF translation() const { return location_ - start_; }
     void setTranslation(const QPointF& translation) { start_ = location_ - translation; }

@@ -32,18 +32,25 @@ public:
     double zoomScale() const;
 
     bool isDragging() const;
-    bool isMoving() const; // dragged, or still rolling
+    bool isMoving() const; // dragged, still rolling, or on its way to an offset set by code
 
     std::function<void()> onScroll; // every change, from code too
     std::function<void()> onDragBegin;
     std::function<void(const QPointF& offset, bool rolls)> onDragEnd; // rolls: moves on by itself
     std::function<void()> onRest;                                     // after rolling by itself
-    std::function<void()> onScrollAnimationEnd;                       // after setOffset(..., true)
+    std::function<void()> onScrollAnimationEnd; // after setOffset(..., true), also when stopped
     std::function<void()> onZoom;
+
+    View* hitTest(const QPointF& point) override;
+    void layoutSubviews() override;
+    void touchBegan(const Touch& touch) override;
+    void touchEnded(const Touch& touch) override;
+    void touchCancelled() override;
 
 protected:
     virtual void didScroll(); // runs onScroll; lists lay out their rows here
-    View* content() const;    // what moves
+    virtual void didLetGo() {} // the finger has left, nothing rolls yet: insets may still change
+    void wheelEvent(QWheelEvent* event) override;
 
 private:
     struct Private;
