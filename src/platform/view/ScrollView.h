@@ -48,7 +48,7 @@ public:
     void touchCancelled() override;
 
 protected:
-    virtual void didScroll(); // runs onScroll; lists lay out their rows here
+    virtual void didScroll();  // runs onScroll; lists lay out their rows here
     virtual void didLetGo() {} // the finger has left, nothing rolls yet: insets may still change
     void wheelEvent(QWheelEvent* event) override;
 

@@ -1,0 +1,409 @@
+#include "platform/view/ScrollView.h"
+
+#include <QWheelEvent>
+#include <cmath>
+
+#include "platform/core/Clock.h"
+#include "platform/view/Animation.h"
+#include "platform/view/Gesture.h"
+#include "platform/view/Roll.h"
+#include "platform/view/Window.h"
+
+namespace ui {
+namespace {
+
+using namespace std::chrono_literals;
+using platform::Clock;
+using Seconds = std::chrono::duration<double>;
+
+constexpr double animationSeconds = 0.3;
+constexpr double wheelSeconds = 0.12;
+constexpr double wheelNotch = 60; // points
+
+/// Holds the subviews and moves. Not touched itself: what is beside them belongs to the scroll
+/// view.
+class Content : public View {
+public:
+    bool contains(const QPointF&) const override { return true; }
+    View* hitTest(const QPointF& point) override {
+        auto* hit = View::hitTest(point);
+        return hit == this ? nullptr : hit;
+    }
+};
+
+} // namespace
+
+struct ScrollView::Private {
+    enum class Motion { None, Rolling, Animated };
+
+    explicit Private(ScrollView& view) : view(view) {}
+
+    Roll::Range range(Qt::Orientation direction) const {
+        if (direction == Qt::Horizontal) {
+            const double last = contentSize.width() + insets.right() - view.width();
+            return {-insets.left(), std::max(last, -insets.left())};
+        }
+        const double last = contentSize.height() + insets.bottom() - view.height();
+        return {-insets.top(), std::max(last, -insets.top())};
+    }
+
+    bool moves(Qt::Orientation direction) const {
+        const auto way = range(direction);
+        return way.last > way.first || (bounces && alwaysBounces.testFlag(direction));
+    }
+
+    QPointF cut(const QPointF& at) const {
+        return {range(Qt::Horizontal).cut(at.x()), range(Qt::Vertical).cut(at.y())};
+    }
+
+    void moveTo(const QPointF& to);
+    void updatePan();
+
+    void dragged(PanGesture& gesture);
+    double draggedTo(Qt::Orientation direction, double raw) const;
+    double grabbedAt(Qt::Orientation direction, double seen) const;
+    void letGo(const QPointF& velocity);
+
+    void start(Motion kind, const Roll& toX, const Roll& toY);
+    void showMotion();
+    void freeze();
+    void stop();
+    void arrive();
+
+    void showIndicators();
+    View* makeIndicator();
+
+    ScrollView& view;
+    Content* content = nullptr;
+    PanGesture* pan = nullptr;
+    PinchGesture* pinch = nullptr;
+
+    QPointF offset;
+    QSizeF contentSize;
+    QMarginsF insets;
+    QSizeF laidOut;
+    bool paging = false;
+    bool scrollable = true;
+    bool bounces = true;
+    Qt::Orientations alwaysBounces;
+
+    bool dragging = false;
+    bool held = false; // stopped by a finger that has not moved yet
+    QPointF grabbed;   // where the offset would be if there were no ends
+
+    Motion motion = Motion::None;
+    Roll x = Roll::still(0);
+    Roll y = Roll::still(0);
+    Clock::time_point began;
+    platform::Timer arrival;
+    platform::Living frames;
+    bool telling = false; // inside didScroll()
+
+    bool indicators = true;
+    View* horizontal = nullptr;
+    View* vertical = nullptr;
+    platform::Timer fade;
+
+    double smallest = 1;
+    double largest = 1;
+    double scale = 1;
+    View* zoomed = nullptr;
+};
+
+ScrollView::ScrollView(const QRectF& frame) : View(frame), private_(new Private(*this)) {
+    setClips(true);
+    private_->content = add<Content>();
+    private_->content->setSize(frame.size());
+    setInner(private_->content);
+    private_->pan = addGesture<PanGesture>([this](PanGesture& pan) { private_->dragged(pan); });
+    private_->updatePan();
+}
+
+ScrollView::~ScrollView() = default;
+
+void ScrollView::setContentSize(const QSizeF& size) {
+    if (size == private_->contentSize) return;
+    private_->contentSize = size;
+    private_->updatePan();
+    if (!isMoving()) private_->moveTo(private_->cut(private_->offset));
+}
+
+QSizeF ScrollView::contentSize() const { return private_->contentSize; }
+
+void ScrollView::setOffset(const QPointF& offset, bool animated) {
+    auto& p = *private_;
+    if (animated) {
+        p.freeze();
+        p.start(Private::Motion::Animated, Roll::eased(p.offset.x(), offset.x(), animationSeconds),
+                Roll::eased(p.offset.y(), offset.y(), animationSeconds));
+        return;
+    }
+    // Endless pages move the content back while they are dragged or roll: the movement goes on.
+    if (p.telling || p.dragging) {
+        const auto by = offset - p.offset;
+        p.grabbed += by;
+        p.x.shift(by.x());
+        p.y.shift(by.y());
+        return p.moveTo(offset);
+    }
+    const bool rolled = p.motion == Private::Motion::Rolling;
+    p.stop();
+    p.moveTo(offset);
+    if (rolled && onRest) onRest();
+}
+
+QPointF ScrollView::offset() const { return private_->offset; }
+
+void ScrollView::setInsets(const QMarginsF& insets) {
+    auto& p = *private_;
+    if (insets == p.insets) return;
+    p.insets = insets;
+    p.updatePan();
+    if (!isMoving() && p.cut(p.offset) != p.offset) p.letGo({});
+}
+
+QMarginsF ScrollView::insets() const { return private_->insets; }
+
+void ScrollView::scrollTo(const QRectF& rect, bool animated) {
+    auto& p = *private_;
+    const auto leastMove = [](double offset, double size, double from, double to) {
+        if (from < offset || to - from > size) return from;
+        return to > offset + size ? to - size : offset;
+    };
+    const QRectF seen = bounds().marginsRemoved(p.insets);
+    const QPointF to(leastMove(p.offset.x() + seen.x(), seen.width(), rect.left(), rect.right()),
+                     leastMove(p.offset.y() + seen.y(), seen.height(), rect.top(), rect.bottom()));
+    const auto offset = p.cut(to - seen.topLeft());
+    if (offset != p.offset) setOffset(offset, animated);
+}
+
+void ScrollView::setPaging(bool paging) { private_->paging = paging; }
+
+void ScrollView::setScrollable(bool scrollable) {
+    private_->scrollable = scrollable;
+    private_->updatePan();
+}
+
+void ScrollView::setBounces(bool bounces) {
+    private_->bounces = bounces;
+    private_->updatePan();
+}
+
+void ScrollView::setAlwaysBounces(Qt::Orientations directions) {
+    private_->alwaysBounces = directions;
+    private_->updatePan();
+}
+
+void ScrollView::setShowsIndicators(bool shown) { private_->indicators = shown; }
+
+bool ScrollView::isDragging() const { return private_->dragging; }
+
+bool ScrollView::isMoving() const {
+    return private_->dragging || private_->held || private_->motion != Private::Motion::None;
+}
+
+void ScrollView::didScroll() {
+    if (onScroll) onScroll();
+}
+
+void ScrollView::layoutSubviews() {
+    auto& p = *private_;
+    if (p.laidOut == size()) return;
+    const bool wasShown = !p.laidOut.isEmpty();
+    p.laidOut = size();
+    p.content->setSize(size());
+    p.updatePan();
+    if (wasShown && !isMoving()) p.moveTo(p.cut(p.offset));
+}
+
+/// A touch on something that moves stops it, and does nothing else.
+View* ScrollView::hitTest(const QPointF& point) {
+    auto* hit = View::hitTest(point);
+    return hit && private_->motion == Private::Motion::Rolling ? this : hit;
+}
+
+void ScrollView::touchBegan(const Touch&) {
+    auto& p = *private_;
+    if (p.motion == Private::Motion::None) return;
+    p.freeze();
+    p.held = true;
+}
+
+void ScrollView::touchEnded(const Touch&) {
+    if (!std::exchange(private_->held, false)) return;
+    private_->letGo({});
+    if (!isMoving() && onRest) onRest();
+}
+
+/// Also when the finger begins to drag: then it has been let go of already.
+void ScrollView::touchCancelled() { touchEnded({}); }
+
+void ScrollView::wheelEvent(QWheelEvent* event) {
+    auto& p = *private_;
+    const bool smooth = !event->pixelDelta().isNull();
+    const QPointF by =
+        smooth ? QPointF(event->pixelDelta()) : QPointF(event->angleDelta()) * (wheelNotch / 120);
+    const bool rolls = p.motion != Private::Motion::None;
+    const QPointF from = rolls ? QPointF(p.x.end(), p.y.end()) : p.offset;
+    const QPointF to = p.cut(from - by);
+    if (!p.scrollable || p.dragging || to == from) return event->ignore();
+
+    event->accept();
+    if (smooth || p.paging) return setOffset(to, p.paging);
+    p.freeze();
+    p.start(Private::Motion::Rolling, Roll::eased(p.offset.x(), to.x(), wheelSeconds),
+            Roll::eased(p.offset.y(), to.y(), wheelSeconds));
+}
+
+void ScrollView::Private::moveTo(const QPointF& to) {
+    if (to == offset) return;
+    offset = to;
+    content->setOrigin(-to);
+    if (indicators) showIndicators();
+    const bool outer = std::exchange(telling, true);
+    view.didScroll();
+    telling = outer;
+}
+
+void ScrollView::Private::updatePan() {
+    const bool across = moves(Qt::Horizontal);
+    const bool along = moves(Qt::Vertical);
+    pan->setEnabled(scrollable && (across || along));
+    pan->setDirection(across && along ? PanGesture::Direction::Any
+                      : across        ? PanGesture::Direction::Horizontal
+                                      : PanGesture::Direction::Vertical);
+}
+
+double ScrollView::Private::draggedTo(Qt::Orientation direction, double raw) const {
+    const auto way = range(direction);
+    const double inside = way.cut(raw);
+    if (!bounces || !moves(direction)) return inside;
+    return inside +
+           rubber(raw - inside, direction == Qt::Horizontal ? view.width() : view.height());
+}
+
+double ScrollView::Private::grabbedAt(Qt::Orientation direction, double seen) const {
+    const double inside = range(direction).cut(seen);
+    return inside +
+           unrubber(seen - inside, direction == Qt::Horizontal ? view.width() : view.height());
+}
+
+void ScrollView::Private::dragged(PanGesture& gesture) {
+    switch (gesture.state()) {
+        case Gesture::State::Began:
+            freeze();
+            held = false;
+            dragging = true;
+            grabbed = {grabbedAt(Qt::Horizontal, offset.x()), grabbedAt(Qt::Vertical, offset.y())};
+            gesture.setTranslation({});
+            if (view.onDragBegin) view.onDragBegin();
+            break;
+        case Gesture::State::Changed:
+            grabbed -= gesture.translation();
+            gesture.setTranslation({});
+            moveTo({draggedTo(Qt::Horizontal, grabbed.x()), draggedTo(Qt::Vertical, grabbed.y())});
+            break;
+        case Gesture::State::Ended:
+        case Gesture::State::Cancelled: {
+            if (!dragging) break;
+            const bool ended = gesture.state() == Gesture::State::Ended;
+            dragging = false;
+            view.didLetGo();
+            letGo(ended ? -gesture.velocity() : QPointF());
+            if (view.onDragEnd) view.onDragEnd(offset, motion == Motion::Rolling);
+            break;
+        }
+        default:
+            break;
+    }
+}
+
+void ScrollView::Private::letGo(const QPointF& velocity) {
+    const auto roll = [this](Qt::Orientation direction, double from, double speed, double size) {
+        if (!moves(direction)) return Roll::still(from);
+        if (paging) return Roll::page(from, speed, range(direction), size);
+        return Roll::release(from, speed, range(direction), bounces);
+    };
+    start(Motion::Rolling, roll(Qt::Horizontal, offset.x(), velocity.x(), view.width()),
+          roll(Qt::Vertical, offset.y(), velocity.y(), view.height()));
+}
+
+void ScrollView::Private::start(Motion kind, const Roll& toX, const Roll& toY) {
+    const double seconds = std::max(toX.duration(), toY.duration());
+    if (kind == Motion::Rolling && seconds == 0) return;
+    motion = kind;
+    x = toX;
+    y = toY;
+    began = Clock::now();
+    auto& window = Window::shared();
+    window.willDraw.connect(&frames, [this] { showMotion(); });
+    if (window.quickWindow()) window.quickWindow()->update();
+    arrival.once(std::chrono::duration_cast<Clock::duration>(Seconds(seconds)),
+                 [this] { arrive(); });
+}
+
+void ScrollView::Private::showMotion() {
+    const double seconds = Seconds(Clock::now() - began).count();
+    moveTo({x.at(seconds), y.at(seconds)});
+    if (auto* window = Window::shared().quickWindow()) window->update();
+}
+
+/// Ends a movement where it is seen now.
+void ScrollView::Private::freeze() {
+    if (motion == Motion::None) return;
+    showMotion();
+    stop();
+}
+
+void ScrollView::Private::stop() {
+    const auto was = std::exchange(motion, Motion::None);
+    arrival.stop();
+    Window::shared().willDraw.disconnect(&frames);
+    if (was == Motion::Animated && view.onScrollAnimationEnd) view.onScrollAnimationEnd();
+}
+
+void ScrollView::Private::arrive() {
+    moveTo({x.end(), y.end()});
+    const bool rolled = motion == Motion::Rolling;
+    stop();
+    if (rolled && view.onRest) view.onRest();
+}
+
+void ScrollView::Private::showIndicators() {
+    const auto place = [this](View*& bar, Qt::Orientation direction) {
+        const bool across = direction == Qt::Horizontal;
+        const auto way = range(direction);
+        if (way.last <= way.first) return;
+        if (!bar) bar = makeIndicator();
+        const double size = across ? view.width() : view.height();
+        const double at = across ? offset.x() : offset.y();
+        const double seen = size / (size + way.last - way.first);
+        const double beyond = std::abs(at - way.cut(at));
+        const double length = std::max(std::max(seen * size, 36.0) - beyond, 7.0);
+        const double start =
+            3 + (way.cut(at) - way.first) / (way.last - way.first) * (size - 6 - length);
+        bar->setAlpha(1);
+        bar->setFrame(across ? QRectF(start, view.height() - 5.5, length, 2.5)
+                             : QRectF(view.width() - 5.5, start, 2.5, length));
+    };
+    place(horizontal, Qt::Horizontal);
+    place(vertical, Qt::Vertical);
+    fade.once(500ms, [this] {
+        animate(0.25, [this] {
+            for (auto* bar : {horizontal, vertical})
+                if (bar) bar->setAlpha(0);
+        });
+    });
+}
+
+View* ScrollView::Private::makeIndicator() {
+    view.setInner(nullptr);
+    auto* bar = view.add<View>();
+    view.setInner(content);
+    bar->setBackgroundColor(rgb(0, 0, 0, 0.35));
+    bar->setCornerRadius(1.25);
+    bar->setTouchable(false);
+    return bar;
+}
+
+} // namespace ui
