@@ -1,0 +1,34 @@
+#include <gmock/gmock.h>
+
+#include "kit/base/CLogWrapper.h"
+
+namespace {
+
+using testing::MatchesRegex;
+
+template <class Work>
+std::string logOf(Work work) {
+    testing::internal::CaptureStderr();
+    work();
+    return testing::internal::GetCapturedStderr();
+}
+
+TEST(Log, WritesTimeThreadLevelAndValues) {
+    const auto* object = reinterpret_cast<const void*>(4096);
+    const std::string line = logOf([&] { logWarn("CClass::Work, fd=", -1, " this=", object, 7u); });
+    EXPECT_THAT(line, MatchesRegex("[0-9][0-9]:[0-9][0-9]:[0-9][0-9]\\.[0-9][0-9][0-9] "
+                                   "t=-?[0-9]+ WARN: CClass::Work, fd=-1 this=0x10007\n"));
+}
+
+TEST(Log, DropsLevelsAboveItsLimitAndCutsLongRecords) {
+    CLogWrapper::Instance().SetLevel(1);
+    EXPECT_EQ(logOf([] { logInfo("dropped"); }), "");
+    EXPECT_THAT(logOf([] { logWarn("kept"); }), testing::EndsWith("WARN: kept\n"));
+    CLogWrapper::Instance().SetLevel(8);
+
+    const std::string line = logOf([] { logInfo(std::string(5000, 'x')); });
+    EXPECT_EQ(std::ranges::count(line, 'x'), 4032);
+    EXPECT_THAT(line, testing::EndsWith("x\n"));
+}
+
+} // namespace
