@@ -53,13 +53,13 @@ int CACEReactor::RegisterHandler(IEventHandler* handler, uint32_t mask) {
     const auto old = entries_.find(handle);
     const bool taken = old != entries_.end();
     const bool same = taken && old->second.handler == handler;
-    if (same && old->second.mask == mask) return RESULT_OK;
+    const bool changes = taken && !(same && old->second.mask == mask);
 
     const Entry entry{handler, mask, same ? old->second.generation : ++generation_};
     const int result = Watch(handle, entry);
     if (result != RESULT_OK) return result;
     entries_[handle] = entry;
-    return taken ? RESULT_ALREADY_EXISTS : RESULT_OK;
+    return changes ? RESULT_ALREADY_EXISTS : RESULT_OK;
 }
 
 int CACEReactor::RemoveHandler(IEventHandler* handler, uint32_t mask) {

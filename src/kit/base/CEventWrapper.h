@@ -3,7 +3,7 @@
 #include <condition_variable>
 #include <mutex>
 
-/// Lets one waiter pass for each time it was signalled, whichever comes first.
+/// Lets one waiter pass for a signal, whichever comes first. The waiter may then delete the event.
 class CEventWrapper {
 public:
     void Signal() {

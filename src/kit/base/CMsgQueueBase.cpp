@@ -17,17 +17,17 @@ struct Answer {
 /// unhandled.
 class CSendMsg final : public IMsg {
 public:
-    CSendMsg(std::unique_ptr<IMsg> inner, std::shared_ptr<Answer> answer)
-        : inner_(std::move(inner)), answer_(std::move(answer)) {}
+    CSendMsg(std::unique_ptr<IMsg> inner, Answer& answer)
+        : inner_(std::move(inner)), answer_(answer) {}
     ~CSendMsg() override {
         inner_.reset();
-        answer_->arrived.Signal();
+        answer_.arrived.Signal();
     }
-    int OnMsgHandled() override { return answer_->result = inner_->OnMsgHandled(); }
+    int OnMsgHandled() override { return answer_.result = inner_->OnMsgHandled(); }
 
 private:
     std::unique_ptr<IMsg> inner_;
-    const std::shared_ptr<Answer> answer_;
+    Answer& answer_;
 };
 
 } // namespace
@@ -61,11 +61,11 @@ int CMsgQueueBase::Send(std::unique_ptr<IMsg> msg) {
     }
     if (owner_ == std::this_thread::get_id()) return msg->OnMsgHandled();
 
-    const auto answer = std::make_shared<Answer>();
+    Answer answer;
     const int result = Post(std::make_unique<CSendMsg>(std::move(msg), answer));
     if (result != RESULT_OK) return result;
-    answer->arrived.Wait();
-    return answer->result;
+    answer.arrived.Wait();
+    return answer.result;
 }
 
 uint32_t CMsgQueueBase::GetPendingCount() const {
@@ -88,9 +88,9 @@ MsgList CMsgQueueBase::PopPendingMsgs(size_t limit) {
 
 MsgList CMsgQueueBase::PopOrWaitPendingMsgs(CTimeValueWrapper timeLimit) {
     std::unique_lock lock(lock_);
-    const auto posted = [this] { return !pending_.empty(); };
-    if (timeLimit == noTimeLimit) posted_.wait(lock, posted);
-    else posted_.wait_for(lock, timeLimit, posted);
+    // The system can't wait for centuries, and nobody minds an hourly look.
+    posted_.wait_for(lock, std::min<CTimeValueWrapper>(timeLimit, 1h),
+                     [this] { return !pending_.empty(); });
     return Take(pending_.size());
 }
 

@@ -30,7 +30,7 @@ public:
 
     /// At most that many, in the order of posting.
     MsgList PopPendingMsgs(size_t limit);
-    /// All, after waiting for the first one if there is none.
+    /// All, after waiting for the first one if there is none. May come back without any.
     MsgList PopOrWaitPendingMsgs(CTimeValueWrapper timeLimit);
 
     /// Handles one after the other. What is behind the message that closes the queue is dropped.
@@ -54,5 +54,6 @@ private:
     std::condition_variable posted_;
     MsgList pending_;
     CTimeValueWrapper lastOverloadCheck_ = steadyNow();
-    std::atomic<bool> closed_{false}; // changes under the lock
+    // Changes under the lock. Apart from what every post writes, as the owner looks at it often.
+    alignas(64) std::atomic<bool> closed_{false};
 };

@@ -1,5 +1,8 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
+#include <fstream>
+
 #include "kit/base/CLogWrapper.h"
 
 namespace {
@@ -29,6 +32,26 @@ TEST(Log, DropsLevelsAboveItsLimitAndCutsLongRecords) {
     const std::string line = logOf([] { logInfo(std::string(5000, 'x')); });
     EXPECT_EQ(std::ranges::count(line, 'x'), 4032);
     EXPECT_THAT(line, testing::EndsWith("x\n"));
+}
+
+// Other processes of ours may make the file at any time.
+void plantLink(const std::filesystem::path& target, const std::filesystem::path& link) {
+    std::error_code error;
+    do {
+        std::filesystem::remove(link);
+        std::filesystem::create_symlink(target, link, error);
+    } while (error == std::errc::file_exists);
+}
+
+TEST(Log, LeavesTheTargetOfAPlantedLinkAlone) {
+    const auto target = std::filesystem::temp_directory_path() / "somebody's-file";
+    const std::filesystem::path link = "/tmp/orvane.log";
+    std::ofstream(target) << "precious";
+    plantLink(target, link);
+    logInfo("the first line of this process");
+    EXPECT_EQ(std::filesystem::file_size(target), 8u);
+    std::filesystem::remove(link);
+    std::filesystem::remove(target);
 }
 
 } // namespace
