@@ -8,26 +8,32 @@
 
 namespace platform {
 
-/// The one cookie store of the process: HTTP client and web pages share it. Kept on disk, readable
-/// by the owner only. A cookie without a path counts for the whole host.
+/// The one cookie store of the process: HTTP client and web pages share it. Cookies with a date of
+/// expiry are kept on disk, readable by the owner only. One without a path counts for the whole
+/// host.
 class CookieStore : public QNetworkCookieJar {
 public:
     static CookieStore& shared();
-
-    QList<QNetworkCookie> cookiesForUrl(const QUrl& url) const override;
-    bool setCookiesFromUrl(const QList<QNetworkCookie>& cookies, const QUrl& url) override;
 
     QString value(const QUrl& url, const QString& name) const; // null when there is none
     void set(const QNetworkCookie& cookie);
     void remove(const QUrl& url, const QString& name);
     QList<QNetworkCookie> all() const { return allCookies(); }
+    void load(); // from disk, as at launch
 
+    // A cookie that is set again as it was is no event.
     Signal<QNetworkCookie> added;
     Signal<QNetworkCookie> removed;
 
+    bool setCookiesFromUrl(const QList<QNetworkCookie>& cookies, const QUrl& url) override;
+    bool insertCookie(const QNetworkCookie& cookie) override;
+    bool deleteCookie(const QNetworkCookie& cookie) override;
+
 private:
-    CookieStore();
-    void save();
+    CookieStore() { load(); }
+    void replaceAll(const QList<QNetworkCookie>& cookies);
+
+    QByteArray stored_;
 };
 
 } // namespace platform

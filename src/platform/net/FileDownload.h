@@ -2,8 +2,6 @@
 
 #include <QFile>
 #include <QString>
-#include <functional>
-#include <memory>
 
 #include "platform/core/Clock.h"
 #include "platform/core/Signal.h"
@@ -32,16 +30,21 @@ public:
     Signal<QString> failed; // what went wrong; start() tries again
 
 private:
+    void listen();
+    bool beginBody();
     void readAvailable();
     void end();
+    void fail(const QString& reason);
+    QString versionPath() const { return part_.fileName() + ".version"; }
 
     QString url_;
     QString path_;
     QFile part_;
     QNetworkReply* reply_ = nullptr;
+    bool isBody_ = false; // the head was read and says that the bytes fit what is there
     qint64 received_ = 0;
     qint64 total_ = -1;
-    Timer stall_;
+    Timer silence_;
 };
 
 } // namespace platform

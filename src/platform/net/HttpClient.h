@@ -4,13 +4,13 @@
 #include <QJsonValue>
 #include <QList>
 #include <QNetworkAccessManager>
-#include <QUrl>
+#include <QStringList>
 #include <chrono>
 #include <functional>
+#include <map>
+#include <memory>
 #include <optional>
 #include <utility>
-
-#include "platform/core/Signal.h"
 
 namespace platform {
 
@@ -32,9 +32,9 @@ struct HttpRequest {
 struct HttpAnswer {
     bool ok = false; // an answer with a status of 200 to 299 and an accepted type
     int status = 0;  // 0 when none came
-    QByteArray body;
-    Fields headers;
-    QString error;
+    QByteArray body{};
+    Fields headers{};
+    QString error{};
 
     /// The body as JSON, texts and numbers on their own included; nothing when it is no JSON.
     std::optional<QJsonValue> json() const;
@@ -53,10 +53,14 @@ public:
     QNetworkAccessManager& network() { return network_; }
 
 private:
+    struct Running;
+
     HttpClient();
+    void finish(quint64 id, const HttpAnswer& answer);
+
     QNetworkAccessManager network_;
     quint64 lastId_ = 0;
-    QHash<quint64, QNetworkReply*> running_;
+    std::map<quint64, std::shared_ptr<Running>> running_;
 };
 
 /// "name=value&..." with every name and value percent-encoded ("+" included).

@@ -27,6 +27,7 @@ private:
     void report(Reach state);
 
     Reach state_ = Reach::Unknown;
+    bool isSetByHand_ = false;
     std::function<void(Reach)> handler_;
 };
 

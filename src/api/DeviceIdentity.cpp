@@ -1,0 +1,26 @@
+#include "api/DeviceIdentity.h"
+
+#include "platform/core/Device.h"
+#include "platform/core/Secrets.h"
+#include "platform/core/Text.h"
+
+using platform::Device;
+using platform::SecretStore;
+
+QString getUUID() {
+    // Read once: were the store not writable, every request would come from another device.
+    static const QString identifier = [] {
+        const auto key = QStringLiteral("device");
+        if (const auto stored = SecretStore::read(key)) return QString::fromLatin1(*stored);
+        const auto made = platform::md5(platform::installationId().toUtf8());
+        SecretStore::write(key, made.toLatin1());
+        return made;
+    }();
+    return identifier;
+}
+
+QString systemVersion() {
+    return platform::format("%0.1f", Device::current().systemVersionNumber());
+}
+QString deviceModel() { return Device::current().model; }
+QString applicationVersion() { return Device::current().applicationVersion; }

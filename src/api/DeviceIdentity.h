@@ -1,0 +1,15 @@
+#pragma once
+
+#include <QString>
+
+// What the service is told about the device, in the headers of requests and in some of their
+// fields.
+
+inline const QString clientType = QStringLiteral("21");
+inline const QString salesChannel = QStringLiteral("AppStore");
+
+/// The same 32 hexadecimal digits for as long as the secret store keeps them.
+QString getUUID();
+QString systemVersion(); // with one decimal, "9.3"
+QString deviceModel();
+QString applicationVersion();

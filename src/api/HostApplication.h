@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QString>
+
+/// What the service client asks of the application around it.
+class HostApplication {
+public:
+    virtual ~HostApplication() = default;
+
+    virtual void addUserLoginStateObserver() {}  // the sign-in gate
+    virtual void showUpdateView() {}             // "the application is too old"
+    virtual void submitTokenInfo() {}            // after every store of the user's record
+    virtual QString token() const { return {}; } // of push messages; null while there is none
+
+    static HostApplication& current();
+    static void setCurrent(HostApplication* application); // null: none
+};

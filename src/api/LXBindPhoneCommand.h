@@ -1,0 +1,26 @@
+#pragma once
+
+#include "api/LXBaseCommand.h"
+
+struct LXBindPhoneCommand_input {
+    QString phone;
+    QString code;
+    int type = 0; // 0 binds the phone, 1 confirms it to reset the password
+
+    static void fields(auto&& field) {
+        field("phone", &LXBindPhoneCommand_input::phone);
+        field("code", &LXBindPhoneCommand_input::code);
+        field("type", &LXBindPhoneCommand_input::type);
+    }
+};
+
+/// With type 1, `res` holds "yaozi" as for LXIsCodeCommand.
+class LXBindPhoneCommand : public LXCommand<LXBindPhoneCommand_input> {
+public:
+    LXBindPhoneCommand() : LXCommand("/user/account/phone") {}
+    void startPostBindPhoneWith(const QString& phone, const QString& code, int type,
+                                Completion complete) {
+        input = {phone, code, type};
+        startPost(std::move(complete));
+    }
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "api/LXBaseCommand.h"
+
+struct LXChangePwdCommand_input {
+    QString passwd;
+    QString yaozi; // the ticket that proves the phone number
+
+    static void fields(auto&& field) {
+        field("passwd", &LXChangePwdCommand_input::passwd);
+        field("yaozi", &LXChangePwdCommand_input::yaozi);
+    }
+};
+
+class LXChangePwdCommand : public LXCommand<LXChangePwdCommand_input> {
+public:
+    LXChangePwdCommand() : LXCommand("/user/account/passwd") {}
+    void requestWithPasswd(const QString& passwd, const QString& yaozi, Completion complete) {
+        input = {passwd, yaozi};
+        startPost(std::move(complete));
+    }
+};

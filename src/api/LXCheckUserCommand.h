@@ -1,0 +1,19 @@
+#pragma once
+
+#include "api/LXBaseCommand.h"
+
+struct LXCheckUserCommand_input {
+    QString email; // or a phone number
+
+    static void fields(auto&& field) { field("email", &LXCheckUserCommand_input::email); }
+};
+
+/// State 1: the account exists. State 0: it is free, although the request then counts as failed.
+class LXCheckUserCommand : public LXCommand<LXCheckUserCommand_input> {
+public:
+    LXCheckUserCommand() : LXCommand("/user/check/user") {}
+    void requestWithEmail(const QString& email, Completion complete) {
+        input = {email};
+        startPost(std::move(complete));
+    }
+};

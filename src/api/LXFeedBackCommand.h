@@ -1,0 +1,32 @@
+#pragma once
+
+#include "api/LXListCommand.h"
+
+struct LXFeedListData {
+    QString cid;
+    QString content;
+    QString reply; // blank while unanswered
+    QString ctime; // Unix seconds
+
+    static void fields(auto&& field) {
+        field("id", &LXFeedListData::cid);
+        field("content", &LXFeedListData::content);
+        field("reply", &LXFeedListData::reply);
+        field("ctime", &LXFeedListData::ctime);
+    }
+};
+
+struct LXFeedBackCommand_output : LXBaseCommand_output {
+    QList<LXFeedListData> list;
+
+    static void fields(auto&& field) { field("res.list", &LXFeedBackCommand_output::list); }
+};
+
+/// What the user wrote to the service, with the replies.
+class LXFeedBackCommand : public LXListCommand<PageFields<10>, LXFeedBackCommand_output> {
+public:
+    LXFeedBackCommand() : LXListCommand("/misc/feedback/list") {}
+    void getFeedBackListWithRefresh(bool refresh, Completion complete) {
+        startPage(refresh, std::move(complete));
+    }
+};

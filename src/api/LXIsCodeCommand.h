@@ -1,0 +1,26 @@
+#pragma once
+
+#include "api/LXBaseCommand.h"
+
+struct LXIsCodeCommand_input {
+    QString phone;
+    QString code;
+    QString type; // "1": to reset the password
+
+    static void fields(auto&& field) {
+        field("phone", &LXIsCodeCommand_input::phone);
+        field("code", &LXIsCodeCommand_input::code);
+        field("type", &LXIsCodeCommand_input::type);
+    }
+};
+
+/// `res` holds "yaozi", the ticket that LXChangePwdCommand needs.
+class LXIsCodeCommand : public LXCommand<LXIsCodeCommand_input> {
+public:
+    LXIsCodeCommand() : LXCommand("/user/check/iscode") {}
+    void requestWithPhone(const QString& phone, const QString& code, const QString& type,
+                          Completion complete) {
+        input = {phone, code, type};
+        startPost(std::move(complete));
+    }
+};

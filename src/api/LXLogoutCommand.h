@@ -1,0 +1,17 @@
+#pragma once
+
+#include "api/LXBaseCommand.h"
+#include "api/UserDataCenter.h"
+
+/// Ends the sign-in, also when the answer leaves the cookie in place. The user's record stays.
+struct LXLogoutCommand_output : LXBaseCommand_output {
+    void mapped() const {
+        if (state == 1) UserDataCenter::endSession();
+    }
+};
+
+class LXLogoutCommand : public LXCommand<LXBaseCommand_input, LXLogoutCommand_output> {
+public:
+    LXLogoutCommand() : LXCommand("/user/logout") {}
+    void requestWithComplete(Completion complete) { startGet(std::move(complete)); }
+};

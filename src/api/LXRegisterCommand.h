@@ -1,0 +1,31 @@
+#pragma once
+
+#include "api/AccountFields.h"
+#include "api/LXUserDataCommand.h"
+
+struct LXRegisterCommand_input : DeviceFields, LinkedAccountFields {
+    QString phone;
+    QString uname;
+    QString passwd;
+    QString code;   // received by text message
+    int isbind = 0; // 1: the new account is for the other account
+
+    static void fields(auto&& field) {
+        DeviceFields::fields(field);
+        LinkedAccountFields::fields(field);
+        field("phone", &LXRegisterCommand_input::phone);
+        field("uname", &LXRegisterCommand_input::uname);
+        field("passwd", &LXRegisterCommand_input::passwd);
+        field("code", &LXRegisterCommand_input::code);
+        field("isbind", &LXRegisterCommand_input::isbind);
+    }
+};
+
+class LXRegisterCommand : public LXCommand<LXRegisterCommand_input, LXUserDataCommand_output> {
+public:
+    LXRegisterCommand() : LXCommand("/user/register") {}
+    void requestWithDictionary(const QVariantMap& fields, Completion complete) {
+        fillParameters(input, fields);
+        startPost(std::move(complete));
+    }
+};

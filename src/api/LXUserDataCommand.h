@@ -1,0 +1,17 @@
+#pragma once
+
+#include "api/LXBaseCommand.h"
+#include "api/UserDataCenter.h"
+
+/// An answer that tells who the user is. The record is stored before anybody sees the answer.
+struct LXUserDataCommand_output : LXBaseCommand_output {
+    void mapped() const {
+        if (res) UserDataCenter::defaultCenter().updateUserDataToFileWith(res.toMap());
+    }
+};
+
+class LXUserDataCommand : public LXCommand<LXBaseCommand_input, LXUserDataCommand_output> {
+public:
+    LXUserDataCommand() : LXCommand("/user/info/my") {}
+    void getMyInfo(Completion complete) { startGet(std::move(complete)); }
+};

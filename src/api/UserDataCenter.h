@@ -1,0 +1,68 @@
+#pragma once
+
+#include <QString>
+#include <QVariantMap>
+#include <optional>
+
+/// The signed-in user, as the service last told. Kept in a file of the owner's own, also after
+/// signing out. Reach it through defaultCenter() each time: reading the file makes a new one.
+class UserDataCenter {
+public:
+    static UserDataCenter& defaultCenter();
+
+    void readUserDataFromFile();
+    /// Merges the given fields into the record, stores it, and tells whoever shows it
+    /// ("UserDataCenterUpdateSuccessNotify"). Another user's answer starts from a fresh record.
+    void updateUserDataToFileWith(const QVariantMap& fields);
+
+    /// A user id and the service's sign-in cookie.
+    bool isLogined() const;
+    static QString session(); // value of that cookie; null when there is none
+    static void endSession();
+
+    QString uid = "";
+    QString uname = "";
+    QString isavatar = "";
+    QString onpic = ""; // address of the picture
+    QString sex;
+    QString year = ""; // of the exam
+    QString proid;     // region: province and city
+    QString cityid;
+    QString schid = ""; // target school
+    QString schname = "";
+    QString preschid; // undergraduate school
+    QString preschname = "";
+    QString speid = ""; // target major
+    QString spename = "";
+    QString subcity = "";      // the region as text
+    std::optional<int> isdone; // the exam target is complete
+    QString schids;            // all target schools, separated by commas
+    QString schnames = "";
+    QString phone = "";
+    QString subids; // exam subjects, separated by commas
+    QString subnames;
+
+    static void fields(auto&& field) {
+        field("uid", &UserDataCenter::uid);
+        field("uname", &UserDataCenter::uname);
+        field("isavatar", &UserDataCenter::isavatar);
+        field("onpic", &UserDataCenter::onpic);
+        field("sex", &UserDataCenter::sex);
+        field("year", &UserDataCenter::year);
+        field("proid", &UserDataCenter::proid);
+        field("cityid", &UserDataCenter::cityid);
+        field("schid", &UserDataCenter::schid);
+        field("schname", &UserDataCenter::schname);
+        field("preschid", &UserDataCenter::preschid);
+        field("preschname", &UserDataCenter::preschname);
+        field("speid", &UserDataCenter::speid);
+        field("spename", &UserDataCenter::spename);
+        field("subcity", &UserDataCenter::subcity);
+        field("isdone", &UserDataCenter::isdone);
+        field("schids", &UserDataCenter::schids);
+        field("schnames", &UserDataCenter::schnames);
+        field("phone", &UserDataCenter::phone);
+        field("subids", &UserDataCenter::subids);
+        field("subnames", &UserDataCenter::subnames);
+    }
+};

@@ -1,0 +1,93 @@
+#include "platform/net/CookieStore.h"
+
+#include <QDateTime>
+#include <QFile>
+
+#include "platform/core/Clock.h"
+#include "platform/core/Files.h"
+
+namespace platform {
+namespace {
+
+QString filePath() { return documentsFolder() + "/Cookies"; }
+
+QNetworkCookie forWholeHost(QNetworkCookie cookie) {
+    if (cookie.path().isEmpty()) cookie.setPath("/");
+    return cookie;
+}
+
+bool isExpired(const QNetworkCookie& cookie) {
+    return !cookie.isSessionCookie() && cookie.expirationDate() < Clock::date();
+}
+
+/// Takes the cookie's forerunner out of the list.
+bool take(QList<QNetworkCookie>& cookies, const QNetworkCookie& cookie) {
+    return cookies.removeIf([&](const auto& other) { return other.hasSameIdentifier(cookie); });
+}
+
+} // namespace
+
+CookieStore& CookieStore::shared() {
+    static auto* store = new CookieStore; // used by requests until the very end
+    return *store;
+}
+
+void CookieStore::load() {
+    QFile file(filePath());
+    stored_ = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    auto cookies = QNetworkCookie::parseCookies(stored_);
+    cookies.removeIf(isExpired);
+    setAllCookies(cookies);
+}
+
+QString CookieStore::value(const QUrl& url, const QString& name) const {
+    for (const auto& cookie : cookiesForUrl(url)) {
+        if (cookie.name() == name.toUtf8()) return QString::fromUtf8(cookie.value());
+    }
+    return {};
+}
+
+void CookieStore::set(const QNetworkCookie& cookie) { insertCookie(forWholeHost(cookie)); }
+
+void CookieStore::remove(const QUrl& url, const QString& name) {
+    for (const auto& cookie : cookiesForUrl(url)) {
+        if (cookie.name() == name.toUtf8()) deleteCookie(cookie);
+    }
+}
+
+bool CookieStore::setCookiesFromUrl(const QList<QNetworkCookie>& cookies, const QUrl& url) {
+    QList<QNetworkCookie> complete;
+    for (const auto& cookie : cookies) complete << forWholeHost(cookie);
+    return QNetworkCookieJar::setCookiesFromUrl(complete, url);
+}
+
+bool CookieStore::insertCookie(const QNetworkCookie& cookie) {
+    if (isExpired(cookie)) return !deleteCookie(cookie);
+    auto cookies = allCookies();
+    if (cookies.contains(cookie)) return true;
+    take(cookies, cookie);
+    cookies << cookie;
+    replaceAll(cookies);
+    added(cookie);
+    return true;
+}
+
+bool CookieStore::deleteCookie(const QNetworkCookie& cookie) {
+    auto cookies = allCookies();
+    if (!take(cookies, cookie)) return false;
+    replaceAll(cookies);
+    removed(cookie);
+    return true;
+}
+
+void CookieStore::replaceAll(const QList<QNetworkCookie>& cookies) {
+    setAllCookies(cookies);
+    QByteArray lasting;
+    for (const auto& cookie : cookies) {
+        if (!cookie.isSessionCookie()) lasting += cookie.toRawForm() + '\n';
+    }
+    if (lasting != stored_ && replaceFile(filePath(), lasting, Access::OwnerOnly))
+        stored_ = lasting;
+}
+
+} // namespace platform

@@ -1,0 +1,123 @@
+#include "platform/net/FileDownload.h"
+
+#include <QNetworkReply>
+#include <cstdio>
+
+#include "platform/core/Files.h"
+#include "platform/net/HttpClient.h"
+
+namespace platform {
+
+static constexpr auto longestSilence = 30s;
+
+static int statusOf(const QNetworkReply& reply) {
+    return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+}
+
+FileDownload::FileDownload(const QString& url, const QString& path)
+    : url_(url), path_(path), part_(path + ".part"), received_(part_.size()) {}
+
+FileDownload::~FileDownload() { pause(); }
+
+void FileDownload::start() {
+    if (reply_) return;
+    QNetworkRequest request{QUrl(url_)};
+    request.setRawHeader("Accept-Encoding", "identity"); // ranges count the bytes as they are sent
+    received_ = part_.size();
+    if (received_ > 0) {
+        request.setRawHeader("Range", "bytes=" + QByteArray::number(received_) + "-");
+        // A file that changed meanwhile comes whole.
+        QFile version(versionPath());
+        if (version.open(QIODevice::ReadOnly)) request.setRawHeader("If-Range", version.readAll());
+    }
+    isBody_ = false;
+    reply_ = HttpClient::shared().network().get(request);
+    QObject::connect(reply_, &QNetworkReply::readyRead, [this] { readAvailable(); });
+    QObject::connect(reply_, &QNetworkReply::finished, [this] { end(); });
+    listen();
+}
+
+void FileDownload::pause() {
+    silence_.stop();
+    part_.close();
+    if (!reply_) return;
+    auto* reply = std::exchange(reply_, nullptr);
+    reply->disconnect();
+    reply->abort();
+    reply->deleteLater();
+}
+
+void FileDownload::cancel() {
+    pause();
+    part_.remove();
+    QFile::remove(versionPath());
+    received_ = 0;
+    total_ = -1;
+}
+
+void FileDownload::listen() {
+    silence_.once(longestSilence, [this] { fail("no data in time"); });
+}
+
+/// Prepares the file for the bytes that follow; false when there is nothing to keep.
+bool FileDownload::beginBody() {
+    const auto status = statusOf(*reply_);
+    if (status != 200 && status != 206) return false;
+    const auto length = reply_->header(QNetworkRequest::ContentLengthHeader);
+    if (status == 200) received_ = 0;
+    total_ = length.isValid() ? received_ + length.toLongLong() : -1;
+
+    auto version = reply_->rawHeader("ETag");
+    if (version.isEmpty() || version.startsWith("W/")) version = reply_->rawHeader("Last-Modified");
+    if (version.isEmpty()) {
+        QFile::remove(versionPath());
+    } else {
+        replaceFile(versionPath(), version);
+    }
+    isBody_ = part_.open(QIODevice::ReadWrite | QIODevice::Unbuffered) && part_.resize(received_) &&
+              part_.seek(received_);
+    if (!isBody_) fail(part_.errorString());
+    return isBody_;
+}
+
+void FileDownload::readAvailable() {
+    listen();
+    if (!isBody_ && !beginBody()) return;
+    const auto bytes = reply_->readAll();
+    if (part_.write(bytes) != bytes.size()) return fail(part_.errorString());
+    received_ += bytes.size();
+    progressed();
+}
+
+void FileDownload::end() {
+    const auto status = statusOf(*reply_);
+    const auto error = reply_->error();
+    // Nothing is missing, or what is there is no part of the file: one more try tells.
+    if (status == 416 && received_ > 0) {
+        const auto whole = reply_->rawHeader("Content-Range").split('/').value(1).toLongLong();
+        pause();
+        if (whole != received_) {
+            cancel();
+            return start();
+        }
+    } else {
+        if (error != QNetworkReply::NoError) return fail(reply_->errorString());
+        const bool isEmpty = !isBody_ && !beginBody();
+        if (isEmpty) return;
+        if (total_ >= 0 && received_ != total_) return fail("the file is not complete");
+        pause();
+    }
+    // Unlike Qt's, this takes the place of an older file.
+    if (std::rename(QFile::encodeName(part_.fileName()), QFile::encodeName(path_)))
+        return fail("can't write " + path_);
+    QFile::remove(versionPath());
+    total_ = received_;
+    finished();
+}
+
+void FileDownload::fail(const QString& reason) {
+    pause();
+    failed(reason);
+}
+
+} // namespace platform

@@ -1,0 +1,53 @@
+#include "platform/net/Reachability.h"
+
+#include <QNetworkInformation>
+
+#include "platform/core/Settings.h"
+
+namespace platform {
+
+static Reach reachOf(const QNetworkInformation& network) {
+    if (network.reachability() == QNetworkInformation::Reachability::Disconnected)
+        return Reach::None;
+    return network.transportMedium() == QNetworkInformation::TransportMedium::Cellular
+               ? Reach::Cellular
+               : Reach::Wifi; // or a cable
+}
+
+Reachability& Reachability::shared() {
+    static auto* reachability = new Reachability;
+    return *reachability;
+}
+
+Reachability::Reachability() {
+    using Feature = QNetworkInformation::Feature;
+    // A service on this machine is there without any network.
+    const bool isLocal = setting("network") == "local";
+    if (isLocal || !QNetworkInformation::loadBackendByFeatures(Feature::Reachability |
+                                                               Feature::TransportMedium)) {
+        state_ = Reach::Wifi;
+        return;
+    }
+    auto* network = QNetworkInformation::instance();
+    const auto ask = [this, network] {
+        if (!isSetByHand_) report(reachOf(*network));
+    };
+    QObject::connect(network, &QNetworkInformation::reachabilityChanged, ask);
+    QObject::connect(network, &QNetworkInformation::transportMediumChanged, ask);
+    state_ = reachOf(*network);
+}
+
+void Reachability::set(Reach state) {
+    isSetByHand_ = true;
+    report(state);
+}
+
+void Reachability::report(Reach state) {
+    if (state == state_) return;
+    state_ = state;
+    const auto handler = handler_;
+    changed(state);
+    if (handler) handler(state);
+}
+
+} // namespace platform

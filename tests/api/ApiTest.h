@@ -1,0 +1,75 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <QCoreApplication>
+#include <QTemporaryDir>
+
+#include "api/HostApplication.h"
+#include "api/LXBaseCommand.h"
+#include "api/LXSettings.h"
+#include "api/ServerConfig.h"
+#include "api/UserDataCenter.h"
+#include "local-service/Http.h"
+#include "platform/core/Device.h"
+#include "platform/core/Files.h"
+#include "platform/core/Settings.h"
+#include "platform/net/CookieStore.h"
+
+/// Runs the main loop until something has happened.
+template <class Condition>
+void waitFor(Condition happened) {
+    while (!happened()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+}
+
+/// The service client with a home of its own, before a server that answers as the test says.
+class ApiTest : public testing::Test, protected HostApplication {
+protected:
+    ApiTest() {
+        platform::setHomeFolder(home_.path());
+        platform::CookieStore::shared().load();
+        HostApplication::setCurrent(this);
+        platform::Device::current() = {
+            .applicationVersion = "2.1", .systemVersion = "9.3.1", .model = "Phone 7"};
+        server_.listen(QHostAddress::LocalHost);
+        host_ = "127.0.0.1:" + QString::number(server_.serverPort());
+        platform::setSetting("apiUrl", "http://" + host_);
+        platform::setSetting("backupListUrl", "http://" + host_);
+        platform::setSetting("domain", "a.example,b.example");
+        platform::setSetting("legacyDomain", "old.example");
+        platform::setSetting("loghits", host_);
+        platform::setSetting("requestSalt", "abcdefghijklmnopqr");
+        setDefaultConfig();
+    }
+    ~ApiTest() override { HostApplication::setCurrent(nullptr); }
+
+    void addUserLoginStateObserver() override { ++gates_; }
+    void showUpdateView() override { ++updateAlerts_; }
+    void submitTokenInfo() override { ++tokenSubmits_; }
+
+    /// Sends something through a command and waits until it is over. `outcome` then tells how the
+    /// request completed: "ok", "failed", or "nothing" for a failure without an answer.
+    template <class Send>
+    QStringList outcome(Send send) {
+        QStringList seen;
+        bool ended = false;
+        send(Completion<>{[&](LXBaseCommand_output* output, bool failed) {
+                              seen << (!output ? "nothing" : failed ? "failed" : "ok");
+                          },
+                          [&] { ended = true; }});
+        waitFor([&] { return ended; });
+        return seen;
+    }
+
+    QTemporaryDir home_;
+    QMap<QString, local::Answer> answers_; // by path
+    QList<local::Request> requests_;
+    local::HttpServer server_{[this](const local::Request& request) {
+        requests_ << request;
+        return answers_.value(request.path, {.body = R"({"state": 1})"});
+    }};
+    QString host_;
+    int gates_ = 0;
+    int updateAlerts_ = 0;
+    int tokenSubmits_ = 0;
+};
