@@ -9,9 +9,12 @@
 
 namespace ui {
 
+class TouchDispatcher;
+
 /// Watches the touches of a view and those below it. One that takes the touch over (a pan that has
-/// begun) cancels it for the views; a tap on a screen leaves the taps on its buttons to them.
-class Gesture {
+/// begun) cancels it for the views and all other gestures; the innermost that wants it gets it. A
+/// tap on a screen leaves the taps on its buttons to them.
+class Gesture : public platform::Living {
 public:
     enum class State { Possible, Began, Changed, Ended, Cancelled, Failed };
 
@@ -22,17 +25,21 @@ public:
     QPointF location(const View* in) const; // null: the window
     void setEnabled(bool enabled) { enabled_ = enabled; }
     bool isEnabled() const { return enabled_; }
-    std::function<bool(const Touch&)> shouldBegin; // none: always
+    /// Asked when it is about to begin, with where the finger is now. None: always.
+    std::function<bool(const Touch&)> shouldBegin;
 
 protected:
+    friend class TouchDispatcher;
     friend class View;
-    friend class Window;
     virtual void began(const QPointF& at) = 0;
     virtual void moved(const QPointF& at) = 0;
     virtual void ended(const QPointF& at) = 0;
     virtual void cancelled() = 0;
+    virtual bool goesFirst() const { return false; } // before those further inside
+    bool takeOver();                                 // false: the touch is somebody else's
 
     View* view_ = nullptr;
+    TouchDispatcher* touches_ = nullptr;
     QPointF location_; // in the window
     State state_ = State::Possible;
     bool enabled_ = true;
@@ -49,16 +56,17 @@ protected:
     void cancelled() override;
 
 private:
+    friend class TouchDispatcher;
     std::function<void()> action_;
     int taps_;
     int counted_ = 0;
     QPointF start_;
+    platform::Clock::time_point last_{};
 };
 
 class LongPressGesture : public Gesture {
 public:
     explicit LongPressGesture(std::function<void(LongPressGesture&)> action, double seconds = 0.5);
-    ~LongPressGesture() override;
 
 protected:
     void began(const QPointF& at) override;
@@ -67,11 +75,11 @@ protected:
     void cancelled() override;
 
 private:
-    struct Wait;
+    void tell(State state);
     std::function<void(LongPressGesture&)> action_;
     double seconds_;
     QPointF start_;
-    std::unique_ptr<Wait> wait_;
+    platform::Timer wait_;
 };
 
 /// Told when the finger has left its place, at each move, and at the end.
@@ -93,13 +101,17 @@ protected:
     void cancelled() override;
 
 private:
+    void follow(const QPointF& at);
+    void tell(State state);
     std::function<void(PanGesture&)> action_;
     Direction direction_;
     QPointF start_;
+    QPointF previous_;
     QPointF velocity_;
     platform::Clock::time_point last_{};
 };
 
+/// Two fingers that move apart or together, or the wheel with the Control key.
 class PinchGesture : public Gesture {
 public:
     explicit PinchGesture(std::function<void(PinchGesture&)> action);
@@ -114,8 +126,9 @@ protected:
     void cancelled() override;
 
 private:
-    friend class Window;
-    void pinched(double factor, const QPointF& center); // two fingers, or the wheel with Control
+    friend class TouchDispatcher;
+    void pinched(double factor, const QPointF& center);
+    void tell(State state);
     std::function<void(PinchGesture&)> action_;
     double scale_ = 1;
 };

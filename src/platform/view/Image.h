@@ -46,6 +46,8 @@ public:
 private:
     struct Data;
     explicit Image(std::shared_ptr<const Data> data) : data_(std::move(data)) {}
+    void paintStretched(QPainter& painter, const QRectF& target) const;
+
     std::shared_ptr<const Data> data_;
 };
 

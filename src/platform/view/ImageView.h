@@ -10,7 +10,8 @@ namespace ui {
 
 enum class ContentMode { Stretch, Fit, Fill, Center };
 
-/// Shows a picture, an animation of pictures, or a picture from the web.
+/// Shows a picture, an animation of pictures, or a picture from the web. Lets touches through until
+/// it gets a gesture.
 class ImageView : public View {
 public:
     explicit ImageView(const QRectF& frame = {}, const Image& image = {});
@@ -37,10 +38,14 @@ public:
     QSizeF sizeThatFits(const QSizeF&) const override { return image_.size(); }
 
 protected:
-    bool draws() const override;
+    bool draws() const override { return !shown().isNull(); }
     void draw(QPainter& painter) override;
 
 private:
+    const Image& shown() const;
+    void show(const Image& image);
+    void giveUpLoad();
+
     Image image_;
     Image highlightedImage_;
     bool highlighted_ = false;

@@ -5,6 +5,7 @@
 
 namespace ui {
 
+/// Text. Lets touches through until it gets a gesture.
 class Label : public View {
 public:
     explicit Label(const QRectF& frame = {}, const QString& text = {},
@@ -32,10 +33,13 @@ public:
 
 protected:
     bool draws() const override { return !text_.isEmpty(); }
+    QRectF drawnArea() const override;
     void draw(QPainter& painter) override; // centred vertically
 
 private:
-    const TextLayout& layout() const;
+    void changed();
+    void layOut() const;
+    QPointF textOrigin() const;
 
     StyledText text_;
     QFont font_;
@@ -45,8 +49,9 @@ private:
     double smallestScale_ = 0;
     QColor shadowColor_;
     QPointF shadowOffset_;
-    mutable TextLayout layout_;
-    mutable double layoutWidth_ = -1;
+    mutable TextLayout layout_; // for one size of the label
+    mutable QSizeF layoutSize_;
+    mutable double scale_ = 1;
 };
 
 } // namespace ui

@@ -17,14 +17,14 @@ namespace ui {
 
 /// How a stretch of text looks; what is not set is taken from the text's own default.
 struct TextStyle {
-    std::optional<QFont> font;
-    std::optional<QColor> color;
-    std::optional<QColor> background;
-    std::optional<double> kerning; // points between characters
-    std::optional<bool> underlined;
-    std::optional<bool> struckThrough;
-    std::optional<QSizeF> box; // an inline box in place of the one character there
-    double boxDescent = 0;     // how far the box reaches below the base line
+    std::optional<QFont> font = {};
+    std::optional<QColor> color = {};
+    std::optional<QColor> background = {};
+    std::optional<double> kerning = {}; // points between characters
+    std::optional<bool> underlined = {};
+    std::optional<bool> struckThrough = {};
+    std::optional<QSizeF> box = {}; // an inline box in place of the one character there
+    double boxDescent = 0;          // how far the box reaches below the base line
 };
 
 /// A text with stretches of their own look. All positions are UTF-16 units.
@@ -47,7 +47,9 @@ public:
     const QString& text() const { return text_; }
     const std::vector<Stretch>& stretches() const { return stretches_; }
     const QFont& font() const { return font_; }
+    StyledText& setFont(const QFont& font);
     const QColor& color() const { return color_; }
+    StyledText& setColor(const QColor& color);
     bool isEmpty() const { return text_.isEmpty(); }
 
     double lineSpacing = 0; // added between lines
@@ -92,10 +94,14 @@ public:
     int positionAt(const QPointF& point) const;             // -1 where no text is
     std::vector<QRectF> rects(int start, int length) const; // one a line
 
-    void draw(QPainter& painter, const QPointF& topLeft) const;
+    /// Another colour counts for what has none of its own.
+    void draw(QPainter& painter, const QPointF& topLeft, const QColor& color = {}) const;
 
 private:
     struct Shaped;
+    bool shape(const StyledText& text, double width, int lines);
+    static StyledText cut(const StyledText& text, const Line& last, double width);
+
     std::shared_ptr<Shaped> shaped_;
     std::vector<Line> lines_;
     std::vector<Box> boxes_;
@@ -103,7 +109,7 @@ private:
     bool cut_ = false;
 };
 
-/// The size that a text needs, wrapped at `width` (0: on one line).
+/// The size that a text needs, wrapped at `width` (0: on one line), in whole points.
 QSizeF measure(const QString& text, const QFont& font, double width = 0);
 
 } // namespace ui

@@ -3,6 +3,7 @@
 #include <QPointF>
 #include <QQuickItem>
 #include <QRectF>
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -38,6 +39,12 @@ enum Stretch {
 struct Touch {
     QPointF position; // in the view that is told
     QPointF inWindow;
+};
+
+/// A turn of the mouse wheel or a slide on the trackpad, in points.
+struct Wheel {
+    QPointF delta; // positive: the content moves right and down
+    bool precise;  // a trackpad, which sends many small steps and does its own rolling
 };
 
 /// A rectangle on the screen that draws, holds other views and takes touches. Its values change at
@@ -81,8 +88,8 @@ public:
     void setFrame(double x, double y, double width, double height) {
         setFrame({x, y, width, height});
     }
-    QRectF bounds() const { return {{0, 0}, size_}; }
-    QPointF center() const { return center_; }
+    QRectF bounds() const { return {{0, 0}, box_.size()}; }
+    QPointF center() const { return box_.center(); }
     void setCenter(const QPointF& center);
     double rotation() const { return rotation_; } // degrees, clockwise
     void setRotation(double degrees);
@@ -109,15 +116,16 @@ public:
     void setBottom(double bottom) { setY(bottom - height()); }
     double tail() const { return bottom(); }
     void setTail(double tail) { setBottom(tail); }
-    double centerX() const { return center_.x(); }
-    void setCenterX(double x) { setCenter({x, center_.y()}); }
-    double centerY() const { return center_.y(); }
-    void setCenterY(double y) { setCenter({center_.x(), y}); }
+    double centerX() const { return center().x(); }
+    void setCenterX(double x) { setCenter({x, centerY()}); }
+    double centerY() const { return center().y(); }
+    void setCenterY(double y) { setCenter({centerX(), y}); }
 
     QPointF convertTo(const View* other, const QPointF& point) const; // null: the window
     QRectF convertTo(const View* other, const QRectF& rect) const;
 
-    // Layout. Runs after a size change and before the next frame; layoutIfNeeded() runs it now.
+    // Layout. Runs before the next frame after a new size or subview, once the view is visible and
+    // has a size; layoutIfNeeded() runs it now. What a view does in its own pass asks for no other.
     virtual void layoutSubviews() {}
     void setNeedsLayout();
     void layoutIfNeeded();
@@ -142,6 +150,7 @@ public:
     /// Own drawing, kept as a picture until setNeedsDisplay(). Called only when draws() says so.
     virtual bool draws() const { return false; }
     virtual void draw(QPainter& painter) { (void)painter; }
+    virtual QRectF drawnArea() const { return bounds(); } // what it keeps of that; may be larger
     void setNeedsDisplay();
 
     QImage snapshot(double scale = 0); // of the view and all below; 0: the screen's own scale
@@ -151,10 +160,15 @@ public:
     bool isTouchable() const { return touchable_; }
     virtual bool contains(const QPointF& point) const override; // larger or smaller than the bounds
     virtual View* hitTest(const QPointF& point); // the top-most view there; null lets it through
-    virtual void touchBegan(const Touch&) {}
-    virtual void touchMoved(const Touch&) {}
-    virtual void touchEnded(const Touch&) {}
-    virtual void touchCancelled() {}
+    // A view that doesn't override these leaves its touches to its superview.
+    virtual void touchBegan(const Touch& touch);
+    virtual void touchMoved(const Touch& touch);
+    virtual void touchEnded(const Touch& touch);
+    virtual void touchCancelled();
+    /// Offered to the view under the pointer, then to those around it, until one takes it.
+    virtual bool wheelTurned(const Wheel&) { return false; }
+    virtual bool takesTaps() const { return false; }  // tap gestures around it don't see them
+    virtual bool takesDrags() const { return false; } // pans around it don't take over
 
     template <class G, class... Arguments>
     G* addGesture(Arguments&&... arguments) {
@@ -172,6 +186,7 @@ public:
 
 protected:
     QSGNode* updatePaintNode(QSGNode* old, UpdatePaintNodeData*) override;
+    void itemChange(ItemChange change, const ItemChangeData& data) override;
 
     /// From now on the subviews live in this one of them, which may move with them (scrolling). All
     /// calls about the tree, subviews() and superview() included, act as if it weren't there. Null
@@ -180,15 +195,41 @@ protected:
 
 private:
     friend class Animator;
-    friend class Window;
+    friend class TouchDispatcher;
+    friend class QuickWindow;
+
+    // What an animation can move, as up to four numbers each. A place is x, y, width, height.
+    enum class Moving { Place, Rotation, Zoom, Alpha, Color };
+    using Numbers = std::array<double, 4>;
+    Numbers target(Moving what) const;
+    Numbers seen(Moving what) const;
+    void setSeen(Moving what, const Numbers& numbers);
+    void moved(Moving what);
+
+    // Work that waits for the next frame, here and somewhere below.
+    enum : quint8 { LayoutPass = 1, DrawingPass = 2 };
+    void need(quint8 passes);
+    void tellAbove();
+    bool needsLayoutPass() const { return (needed_ | neededBelow_) & LayoutPass; }
+    void drawIfNeeded(double scale);
+    void redrawAll();
+    QImage picture(double scale); // own drawing, null when there is none
+
     void attach(std::unique_ptr<Gesture> gesture);
+    void leaveSuperview();
+    void tellMovedToWindow();
+    void resized(const QSizeF& before);
+    QTransform toSuperview() const;
+    QTransform toTop() const;
+    bool isSharp() const; // neither it nor what is around it is zoomed or slanted
+    void sharpnessChanged();
+    void paintTree(QPainter& painter, double scale);
 
     View* superview_ = nullptr;
     View* inner_ = nullptr;
     std::vector<View*> subviews_;
     std::vector<std::unique_ptr<Gesture>> gestures_;
-    QSizeF size_;
-    QPointF center_;
+    QRectF box_; // the frame without rotation and zoom
     double rotation_ = 0;
     double zoom_ = 1;
     double alpha_ = 1;
@@ -196,14 +237,20 @@ private:
     double borderWidth_ = 0;
     QColor borderColor_;
     QColor backgroundColor_{Qt::transparent};
+    QColor seenColor_{Qt::transparent};
     Image backgroundPattern_;
+    QImage picture_; // own drawing on its way to the scene graph
+    QRectF pictureArea_;
     int tag_ = 0;
     int stretch_ = 0;
+    quint8 needed_ = LayoutPass | DrawingPass;
+    quint8 neededBelow_ = 0;
+    bool hasPicture_ = false;
     bool hidden_ = false;
     bool clips_ = false;
     bool touchable_ = true;
-    bool needsLayout_ = true;
-    bool needsDisplay_ = true;
+    bool animated_ = false;
+    bool inWindow_ = false;
 };
 
 } // namespace ui

@@ -1,13 +1,17 @@
 #pragma once
 
 #include <QImage>
-#include <QQuickWindow>
 #include <memory>
 
 #include "platform/core/Signal.h"
 #include "platform/view/Screen.h"
 
+class QQuickWindow;
+
 namespace ui {
+
+class QuickWindow;
+class TouchDispatcher;
 
 /// The one window. It has a logical size in points, drawn as large as the real window allows.
 class Window {
@@ -23,27 +27,30 @@ public:
     Screen* root() const { return root_.get(); }
     Screen* topScreen() const; // the one that the student sees in front
 
-    /// Laid over all screens; the views of a later call lie on top.
-    View* overlay();
     View* rootView() const; // everything in the window
+    View* overlay() const;  // for views that lie over all screens
 
     // Touches as if made by a finger, in points. For tests; real ones take the same way.
     void touchBegan(const QPointF& at);
     void touchMoved(const QPointF& at);
     void touchEnded(const QPointF& at);
+    void turnWheel(const QPointF& at, const QPointF& delta);
+    void pinch(const QPointF& center, double factor);
 
     QImage picture(double scale = 2); // of what is shown now
     void renderNow();                 // layout and a frame, for tests
     platform::Signal<> firstFrame;
-    platform::Signal<> willDraw; // before each frame
+    platform::Signal<> willDraw; // before each frame; what changes here is already in it
 
+    double pixelsPerPoint() const;
     QQuickWindow* quickWindow() const;
+    TouchDispatcher& touches() const;
 
 private:
     Window();
-    friend class Screen;
-    struct Private;
-    std::unique_ptr<Private> private_;
+    std::unique_ptr<QuickWindow> window_;
+    View* screens_;
+    View* overlay_;
     ScreenRef root_;
 };
 

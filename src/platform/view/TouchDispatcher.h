@@ -1,0 +1,70 @@
+#pragma once
+
+#include <QPointF>
+#include <memory>
+#include <vector>
+
+#include "platform/view/View.h"
+
+namespace ui {
+
+class Gesture;
+class PinchGesture;
+class TapGesture;
+
+/// Brings what a finger, a mouse or a wheel does to the views and gestures that it concerns. One
+/// finger presses at a time, so no two controls can be held together; a second one pinches.
+class TouchDispatcher {
+public:
+    explicit TouchDispatcher(View* root) : root_(root) {}
+
+    void began(const QPointF& at);
+    void moved(const QPointF& at);
+    void ended(const QPointF& at);
+    void cancel();
+
+    void pinched(double factor, const QPointF& center); // from two fingers that are down
+    void pinchEnded();
+    bool wheel(const QPointF& at, const Wheel& wheel); // false: nobody took it
+
+    /// No new touches while screens change places.
+    void block() { ++blocks_; }
+    void unblock() { --blocks_; }
+
+    View* target() const; // where the present touch began
+    /// The touch belongs to a gesture now, and to no view.
+    bool isTaken() const { return owner_ != nullptr; }
+
+private:
+    friend class Gesture;
+    friend class TapGesture;
+    struct Watcher {
+        Gesture* gesture;
+        std::weak_ptr<const void> life;
+        bool tapsTaken;  // a view further inside wants
+        bool dragsTaken; // the taps or the drags for itself
+    };
+    bool takeOver(Gesture* gesture);
+    bool mayTap(const TapGesture* gesture);
+    bool allows(const Gesture* gesture) const;
+    PinchGesture* pinchAt(const QPointF& center) const;
+    const Watcher& watcher(const Gesture* gesture) const;
+    void cancelViews();
+    void forgetTouch();
+    template <class Call>
+    void each(Call call);
+
+    View* root_;
+    View* target_ = nullptr;
+    std::weak_ptr<const void> targetLife_;
+    bool viewsIn_ = false; // views still get the touch
+    std::vector<Watcher> watchers_;
+    const Gesture* owner_ = nullptr; // only compared
+    std::vector<int> tapped_;        // numbers of taps that some gesture has answered
+    PinchGesture* pinch_ = nullptr;
+    std::weak_ptr<const void> pinchLife_;
+    bool pinching_ = false;
+    int blocks_ = 0;
+};
+
+} // namespace ui

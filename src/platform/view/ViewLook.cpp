@@ -1,0 +1,275 @@
+#include <QPainter>
+#include <QPainterPath>
+#include <cmath>
+
+#include "platform/view/Animator.h"
+#include "platform/view/View.h"
+#include "platform/view/ViewNode.h"
+#include "platform/view/Window.h"
+
+namespace ui {
+namespace {
+
+constexpr double largestPicture = 4096; // pixels a side, what every screen can take
+
+} // namespace
+
+void View::setBackgroundColor(const QColor& color) {
+    backgroundColor_ = color;
+    moved(Moving::Color);
+}
+
+void View::setBackgroundPattern(const Image& image) {
+    backgroundPattern_ = image;
+    need(DrawingPass);
+}
+
+void View::setAlpha(double alpha) {
+    alpha_ = std::clamp(alpha, 0.0, 1.0);
+    moved(Moving::Alpha);
+}
+
+void View::setHidden(bool hidden) {
+    if (hidden == hidden_) return;
+    hidden_ = hidden;
+    setVisible(!hidden);
+    if (!hidden) tellAbove();
+}
+
+void View::setBorder(double width, const QColor& color) {
+    borderWidth_ = width;
+    borderColor_ = color;
+    need(DrawingPass);
+    update();
+}
+
+void View::setCornerRadius(double radius) {
+    cornerRadius_ = radius;
+    need(DrawingPass);
+    update();
+}
+
+void View::setClips(bool clips) {
+    clips_ = clips;
+    setClip(clips);
+}
+
+void View::setNeedsDisplay() { need(DrawingPass); }
+
+void View::itemChange(ItemChange change, const ItemChangeData& data) {
+    // Hidden or out of the window, a view has no picture: it is drawn anew when it comes back.
+    if (change == ItemVisibleHasChanged) {
+        if (data.boolValue) {
+            need(DrawingPass);
+        } else {
+            picture_ = {};
+            update();
+        }
+    } else if (change == ItemSceneChange && data.window) {
+        need(DrawingPass);
+    }
+    QQuickItem::itemChange(change, data);
+}
+
+// What is seen
+
+void View::moved(Moving what) {
+    auto& animator = Animator::shared();
+    if (animated_ || animator.isRecording()) return animator.moved(this, what);
+    setSeen(what, target(what));
+}
+
+View::Numbers View::target(Moving what) const {
+    const auto& color = backgroundColor_;
+    switch (what) {
+        case Moving::Place:
+            return {box_.x(), box_.y(), box_.width(), box_.height()};
+        case Moving::Rotation:
+            return {rotation_};
+        case Moving::Zoom:
+            return {zoom_};
+        case Moving::Alpha:
+            return {alpha_};
+        case Moving::Color:
+            return {color.redF(), color.greenF(), color.blueF(), color.alphaF()};
+    }
+    return {};
+}
+
+View::Numbers View::seen(Moving what) const {
+    const auto& color = seenColor_;
+    switch (what) {
+        case Moving::Place:
+            return {QQuickItem::x(), QQuickItem::y(), QQuickItem::width(), QQuickItem::height()};
+        case Moving::Rotation:
+            return {QQuickItem::rotation()};
+        case Moving::Zoom:
+            return {scale()};
+        case Moving::Alpha:
+            return {opacity()};
+        case Moving::Color:
+            return {color.redF(), color.greenF(), color.blueF(), color.alphaF()};
+    }
+    return {};
+}
+
+void View::setSeen(Moving what, const Numbers& numbers) {
+    const bool wasSharp = isSharp();
+    switch (what) {
+        case Moving::Place:
+            setPosition({numbers[0], numbers[1]});
+            QQuickItem::setSize({numbers[2], numbers[3]});
+            return;
+        case Moving::Rotation:
+            QQuickItem::setRotation(numbers[0]);
+            break;
+        case Moving::Zoom:
+            setScale(numbers[0]);
+            break;
+        case Moving::Alpha:
+            setOpacity(numbers[0]);
+            return;
+        case Moving::Color:
+            seenColor_ = QColor::fromRgbF(float(numbers[0]), float(numbers[1]), float(numbers[2]),
+                                          float(numbers[3]));
+            update();
+            return;
+    }
+    if (isSharp() != wasSharp) sharpnessChanged();
+}
+
+bool View::isSharp() const {
+    for (const View* view = this; view; view = view->superview_) {
+        const auto* item = static_cast<const QQuickItem*>(view);
+        if (view->superview_ && item->scale() != 1) return false;
+        if (std::fmod(item->rotation(), 90) != 0) return false;
+    }
+    return true;
+}
+
+void View::sharpnessChanged() {
+    update();
+    for (View* view : subviews_) view->sharpnessChanged();
+}
+
+// Own drawing
+
+void View::drawIfNeeded(double scale) {
+    if (needed_ & DrawingPass) {
+        needed_ &= quint8(~DrawingPass);
+        const bool had = hasPicture_;
+        picture_ = picture(scale);
+        hasPicture_ = !picture_.isNull();
+        if (had || hasPicture_) update();
+    }
+    if (!(neededBelow_ & DrawingPass)) return;
+    neededBelow_ &= quint8(~DrawingPass);
+    for (View* view : subviews_) {
+        if (!view->hidden_) view->drawIfNeeded(scale);
+    }
+}
+
+/// For a new scale. Hidden views are drawn when they come back.
+void View::redrawAll() {
+    if (hidden_) return;
+    need(DrawingPass);
+    update();
+    for (View* view : subviews_) view->redrawAll();
+}
+
+QImage View::picture(double scale) {
+    if (box_.isEmpty() || (!draws() && backgroundPattern_.isNull())) return {};
+    const QRectF area = drawnArea();
+    scale = std::min(scale, largestPicture / std::max(area.width(), area.height()));
+    const QSize pixels(int(std::ceil(area.width() * scale - 0.01)),
+                       int(std::ceil(area.height() * scale - 0.01)));
+    if (pixels.isEmpty()) return {};
+
+    pictureArea_ = {area.topLeft(), QSizeF(pixels) / scale};
+
+    QImage image(pixels, QImage::Format_ARGB32_Premultiplied);
+    image.fill(Qt::transparent);
+    QPainter painter(&image);
+    painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
+    painter.scale(scale, scale);
+    painter.translate(-area.topLeft());
+    if (!backgroundPattern_.isNull()) {
+        const QImage tile = backgroundPattern_.pixels(scale);
+        QBrush brush(tile);
+        brush.setTransform(QTransform::fromScale(1 / scale, 1 / scale));
+        painter.fillRect(bounds(), brush);
+    }
+    painter.save();
+    if (draws()) draw(painter);
+    painter.restore();
+    if (cornerRadius_ > 0) {
+        QPainterPath outside;
+        outside.addRect(area);
+        outside.addRoundedRect(bounds(), cornerRadius_, cornerRadius_);
+        painter.setCompositionMode(QPainter::CompositionMode_DestinationOut);
+        painter.fillPath(outside, Qt::black);
+        painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+    }
+    Background{{}, cornerRadius_, borderWidth_, borderColor_}.paintBorder(painter, bounds(), scale);
+    return image;
+}
+
+QSGNode* View::updatePaintNode(QSGNode* old, UpdatePaintNodeData*) {
+    auto* node = static_cast<ViewNode*>(old);
+    // A border lies over the view's own drawing.
+    const Background background{seenColor_, cornerRadius_, hasPicture_ ? 0 : borderWidth_,
+                                borderColor_};
+    if (!isVisible() || (!hasPicture_ && !background.isVisible())) {
+        delete node;
+        return nullptr;
+    }
+    if (!node) node = new ViewNode(window());
+    const QSizeF seenSize(QQuickItem::width(), QQuickItem::height());
+    const double scale = Window::shared().pixelsPerPoint();
+    node->setScale(scale);
+    node->setSharp(isSharp() && seenSize == box_.size());
+    node->setBackground(background, seenSize);
+    if (!picture_.isNull()) node->setPicture(std::exchange(picture_, {}));
+    if (!hasPicture_) node->removePicture();
+    if (node->hasPicture()) {
+        const double x = seenSize.width() / box_.width();
+        const double y = seenSize.height() / box_.height();
+        node->placePicture({pictureArea_.x() * x, pictureArea_.y() * y, pictureArea_.width() * x,
+                            pictureArea_.height() * y});
+    }
+    return node;
+}
+
+// Into an image
+
+QImage View::snapshot(double scale) {
+    layoutIfNeeded();
+    if (scale <= 0) scale = Window::shared().pixelsPerPoint();
+    QImage image((box_.size() * scale).toSize(), QImage::Format_ARGB32_Premultiplied);
+    if (image.isNull()) return image;
+    image.fill(Qt::transparent);
+    QPainter painter(&image);
+    painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
+    painter.scale(scale, scale);
+    paintTree(painter, scale);
+    return image;
+}
+
+void View::paintTree(QPainter& painter, double scale) {
+    const QImage own = picture(scale);
+    const Background background{backgroundColor_, cornerRadius_, own.isNull() ? borderWidth_ : 0,
+                                borderColor_};
+    if (background.isVisible()) background.paint(painter, bounds(), scale);
+    if (!own.isNull()) painter.drawImage(pictureArea_, own);
+    if (clips_) painter.setClipRect(bounds(), Qt::IntersectClip);
+    for (View* view : subviews_) {
+        if (view->hidden_) continue;
+        painter.save();
+        painter.setOpacity(painter.opacity() * view->alpha_);
+        painter.setTransform(view->toSuperview(), true);
+        view->paintTree(painter, scale);
+        painter.restore();
+    }
+}
+
+} // namespace ui

@@ -1,0 +1,126 @@
+#include "platform/view/ViewNode.h"
+
+#include <QPainter>
+#include <array>
+#include <cmath>
+
+namespace ui {
+
+void Background::paint(QPainter& painter, const QRectF& rect, double scale) const {
+    // Ends below the border, or its colour would show around that.
+    const double inset = borderColor.alpha() == 255 ? lineWidth(border, scale) / 2 : 0;
+    const double inner = std::max(0.0, radius - inset);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(color);
+    painter.drawRoundedRect(rect.adjusted(inset, inset, -inset, -inset), inner, inner);
+    paintBorder(painter, rect, scale);
+}
+
+void Background::paintBorder(QPainter& painter, const QRectF& rect, double scale) const {
+    const double width = lineWidth(border, scale);
+    if (width <= 0) return;
+    const double inset = width / 2;
+    const double middle = std::max(0.0, radius - inset);
+    QPen pen(borderColor, width);
+    pen.setJoinStyle(Qt::MiterJoin);
+    painter.setPen(pen);
+    painter.setBrush(Qt::NoBrush);
+    painter.drawRoundedRect(rect.adjusted(inset, inset, -inset, -inset), middle, middle);
+}
+
+void ViewNode::setSharp(bool sharp) {
+    if (sharp == sharp_) return;
+    sharp_ = sharp;
+    const auto filtering = sharp ? QSGTexture::Nearest : QSGTexture::Linear;
+    for (QSGImageNode* part : parts_) {
+        if (part) part->setFiltering(filtering);
+    }
+    if (picture_) picture_->setFiltering(filtering);
+}
+
+void ViewNode::setBackground(const Background& background, const QSizeF& size) {
+    // Corners may take all of a small view, so that a circle is one.
+    const double thickest = std::max(background.radius, lineWidth(background.border, scale_));
+    const double half = std::min(size.width(), size.height()) * scale_ / 2;
+    const int corner = int(std::min(std::ceil(thickest * scale_), std::floor(half)));
+    if (background != background_ || corner != corner_ || scale_ != builtScale_) {
+        build(background, corner);
+    }
+    if (group_) place(size);
+}
+
+void ViewNode::build(const Background& background, int corner) {
+    delete std::exchange(group_, nullptr);
+    parts_ = {};
+    plain_ = nullptr;
+    background_ = background;
+    corner_ = corner;
+    builtScale_ = scale_;
+    if (!background.isVisible()) return;
+
+    group_ = new QSGNode;
+    prependChildNode(group_);
+    if (background.isPlain()) {
+        plain_ = window_->createRectangleNode();
+        plain_->setColor(background.color);
+        return group_->appendChildNode(plain_);
+    }
+
+    const int side = 2 * corner + 1;
+    QImage image(side, side, QImage::Format_ARGB32_Premultiplied);
+    image.fill(Qt::transparent);
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.scale(scale_, scale_);
+    background.paint(painter, {0, 0, side / scale_, side / scale_}, scale_);
+    painter.end();
+    corners_.reset(window_->createTextureFromImage(image, QQuickWindow::TextureCanUseAtlas));
+    for (auto& part : parts_) part = addImage(group_, corners_.get());
+}
+
+void ViewNode::place(const QSizeF& size) {
+    if (plain_) {
+        return plain_->setRect(
+            {0, 0, lineWidth(size.width(), scale_), lineWidth(size.height(), scale_)});
+    }
+    const double corner = corner_ / scale_;
+    const std::array x{0.0, corner, size.width() - corner, size.width()};
+    const std::array y{0.0, corner, size.height() - corner, size.height()};
+    const std::array from{0, corner_, corner_ + 1, 2 * corner_ + 1};
+    for (size_t i = 0; i < parts_.size(); ++i) {
+        const size_t row = i / 3;
+        const size_t column = i % 3;
+        parts_[i]->setRect(
+            nudged({QPointF(x[column], y[row]), QPointF(x[column + 1], y[row + 1])}));
+        parts_[i]->setSourceRect(
+            {QPointF(from[column], from[row]), QPointF(from[column + 1], from[row + 1])});
+    }
+}
+
+QSGImageNode* ViewNode::addImage(QSGNode* parent, QSGTexture* texture) {
+    auto* image = window_->createImageNode();
+    image->setTexture(texture);
+    image->setFiltering(sharp_ ? QSGTexture::Nearest : QSGTexture::Linear);
+    parent->appendChildNode(image);
+    return image;
+}
+
+void ViewNode::setPicture(const QImage& picture) {
+    auto* texture = window_->createTextureFromImage(picture, QQuickWindow::TextureCanUseAtlas);
+    if (picture_) return picture_->setTexture(texture);
+    picture_ = addImage(this, texture);
+    picture_->setOwnsTexture(true);
+}
+
+void ViewNode::placePicture(const QRectF& target) { picture_->setRect(nudged(target)); }
+
+void ViewNode::removePicture() { delete std::exchange(picture_, nullptr); }
+
+/// Moves by less than a pixel can show: where pixels of a picture lie exactly between two of the
+/// screen, each then goes the same way.
+QRectF ViewNode::nudged(const QRectF& rect) const {
+    const double step = 1.0 / 64 / scale_;
+    return rect.translated(step, step);
+}
+
+} // namespace ui

@@ -1,0 +1,104 @@
+#include "platform/view/Window.h"
+
+#include <qpa/qwindowsysteminterface.h>
+
+#include <QCoreApplication>
+
+#include "platform/core/Device.h"
+#include "platform/view/QuickWindow.h"
+
+namespace ui {
+namespace {
+
+/// A layer as large as the window that takes no touches itself.
+class Layer : public View {
+public:
+    Layer() { setStretch(FlexibleWidth | FlexibleHeight); }
+    View* hitTest(const QPointF& point) override {
+        View* hit = View::hitTest(point);
+        return hit == this ? nullptr : hit;
+    }
+};
+
+Window* made = nullptr;
+
+} // namespace
+
+Window& Window::shared() {
+    if (made) return *made;
+    made = new Window;
+    // The window has to go before the application does.
+    qAddPostRoutine([] { delete std::exchange(made, nullptr); });
+    return *made;
+}
+
+Window::Window()
+    : window_(std::make_unique<QuickWindow>(willDraw)),
+      screens_(window_->root()->add<Layer>()),
+      overlay_(window_->root()->add<Layer>()) {
+    window_->setPoints(screenSize());
+    QObject::connect(
+        window_.get(), &QQuickWindow::frameSwapped, window_.get(), [this] { firstFrame(); },
+        Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+}
+
+Window::~Window() = default;
+
+void Window::show(const QSizeF& points) {
+    platform::Device::current().screen = points;
+    window_->setPoints(points);
+    window_->resize(points.toSize());
+    window_->setMinimumSize((points / 2).toSize());
+    window_->show();
+}
+
+QSizeF Window::size() const { return window_->root()->size(); }
+
+void Window::setBackgroundColor(const QColor& color) { window_->setColor(color); }
+
+View* Window::rootView() const { return window_->root(); }
+
+View* Window::overlay() const { return overlay_; }
+
+void Window::touchBegan(const QPointF& at) { window_->sendTouch(QEvent::MouseButtonPress, at); }
+
+void Window::touchMoved(const QPointF& at) { window_->sendTouch(QEvent::MouseMove, at); }
+
+void Window::touchEnded(const QPointF& at) { window_->sendTouch(QEvent::MouseButtonRelease, at); }
+
+void Window::turnWheel(const QPointF& at, const QPointF& delta) {
+    touches().wheel(at, {delta, false});
+}
+
+void Window::pinch(const QPointF& center, double factor) {
+    touches().pinched(factor, center);
+    touches().pinchEnded();
+}
+
+QImage Window::picture(double scale) {
+    const QSize before = window_->size();
+    const QSize wanted = (size() * scale / window_->devicePixelRatio()).toSize();
+    const auto resize = [this](const QSize& size) {
+        if (size == window_->size()) return;
+        window_->resize(size);
+        QWindowSystemInterface::flushWindowSystemEvents();
+    };
+    resize(wanted);
+    window_->prepareFrame();
+    const QImage picture = window_->grabWindow();
+    resize(before);
+    return picture;
+}
+
+void Window::renderNow() {
+    window_->prepareFrame();
+    window_->grabWindow();
+}
+
+double Window::pixelsPerPoint() const { return window_->pixelsPerPoint(); }
+
+QQuickWindow* Window::quickWindow() const { return window_.get(); }
+
+TouchDispatcher& Window::touches() const { return window_->touches(); }
+
+} // namespace ui

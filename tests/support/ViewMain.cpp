@@ -1,0 +1,19 @@
+#include <gtest/gtest.h>
+
+#include <QGuiApplication>
+#include <QTemporaryDir>
+
+#include "platform/core/Files.h"
+
+/// For tests with a window: no screen, no graphics card, and a home folder of their own.
+int main(int count, char** arguments) {
+    testing::InitGoogleTest(&count, arguments);
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    qputenv("QT_QUICK_BACKEND", "software");
+    qunsetenv("QT_SCALE_FACTOR");
+    const QTemporaryDir home;
+    qputenv("XDG_RUNTIME_DIR", home.path().toUtf8());
+    platform::setHomeFolder(home.path());
+    QGuiApplication application(count, arguments);
+    return RUN_ALL_TESTS();
+}
