@@ -13,18 +13,20 @@ public:
     explicit Slider(const QRectF& frame = {});
 
     void setRange(double from, double to);
-    void setValue(double value, bool animated = false); // cut to the range; reports nothing
+    void setValue(double value); // cut to the range; reports nothing
     double value() const { return value_; }
     bool isDragging() const { return dragging_; }
     void setColors(const QColor& before, const QColor& after);
     void setThumb(const Image& normal, const Image& pressed = {});
     void setEnabled(bool enabled);
+    bool isEnabled() const { return enabled_; }
 
-    enum class Release { Inside, Outside, Cancelled };
     std::function<void()> onDown;
-    std::function<void(double value)> onChange; // continuously, while dragged
-    std::function<void(Release)> onRelease;
+    std::function<void(double value)> onChange;  // continuously, while dragged
+    std::function<void(double value)> onRelease; // wherever the finger is, or when it is taken away
 
+    bool takesTaps() const override { return true; }
+    bool takesDrags() const override { return true; }
     void touchBegan(const Touch& touch) override;
     void touchMoved(const Touch& touch) override;
     void touchEnded(const Touch& touch) override;
@@ -35,9 +37,13 @@ protected:
     void draw(QPainter& painter) override;
 
 private:
+    const Image& thumb() const;
+    double thumbCenter() const;
+
     double from_ = 0;
     double to_ = 1;
     double value_ = 0;
+    double grip_ = 0; // from the finger to the middle of the thumb
     bool dragging_ = false;
     bool enabled_ = true;
     QColor before_ = rgb(52, 149, 232);
@@ -46,27 +52,9 @@ private:
     Image pressedThumb_;
 };
 
-class Switch : public Control {
-public:
-    explicit Switch(const QPointF& origin = {});
-
-    void setOn(bool on, bool animated = false); // reports nothing
-    bool isOn() const { return on_; }
-    std::function<void(bool on)> onChange;
-
-    void touchEnded(const Touch& touch) override;
-
-protected:
-    bool draws() const override { return true; }
-    void draw(QPainter& painter) override;
-
-private:
-    bool on_ = false;
-};
-
 class SegmentedControl : public View {
 public:
-    SegmentedControl(const QRectF& frame, const QStringList& titles);
+    explicit SegmentedControl(const QRectF& frame = {}, const QStringList& titles = {});
 
     void setSelected(int index); // -1: none; reports nothing
     int selected() const { return selected_; }
@@ -74,11 +62,13 @@ public:
     void setFont(const QFont& font);
     std::function<void(int index)> onChange;
 
+    bool takesTaps() const override { return true; }
+    void touchBegan(const Touch&) override {}
     void touchEnded(const Touch& touch) override;
     QString shownText() const override { return titles_.join(' '); }
 
 protected:
-    bool draws() const override { return true; }
+    bool draws() const override { return !titles_.isEmpty(); }
     void draw(QPainter& painter) override;
 
 private:
@@ -129,30 +119,6 @@ private:
     QColor color_;
     int step_ = 0;
     platform::Timer timer_;
-};
-
-/// One or two wheels of rows. A reload keeps the picked row, cut to the new count.
-class PickerView : public View {
-public:
-    explicit PickerView(const QRectF& frame = {});
-
-    std::function<int()> wheels; // none: 1
-    std::function<int(int wheel)> rows;
-    std::function<QString(int wheel, int row)> title;
-    std::function<void(int wheel, int row)> onPick; // by hand, when the wheel has stopped
-
-    void reload();
-    void reload(int wheel);
-    void pick(int wheel, int row, bool animated = false); // reports nothing
-    int picked(int wheel) const;                          // -1 in an empty wheel
-    void setRowHeight(double height);
-
-    void layoutSubviews() override;
-
-private:
-    struct Wheel;
-    std::vector<Wheel*> wheels_;
-    double rowHeight_ = 32;
 };
 
 } // namespace ui

@@ -8,13 +8,13 @@
 
 namespace ui {
 
-class ScrollView;
+class TableView;
 
 /// What a refresh header and a load-more footer have in common: a band at the end of a list that
 /// is dragged into view, and the states it goes through.
 class RefreshBand : public View {
 public:
-    enum class State { Idle, Pulling, Refreshing, NoMoreData };
+    enum class State { Idle, Pulling, Refreshing, NoMoreData }; // pulling: letting go refreshes
 
     State state() const { return state_; }
     bool isRefreshing() const { return state_ == State::Refreshing; }
@@ -27,22 +27,35 @@ public:
 
     std::function<void()> onRefresh;
 
+    QString shownText() const override { return texts_[size_t(state_)]; }
+
 protected:
     explicit RefreshBand(double height);
 
     // For looks of its own, each after the band has done its part.
     virtual void setUp() {}                     // once, in the list
-    virtual void pulled(double /*fraction*/) {} // 1: letting go refreshes; may be more
+    virtual void pulled(double /*fraction*/) {} // of its height; 1: letting go refreshes
     virtual void stateChanged(State /*from*/) {}
 
     void setState(State state);
+    TableView* list() const { return list_; }
 
 private:
     friend class TableView;
+    virtual double pulledBy() const = 0; // points
+    virtual void willRefresh() {}
+    virtual void comeIntoView() {}
+
+    void attach(TableView& list);
+    void listMoved();
+    void letGo();
+    void refresh();
+
     State state_ = State::Idle;
     std::array<QString, 4> texts_;
     Label* label_;
-    ScrollView* list_ = nullptr;
+    double fraction_ = 0;
+    TableView* list_ = nullptr;
 };
 
 /// Above the first row.
@@ -50,6 +63,11 @@ class RefreshHeader : public RefreshBand {
 public:
     explicit RefreshHeader(double height = 54);
     void layoutSubviews() override;
+
+private:
+    double pulledBy() const override;
+    void willRefresh() override;
+    void comeIntoView() override;
 };
 
 /// Below the last row; seen while the list is dragged past its end.
@@ -64,6 +82,8 @@ protected:
     void stateChanged(State from) override;
 
 private:
+    double pulledBy() const override;
+
     ActivityIndicator* indicator_;
 };
 

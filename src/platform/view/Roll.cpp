@@ -30,13 +30,16 @@ Roll Roll::settle(double from, double velocity, double to) {
     return roll;
 }
 
-Roll Roll::release(double from, double velocity, Range range, bool bounces) {
+Roll Roll::release(double from, double velocity, Range range, bool bounces, double step) {
     const double outside = from - range.cut(from);
     // Thrown back inside fast enough, it passes the end instead of stopping there.
     const bool returns =
         outside * velocity < 0 && std::abs(velocity) > stiffness * std::abs(outside);
     if (outside != 0 && !returns) return settle(from, velocity, range.cut(from));
-    if (std::abs(velocity) <= crawl) return still(from);
+    const auto stepped = [&](double at) {
+        return step > 0 ? range.first + std::round((at - range.first) / step) * step : at;
+    };
+    if (std::abs(velocity) <= crawl) return settle(from, 0, range.cut(stepped(from)));
 
     Roll roll;
     roll.from_ = from;
@@ -44,7 +47,15 @@ Roll Roll::release(double from, double velocity, Range range, bool bounces) {
     roll.slides_ = roll.duration_ = std::log(std::abs(velocity) / crawl) / friction;
     roll.end_ = from + slide(velocity, roll.slides_);
     const double wall = velocity > 0 ? range.last : range.first;
-    if ((roll.end_ - wall) * velocity <= 0) return roll;
+    if ((roll.end_ - wall) * velocity <= 0) {
+        const double end = stepped(roll.end_);
+        // Too short a way to slow down on: the spring draws it there.
+        if ((end - from) * velocity <= 0 || std::abs(end - from) < step / 2)
+            return settle(from, 0, end);
+        roll.velocity_ *= (end - from) / (roll.end_ - from);
+        roll.end_ = end;
+        return roll;
+    }
 
     // The moment at which it gets to the end of the way.
     roll.slides_ = -std::log(1 - (wall - from) * friction / velocity) / friction;

@@ -1,6 +1,5 @@
 #include "platform/view/ScrollView.h"
 
-#include <QWheelEvent>
 #include <cmath>
 
 #include "platform/core/Clock.h"
@@ -18,7 +17,6 @@ using Seconds = std::chrono::duration<double>;
 
 constexpr double animationSeconds = 0.3;
 constexpr double wheelSeconds = 0.12;
-constexpr double wheelNotch = 60; // points
 
 /// Holds the subviews and moves. Not touched itself: what is beside them belongs to the scroll
 /// view.
@@ -39,12 +37,13 @@ struct ScrollView::Private {
     explicit Private(ScrollView& view) : view(view) {}
 
     Roll::Range range(Qt::Orientation direction) const {
+        const auto around = insets + heldOpen;
         if (direction == Qt::Horizontal) {
-            const double last = contentSize.width() + insets.right() - view.width();
-            return {-insets.left(), std::max(last, -insets.left())};
+            const double last = contentSize.width() + around.right() - view.width();
+            return {-around.left(), std::max(last, -around.left())};
         }
-        const double last = contentSize.height() + insets.bottom() - view.height();
-        return {-insets.top(), std::max(last, -insets.top())};
+        const double last = contentSize.height() + around.bottom() - view.height();
+        return {-around.top(), std::max(last, -around.top())};
     }
 
     bool moves(Qt::Orientation direction) const {
@@ -57,6 +56,7 @@ struct ScrollView::Private {
     }
 
     void moveTo(const QPointF& to);
+    void endsMoved();
     void updatePan();
 
     void dragged(PanGesture& gesture);
@@ -81,8 +81,10 @@ struct ScrollView::Private {
     QPointF offset;
     QSizeF contentSize;
     QMarginsF insets;
+    QMarginsF heldOpen;
     QSizeF laidOut;
     bool paging = false;
+    double step = 0;
     bool scrollable = true;
     bool bounces = true;
     Qt::Orientations alwaysBounces;
@@ -98,6 +100,7 @@ struct ScrollView::Private {
     platform::Timer arrival;
     platform::Living frames;
     bool telling = false; // inside didScroll()
+    bool newEnds = false; // since the movement began
 
     bool indicators = true;
     View* horizontal = nullptr;
@@ -155,14 +158,18 @@ void ScrollView::setOffset(const QPointF& offset, bool animated) {
 QPointF ScrollView::offset() const { return private_->offset; }
 
 void ScrollView::setInsets(const QMarginsF& insets) {
-    auto& p = *private_;
-    if (insets == p.insets) return;
-    p.insets = insets;
-    p.updatePan();
-    if (!isMoving() && p.cut(p.offset) != p.offset) p.letGo({});
+    private_->insets = insets;
+    private_->endsMoved();
 }
 
 QMarginsF ScrollView::insets() const { return private_->insets; }
+
+void ScrollView::setHeldOpen(const QMarginsF& room) {
+    private_->heldOpen = room;
+    private_->endsMoved();
+}
+
+void ScrollView::setStep(double step) { private_->step = step; }
 
 void ScrollView::scrollTo(const QRectF& rect, bool animated) {
     auto& p = *private_;
@@ -238,21 +245,20 @@ void ScrollView::touchEnded(const Touch&) {
 /// Also when the finger begins to drag: then it has been let go of already.
 void ScrollView::touchCancelled() { touchEnded({}); }
 
-void ScrollView::wheelEvent(QWheelEvent* event) {
+bool ScrollView::wheelTurned(const Wheel& wheel) {
     auto& p = *private_;
-    const bool smooth = !event->pixelDelta().isNull();
-    const QPointF by =
-        smooth ? QPointF(event->pixelDelta()) : QPointF(event->angleDelta()) * (wheelNotch / 120);
     const bool rolls = p.motion != Private::Motion::None;
     const QPointF from = rolls ? QPointF(p.x.end(), p.y.end()) : p.offset;
-    const QPointF to = p.cut(from - by);
-    if (!p.scrollable || p.dragging || to == from) return event->ignore();
-
-    event->accept();
-    if (smooth || p.paging) return setOffset(to, p.paging);
+    const QPointF to = p.cut(from - wheel.delta);
+    if (!p.scrollable || p.dragging || to == from) return false;
+    if (wheel.precise) {
+        setOffset(to);
+        return true;
+    }
     p.freeze();
     p.start(Private::Motion::Rolling, Roll::eased(p.offset.x(), to.x(), wheelSeconds),
             Roll::eased(p.offset.y(), to.y(), wheelSeconds));
+    return true;
 }
 
 void ScrollView::Private::moveTo(const QPointF& to) {
@@ -263,6 +269,15 @@ void ScrollView::Private::moveTo(const QPointF& to) {
     const bool outer = std::exchange(telling, true);
     view.didScroll();
     telling = outer;
+}
+
+void ScrollView::Private::endsMoved() {
+    updatePan();
+    if (view.isMoving()) {
+        newEnds = true;
+    } else if (cut(offset) != offset) {
+        letGo({});
+    }
 }
 
 void ScrollView::Private::updatePan() {
@@ -322,7 +337,7 @@ void ScrollView::Private::letGo(const QPointF& velocity) {
     const auto roll = [this](Qt::Orientation direction, double from, double speed, double size) {
         if (!moves(direction)) return Roll::still(from);
         if (paging) return Roll::page(from, speed, range(direction), size);
-        return Roll::release(from, speed, range(direction), bounces);
+        return Roll::release(from, speed, range(direction), bounces, step);
     };
     start(Motion::Rolling, roll(Qt::Horizontal, offset.x(), velocity.x(), view.width()),
           roll(Qt::Vertical, offset.y(), velocity.y(), view.height()));
@@ -332,6 +347,7 @@ void ScrollView::Private::start(Motion kind, const Roll& toX, const Roll& toY) {
     const double seconds = std::max(toX.duration(), toY.duration());
     if (kind == Motion::Rolling && seconds == 0) return;
     motion = kind;
+    newEnds = false;
     x = toX;
     y = toY;
     began = Clock::now();
@@ -366,6 +382,8 @@ void ScrollView::Private::arrive() {
     moveTo({x.end(), y.end()});
     const bool rolled = motion == Motion::Rolling;
     stop();
+    // It was on its way to a place that is no longer there.
+    if (std::exchange(newEnds, false) && cut(offset) != offset) return letGo({});
     if (rolled && view.onRest) view.onRest();
 }
 

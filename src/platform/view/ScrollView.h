@@ -46,11 +46,13 @@ public:
     void touchBegan(const Touch& touch) override;
     void touchEnded(const Touch& touch) override;
     void touchCancelled() override;
+    bool wheelTurned(const Wheel& wheel) override;
 
 protected:
-    virtual void didScroll();  // runs onScroll; lists lay out their rows here
-    virtual void didLetGo() {} // the finger has left, nothing rolls yet: insets may still change
-    void wheelEvent(QWheelEvent* event) override;
+    virtual void didScroll();                // runs onScroll; lists lay out their rows here
+    virtual void didLetGo() {}               // the finger has left, nothing rolls yet
+    void setHeldOpen(const QMarginsF& room); // shown past the ends, beside the insets
+    void setStep(double step);               // comes to rest at multiples of it
 
 private:
     struct Private;

@@ -8,18 +8,13 @@
 #include "platform/view/ImageView.h"
 #include "platform/view/Label.h"
 #include "platform/view/ScrollView.h"
+#include "platform/view/TableRows.h"
 
 namespace ui {
 
 class LoadMoreFooter;
 class RefreshHeader;
 class TableView;
-
-struct IndexPath {
-    int section = 0;
-    int row = 0;
-    auto operator<=>(const IndexPath&) const = default;
-};
 
 /// One row of a table. Reused by its identifier: whoever fills it sets everything.
 class TableCell : public View {
@@ -29,9 +24,8 @@ public:
 
     explicit TableCell(Style style = Style::Plain);
 
-    View* content() const {
-        return content_;
-    }                   // put own views here; it makes room for the accessory
+    /// Own views go here; it makes room for the accessory.
+    View* content() const { return content_; }
     Label* textLabel(); // made when first asked for, as are the next two
     Label* detailLabel();
     ImageView* imageView();
@@ -43,26 +37,38 @@ public:
 
     virtual void prepareForReuse() {}
     virtual void setHighlighted(bool highlighted);
-    virtual void setSelected(bool selected) { selected_ = selected; }
+    virtual void setSelected(bool selected);
     bool isSelected() const { return selected_; }
     virtual void setEditing(bool editing) { editing_ = editing; }
     bool isEditing() const { return editing_; }
     virtual void didLeaveScreen() {}
 
     void layoutSubviews() override;
+    void touchBegan(const Touch& touch) override;
+    void touchMoved(const Touch& touch) override;
+    void touchEnded(const Touch& touch) override;
+    void touchCancelled() override;
 
 private:
     friend class TableView;
+    void showHighlight();
+    void setSeparator(bool shown, double leftInset, const QColor& color);
+
+    TableView* table_ = nullptr;
     Style style_;
     View* content_;
     Label* textLabel_ = nullptr;
     Label* detailLabel_ = nullptr;
     ImageView* imageView_ = nullptr;
-    View* accessory_ = nullptr;
+    std::optional<Accessory> accessory_ = Accessory::None; // nothing: a view of one's own
+    View* accessoryView_ = nullptr;
     View* highlight_ = nullptr;
+    View* separator_ = nullptr;
     QColor highlightColor_ = rgb(217, 217, 217);
+    platform::Timer press_;
     QString identifier_;
     IndexPath indexPath_;
+    bool highlighted_ = false;
     bool selected_ = false;
     bool editing_ = false;
 };
@@ -152,10 +158,16 @@ public:
 
 protected:
     void didScroll() override;
+    void didLetGo() override;
 
 private:
+    friend class RefreshBand;
+    friend class TableCell;
+    void bandsChanged();
     TableCell* reusable(const QString& identifier);
     void adopt(TableCell* cell, const QString& identifier);
+    bool canHighlight(const TableCell& cell);
+    void tapped(TableCell& cell);
 
     struct Private;
     std::unique_ptr<Private> private_;

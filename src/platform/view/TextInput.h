@@ -2,7 +2,6 @@
 
 #include <functional>
 
-#include "platform/core/Signal.h"
 #include "platform/view/View.h"
 
 namespace ui {
@@ -18,36 +17,48 @@ public:
     QString text() const; // never null
     void setText(const QString& text);
     void setPlaceholder(const QString& placeholder, const QColor& color = rgb(199, 199, 205));
-    QString placeholder() const { return placeholder_; }
+    QString placeholder() const;
     void setFont(const QFont& font);
     void setTextColor(const QColor& color);
     void setKeyboard(Keyboard keyboard);
     void setReturnKey(ReturnKey key);
     void setEditable(bool editable);
 
-    void focus();
+    void focus(); // as soon as it is in the window
     void unfocus();
     bool isFocused() const;
 
-    /// A view of our own in place of the keyboard (emoji); null brings the keyboard back.
+    void insert(const QString& text); // as if typed: in place of the selection
+
+    /// A view in place of the keyboard (emoji), shown at the bottom of the window while this is
+    /// focused. It stays the caller's. Null brings the keyboard back.
     void setInputView(View* view);
+    View* inputView() const;
 
     // Asked before each change, typed, pasted or composed: positions are UTF-16 units.
     std::function<bool(int start, int length, const QString& replacement)> shouldChange;
-    std::function<void()> onChange;
+    std::function<void()> onChange; // not for what code sets
     std::function<void()> onBegin;
     std::function<void()> onEnd;
     std::function<bool()> onReturn; // true: the key does nothing else
 
-    QString shownText() const override { return text().isEmpty() ? placeholder_ : text(); }
+    QString shownText() const override;
+    bool takesTaps() const override { return true; }
+    bool takesDrags() const override { return isFocused(); } // they select
     void layoutSubviews() override;
+    void didMoveToWindow() override;
+    void touchBegan(const Touch&) override {}
     void touchEnded(const Touch& touch) override;
 
 protected:
     struct Private;
-    TextInput(const QRectF& frame, bool severalLines);
+    TextInput(const QRectF& frame, const QFont& font, bool severalLines);
+    virtual QMarginsF textMargins() const = 0;
+    virtual void textChanged() {} // by whomever
     std::unique_ptr<Private> private_;
-    QString placeholder_;
+
+private:
+    friend class InputPanel;
 };
 
 class TextField : public TextInput {
@@ -60,16 +71,43 @@ public:
     void setClearButton(bool shown); // while there is text
     void setLeftInset(double inset);
     void setAlignment(Alignment alignment);
+
+    void layoutSubviews() override;
+
+protected:
+    QMarginsF textMargins() const override;
+    void textChanged() override;
+
+private:
+    View* clear_ = nullptr;
+    double leftInset_ = 0;
 };
 
+/// Several lines. What doesn't fit is scrolled to while typing and with the wheel.
 class TextArea : public TextInput {
 public:
     explicit TextArea(const QRectF& frame = {}, const QString& placeholder = {},
                       const QFont& font = systemFont(14));
 
-    /// Grows with its text between two line counts; told the new height before it grows.
+    /// Grows with its text between two line counts.
     void setGrows(int fewestLines, int mostLines);
-    std::function<void(double height)> willChangeHeight;
+    std::function<void(double height)> willChangeHeight; // the new one, before it grows
+    double contentHeight() const;                        // of the whole text with its margins
+
+    void layoutSubviews() override;
+    bool wheelTurned(const Wheel& wheel) override;
+
+protected:
+    QMarginsF textMargins() const override { return {5, 8, 5, 8}; }
+    void textChanged() override;
+
+private:
+    void showCursor();
+    void scrollTo(double scrolled);
+
+    int fewestLines_ = 0;
+    int mostLines_ = 0;
+    double scrolled_ = 0;
 };
 
 /// A field with a magnifier. One that opens a screen instead of taking text says so.
@@ -78,38 +116,17 @@ public:
     explicit SearchField(const QRectF& frame = {}, const QString& placeholder = {});
 
     TextField* field() const { return field_; }
-    std::function<void(const QString&)> onSearch;
-    std::function<void()> onTapInstead; // when set, a tap runs this and no typing begins
+    std::function<void(const QString&)> onSearch; // the keyboard's search key
+    std::function<void()> onTapInstead;           // when set, a tap runs this and no typing begins
 
     void layoutSubviews() override;
     View* hitTest(const QPointF& point) override;
+    void touchBegan(const Touch&) override {}
     void touchEnded(const Touch& touch) override;
 
 private:
     TextField* field_;
-};
-
-/// The keyboard's place on the screen. With a hardware keyboard its height is 0, and the entry bars
-/// that follow it still come up.
-class InputPanel {
-public:
-    static InputPanel& shared();
-
-    platform::Signal<QRectF, double> willChangeFrame; // end frame in the window, seconds
-    platform::Signal<double> willHide;                // seconds
-
-    QRectF frame() const { return frame_; }
-    void setHardwareKeyboard(bool present); // false: a panel of 216 points is assumed. For tests
-    void dismiss();                         // whoever types stops
-
-private:
-    friend class TextInput;
-    void shown(TextInput* input);
-    void hidden(TextInput* input);
-
-    QRectF frame_;
-    bool hardware_ = true;
-    TextInput* input_ = nullptr;
+    View* magnifier_;
 };
 
 } // namespace ui

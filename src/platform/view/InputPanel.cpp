@@ -1,0 +1,58 @@
+#include "platform/view/InputPanel.h"
+
+#include "platform/view/Animation.h"
+#include "platform/view/TextInput.h"
+#include "platform/view/Window.h"
+
+namespace ui {
+namespace {
+constexpr double keyboardHeight = 216;
+constexpr double seconds = 0.25;
+} // namespace
+
+InputPanel& InputPanel::shared() {
+    static auto* panel = new InputPanel; // outlives every field
+    return *panel;
+}
+
+void InputPanel::setHardwareKeyboard(bool present) { hardware_ = present; }
+
+void InputPanel::dismiss() {
+    if (input_) input_->unfocus();
+}
+
+void InputPanel::show(TextInput* input) {
+    const bool appears = !input_;
+    input_ = input;
+    auto* own = input->inputView();
+    host(own);
+    const double height = own ? own->height() : hardware_ ? 0 : keyboardHeight;
+    const QSizeF screen = Window::shared().size();
+    const QRectF frame(0, screen.height() - height, screen.width(), height);
+    if (!appears && frame == frame_) return;
+    frame_ = frame;
+    willChangeFrame(frame, seconds);
+}
+
+void InputPanel::hide(TextInput* input) {
+    if (input != input_) return;
+    input_ = nullptr;
+    host(nullptr);
+    frame_.moveTop(frame_.bottom());
+    willHide(seconds);
+}
+
+void InputPanel::host(View* view) {
+    if (view == hosted_ && !hostedLife_.expired()) return;
+    // Its owner may have dropped it meanwhile; taking it out must not destroy it.
+    if (hosted_ && !hostedLife_.expired()) hosted_->removeFromSuperview().release();
+    hosted_ = view;
+    if (!view) return;
+    hostedLife_ = view->life();
+    const QSizeF screen = Window::shared().size();
+    view->setFrame(0, screen.height(), screen.width(), view->height());
+    Window::shared().rootView()->addSubview(view);
+    animate(seconds, [view, screen] { view->setBottom(screen.height()); });
+}
+
+} // namespace ui

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QRectF>
+
+#include "platform/core/Signal.h"
+
+namespace ui {
+
+class TextInput;
+class View;
+
+/// The keyboard's place on the screen. With a hardware keyboard its height is 0, and the entry bars
+/// that follow it still come up.
+class InputPanel {
+public:
+    static InputPanel& shared();
+
+    platform::Signal<QRectF, double> willChangeFrame; // end frame in the window, seconds
+    platform::Signal<double> willHide;                // seconds
+
+    QRectF frame() const { return frame_; }
+    void setHardwareKeyboard(bool present); // false: a panel of 216 points is assumed. For tests
+    void dismiss();                         // whoever types stops
+    TextInput* input() const { return input_; }
+
+private:
+    friend class TextInput;
+    void show(TextInput* input); // also when its input view has changed
+    void hide(TextInput* input);
+    void host(View* view);
+
+    QRectF frame_;
+    bool hardware_ = true;
+    TextInput* input_ = nullptr;
+    View* hosted_ = nullptr;
+    std::weak_ptr<const void> hostedLife_;
+};
+
+} // namespace ui

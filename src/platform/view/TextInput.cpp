@@ -1,0 +1,413 @@
+#include "platform/view/TextInput.h"
+
+#include <QPainter>
+#include <QQuickWindow>
+#include <algorithm>
+
+#include "platform/view/Button.h"
+#include "platform/view/InputPanel.h"
+#include "platform/view/Label.h"
+#include "platform/view/TextEditor.h"
+
+namespace ui {
+namespace {
+
+constexpr double clearButtonWidth = 24;
+
+struct Change {
+    int start;
+    int length;
+    QString replacement;
+};
+
+/// What was done to a text: the selection or the cursor tell which of several equal letters it was.
+Change changeBetween(const QString& before, const QString& now,
+                     const TextEditor::Selection& selection, int cursor) {
+    const int selected = selection.end - selection.start;
+    const auto rest = QStringView(before).mid(selection.end);
+    if (selected > 0 && now.startsWith(QStringView(before).left(selection.start)) &&
+        now.size() >= selection.start + rest.size() && now.endsWith(rest)) {
+        const auto typed = now.size() - selection.start - rest.size();
+        return {selection.start, selected, now.mid(selection.start, typed)};
+    }
+    int same = 0; // at the end, not beyond the cursor
+    const int mostSame = int(std::min(now.size() - cursor, before.size()));
+    while (same < mostSame && before[before.size() - 1 - same] == now[now.size() - 1 - same])
+        ++same;
+    int start = 0;
+    const int mostStart = int(std::min(now.size(), before.size())) - same;
+    while (start < mostStart && before[start] == now[start]) ++start;
+    return {start, int(before.size()) - same - start, now.mid(start, now.size() - same - start)};
+}
+
+} // namespace
+
+struct TextInput::Private {
+    Private(TextInput& view, bool severalLines) : view(view), severalLines(severalLines) {}
+
+    void makeEditor();
+    void showLook();
+    void showPlaceholder();
+    void edited();
+    void replace(const Change& change);
+    void accept(const QString& text);
+    void begin();
+    void end(bool handsOver = false);
+
+    TextInput& view;
+    bool severalLines;
+    std::unique_ptr<TextEditor> editor; // from when it is first seen
+    TextEditor::Look look;
+    Keyboard keyboard = Keyboard::Text;
+    ReturnKey returnKey = ReturnKey::Return;
+    QString text{""};
+    QString placeholder;
+    QColor placeholderColor;
+    Label* placeholderLabel = nullptr;
+    View* inputView = nullptr;
+
+    bool focused = false;
+    bool wantsFocus = false;
+    bool settingText = false;
+};
+
+TextInput::TextInput(const QRectF& frame, const QFont& font, bool severalLines)
+    : View(frame), private_(new Private(*this, severalLines)) {
+    private_->look.font = font;
+    setClips(true);
+}
+
+TextInput::~TextInput() {
+    InputPanel::shared().hide(this);
+    private_->focused = false; // what its editor tells on its way out concerns nobody
+    private_->settingText = true;
+}
+
+QString TextInput::text() const { return private_->text; }
+
+void TextInput::setText(const QString& text) {
+    auto& p = *private_;
+    if (text == p.text && !(p.editor && p.editor->isComposing())) return;
+    p.text = text.isNull() ? QString("") : text;
+    if (!p.editor) return;
+    p.settingText = true;
+    p.editor->setText(p.text);
+    p.editor->select({0, 0, int(p.text.size())});
+    p.settingText = false;
+    p.showPlaceholder();
+    textChanged();
+}
+
+void TextInput::setPlaceholder(const QString& placeholder, const QColor& color) {
+    private_->placeholder = placeholder;
+    private_->placeholderColor = color;
+    setNeedsLayout();
+}
+
+QString TextInput::placeholder() const { return private_->placeholder; }
+
+void TextInput::setFont(const QFont& font) {
+    private_->look.font = font;
+    private_->showLook();
+}
+
+void TextInput::setTextColor(const QColor& color) {
+    private_->look.color = color;
+    private_->showLook();
+}
+
+void TextInput::setKeyboard(Keyboard keyboard) {
+    private_->keyboard = keyboard;
+    private_->showLook();
+}
+
+void TextInput::setReturnKey(ReturnKey key) {
+    private_->returnKey = key;
+    private_->showLook();
+}
+
+void TextInput::setEditable(bool editable) {
+    if (!editable) unfocus();
+    private_->look.editable = editable;
+    private_->showLook();
+}
+
+void TextInput::focus() {
+    auto& p = *private_;
+    if (p.focused || !p.look.editable) return;
+    p.wantsFocus = !shownIn();
+    if (p.wantsFocus) return;
+    p.makeEditor();
+    p.editor->item().forceActiveFocus();
+    p.begin(); // also while the window itself has no focus
+}
+
+void TextInput::unfocus() {
+    private_->wantsFocus = false;
+    private_->end();
+}
+
+bool TextInput::isFocused() const { return private_->focused; }
+
+void TextInput::insert(const QString& text) {
+    auto& p = *private_;
+    const int end = int(p.text.size());
+    const auto at = p.editor ? p.editor->selection() : TextEditor::Selection{end, end, end};
+    const int start = at.start < at.end ? at.start : at.cursor;
+    p.replace({start, at.end > at.start ? at.end - at.start : 0, text});
+}
+
+void TextInput::setInputView(View* view) {
+    private_->inputView = view;
+    if (isFocused()) InputPanel::shared().show(this);
+}
+
+View* TextInput::inputView() const { return private_->inputView; }
+
+QString TextInput::shownText() const {
+    if (text().isEmpty()) return placeholder();
+    return private_->look.secure ? QString(text().size(), u'•') : text();
+}
+
+void TextInput::layoutSubviews() {
+    auto& p = *private_;
+    p.makeEditor();
+    const QRectF place = bounds().marginsRemoved(textMargins());
+    p.editor->item().setPosition(place.topLeft());
+    p.editor->item().setSize(place.size());
+    p.showPlaceholder();
+}
+
+void TextInput::didMoveToWindow() {
+    auto& p = *private_;
+    if (!shownIn()) return p.end();
+    if (p.wantsFocus) focus();
+}
+
+/// The editor gets presses itself: it has put the cursor there.
+void TextInput::touchEnded(const Touch& touch) {
+    if (contains(touch.position)) focus();
+}
+
+void TextInput::Private::makeEditor() {
+    if (editor) return;
+    editor = TextEditor::make(&view, severalLines);
+    showLook();
+    editor->setText(text);
+    editor->onText = [this] { edited(); };
+    editor->onReturn = [this] { return view.onReturn && view.onReturn(); };
+    editor->onFocus = [this](bool has) {
+        if (has) return begin();
+        // The next field ends this one; and a window in the background comes back to where it was.
+        const auto* window = view.window();
+        if (!window || !window->isActive()) return;
+        const auto* next = window->activeFocusItem();
+        if (next && dynamic_cast<TextInput*>(next->parentItem())) return;
+        end();
+    };
+    view.textChanged();
+}
+
+void TextInput::Private::showLook() {
+    if (!editor) return;
+    editor->setLook(look);
+    editor->setKeyboard(keyboard, returnKey);
+    view.setNeedsLayout();
+}
+
+void TextInput::Private::showPlaceholder() {
+    const bool shown = text.isEmpty() && !placeholder.isEmpty() && !editor->isComposing();
+    if (!shown && !placeholderLabel) return;
+    if (!placeholderLabel) {
+        placeholderLabel = view.add<Label>();
+        placeholderLabel->setTouchable(false);
+    }
+    placeholderLabel->setHidden(!shown);
+    placeholderLabel->setText(placeholder);
+    placeholderLabel->setFont(look.font);
+    placeholderLabel->setTextColor(placeholderColor);
+    placeholderLabel->setAlignment(look.alignment);
+    QRectF place = view.bounds().marginsRemoved(view.textMargins());
+    if (severalLines) place.setHeight(placeholderLabel->sizeThatFits(place.size()).height());
+    placeholderLabel->setFrame(place);
+}
+
+/// The editor has changed its text. Until the delegate has agreed, that isn't so.
+void TextInput::Private::edited() {
+    if (settingText) return;
+    const QString now = editor->text();
+    if (now == text) return showPlaceholder();
+    const QString before = text;
+    const auto selection = editor->selectionBefore();
+    const auto change = changeBetween(before, now, selection, editor->selection().cursor);
+    if (!view.shouldChange || view.shouldChange(change.start, change.length, change.replacement))
+        return accept(now);
+
+    settingText = true;
+    editor->setText(text);
+    // It may have set another text instead.
+    const int end = int(text.size());
+    editor->select(text == before ? selection : TextEditor::Selection{end, end, end});
+    settingText = false;
+    showPlaceholder();
+}
+
+void TextInput::Private::replace(const Change& change) {
+    if (view.shouldChange && !view.shouldChange(change.start, change.length, change.replacement))
+        return;
+    QString now = text;
+    now.replace(change.start, change.length, change.replacement);
+    if (editor) {
+        settingText = true;
+        editor->setText(now);
+        const int cursor = change.start + int(change.replacement.size());
+        editor->select({cursor, cursor, cursor});
+        settingText = false;
+    }
+    accept(now);
+}
+
+void TextInput::Private::accept(const QString& now) {
+    text = now;
+    if (editor) showPlaceholder();
+    view.textChanged();
+    if (view.onChange) view.onChange();
+}
+
+void TextInput::Private::begin() {
+    if (focused) return;
+    focused = true;
+    auto& panel = InputPanel::shared();
+    if (auto* other = panel.input()) other->private_->end(true);
+    panel.show(&view);
+    if (view.onBegin) view.onBegin();
+}
+
+void TextInput::Private::end(bool handsOver) {
+    if (!focused) return;
+    focused = false;
+    if (!handsOver) {
+        if (editor) editor->item().setFocus(false);
+        InputPanel::shared().hide(&view);
+    }
+    if (view.onEnd) view.onEnd();
+}
+
+// One line
+
+TextField::TextField(const QRectF& frame, const QString& placeholder, const QFont& font)
+    : TextInput(frame, font, false) {
+    setPlaceholder(placeholder);
+}
+
+void TextField::setSecure(bool secure) {
+    private_->look.secure = secure;
+    private_->showLook();
+}
+
+bool TextField::isSecure() const { return private_->look.secure; }
+
+void TextField::setClearButton(bool shown) {
+    if (shown == (clear_ != nullptr)) return;
+    if (!shown) {
+        std::exchange(clear_, nullptr)->removeFromSuperview();
+        return;
+    }
+    static const Image cross = Image::painted({14, 14}, [](QPainter& painter) {
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(rgb(199, 199, 205));
+        painter.drawEllipse(QRectF(0, 0, 14, 14));
+        painter.setPen(QPen(Qt::white, 1.2, Qt::SolidLine, Qt::RoundCap));
+        painter.drawLine(QPointF(4.7, 4.7), QPointF(9.3, 9.3));
+        painter.drawLine(QPointF(9.3, 4.7), QPointF(4.7, 9.3));
+    });
+    auto* button = add<Button>(QRectF(0, 0, clearButtonWidth, 0));
+    button->setImage(cross);
+    button->onTap = [this] { private_->replace({0, int(text().size()), ""}); };
+    clear_ = button;
+    textChanged();
+}
+
+void TextField::setLeftInset(double inset) {
+    leftInset_ = inset;
+    setNeedsLayout();
+}
+
+void TextField::setAlignment(Alignment alignment) {
+    private_->look.alignment = alignment;
+    private_->showLook();
+}
+
+void TextField::layoutSubviews() {
+    TextInput::layoutSubviews();
+    if (clear_) clear_->setFrame(width() - clearButtonWidth, 0, clearButtonWidth, height());
+}
+
+QMarginsF TextField::textMargins() const {
+    return {leftInset_, 0, clear_ ? clearButtonWidth : 0, 0};
+}
+
+void TextField::textChanged() {
+    if (clear_) clear_->setHidden(text().isEmpty());
+}
+
+// Several lines
+
+TextArea::TextArea(const QRectF& frame, const QString& placeholder, const QFont& font)
+    : TextInput(frame, font, true) {
+    setPlaceholder(placeholder);
+}
+
+void TextArea::setGrows(int fewestLines, int mostLines) {
+    fewestLines_ = fewestLines;
+    mostLines_ = mostLines;
+    setNeedsLayout();
+}
+
+double TextArea::contentHeight() const {
+    const auto margins = textMargins();
+    const auto& editor = private_->editor;
+    return (editor ? editor->contentHeight() : 0) + margins.top() + margins.bottom();
+}
+
+void TextArea::layoutSubviews() {
+    TextInput::layoutSubviews();
+    auto& editor = *private_->editor;
+    if (!editor.onCursor) editor.onCursor = [this] { showCursor(); };
+    textChanged();
+    scrollTo(scrolled_);
+}
+
+bool TextArea::wheelTurned(const Wheel& wheel) {
+    const double before = scrolled_;
+    scrollTo(scrolled_ - wheel.delta.y());
+    return scrolled_ != before;
+}
+
+void TextArea::textChanged() {
+    const auto& editor = private_->editor;
+    if (!editor || mostLines_ <= 0) return;
+    const auto margins = textMargins();
+    const double line = editor->contentHeight() / std::max(editor->lines(), 1);
+    const int lines = std::clamp(editor->lines(), fewestLines_, mostLines_);
+    const double needed = std::ceil(lines * line) + margins.top() + margins.bottom();
+    if (needed == height()) return;
+    if (willChangeHeight) willChangeHeight(needed);
+    setHeight(needed);
+}
+
+void TextArea::showCursor() {
+    const auto cursor = private_->editor->cursorRect();
+    const auto margins = textMargins();
+    const double room = height() - margins.top() - margins.bottom();
+    scrollTo(std::clamp(scrolled_, cursor.bottom() - room,
+                        std::max(cursor.top(), cursor.bottom() - room)));
+}
+
+void TextArea::scrollTo(double scrolled) {
+    scrolled_ = std::clamp(scrolled, 0.0, std::max(contentHeight() - height(), 0.0));
+    private_->editor->item().setY(textMargins().top() - scrolled_);
+}
+
+} // namespace ui
