@@ -126,7 +126,11 @@ quint64 HttpClient::send(const HttpRequest& request, Completion completion) {
     };
     listen();
     QObject::connect(running->reply, &QNetworkReply::uploadProgress, listen);
-    QObject::connect(running->reply, &QNetworkReply::downloadProgress, listen);
+    QObject::connect(running->reply, &QNetworkReply::downloadProgress,
+                     [listen, tell = request.onProgress](qint64 received, qint64 total) {
+                         listen();
+                         if (tell) tell(received, total);
+                     });
     QObject::connect(running->reply, &QNetworkReply::finished,
                      [=, this, reply = running->reply, accepted = request.accepted] {
                          finish(id, readAnswer(*reply, accepted));

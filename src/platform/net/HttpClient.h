@@ -26,7 +26,8 @@ struct HttpRequest {
     QString filePart;     // upload: name of the part that carries the file
     QString filePath;     //         read whole; a file that can't be read fails the request
     QStringList accepted; // content types; empty takes all
-    std::chrono::milliseconds timeout{30000}; // without any data
+    std::chrono::milliseconds timeout{30000};                      // without any data
+    std::function<void(qint64 received, qint64 total)> onProgress; // total is -1 while unknown
 };
 
 struct HttpAnswer {

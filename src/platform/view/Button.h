@@ -8,10 +8,11 @@
 
 namespace ui {
 
-/// Anything that can be pressed. Disabled or hidden it sends nothing.
+/// Anything that can be pressed. Disabled or hidden it sends nothing. One finger presses at a time:
+/// no two controls are ever held together.
 class Control : public View {
 public:
-    explicit Control(const QRectF& frame = {});
+    explicit Control(const QRectF& frame = {}) : View(frame) {}
 
     std::function<void()> onTap; // touch up inside
     std::function<void()> onDown;
@@ -22,10 +23,10 @@ public:
     bool isSelected() const { return selected_; }
     bool isHighlighted() const { return highlighted_; }
     void setHitMargin(double margin) { hitMargin_ = margin; } // takes touches around its bounds too
-    void setExclusiveTouch(bool exclusive) { exclusive_ = exclusive; }
-    void tap(); // as if touched
+    void tap();                                               // as if touched
 
     bool contains(const QPointF& point) const override;
+    bool takesTaps() const override { return true; }
     void touchBegan(const Touch& touch) override;
     void touchMoved(const Touch& touch) override;
     void touchEnded(const Touch& touch) override;
@@ -35,10 +36,12 @@ protected:
     virtual void stateChanged() {}
 
 private:
+    void setHighlighted(bool highlighted);
+    bool isNear(const QPointF& point) const;
+
     bool enabled_ = true;
     bool selected_ = false;
     bool highlighted_ = false;
-    bool exclusive_ = false;
     double hitMargin_ = 0;
 };
 
@@ -49,7 +52,7 @@ public:
     explicit Button(const QRectF& frame = {}, const QString& title = {},
                     const QFont& font = systemFont(15), const QColor& color = Qt::white);
 
-    // What a state doesn't have is taken from Normal.
+    // What a state doesn't have is taken from Normal; pressed, that is then shown fainter.
     void setTitle(const QString& title, State state = Normal);
     void setStyledTitle(const StyledText& title, State state = Normal);
     void setTitleColor(const QColor& color, State state = Normal);
@@ -60,22 +63,36 @@ public:
     void setTitleInsets(const QMarginsF& insets); // may be negative, as may the next
     void setImageInsets(const QMarginsF& insets);
 
-    QString title() const; // of the present state
+    QString title() const { return shownTitle().text(); } // of the present state
     QSizeF sizeThatFits(const QSizeF& available) const override;
     QString shownText() const override { return title(); }
 
 protected:
     bool draws() const override { return true; }
+    QRectF drawnArea() const override;
     void draw(QPainter& painter) override;
     void stateChanged() override { setNeedsDisplay(); }
 
 private:
-    State state() const;
+    struct Look { // of one state; what is null or invalid is absent
+        StyledText title;
+        bool isStyled = false;
+        QColor color;
+        Image image;
+        Image background;
+    };
+    struct Content {
+        QRectF image;
+        QRectF title;
+        TextLayout text;
+    };
+    const Look& look(bool (*has)(const Look&)) const;
+    StyledText shownTitle() const;
+    const Image& shownImage() const;
+    const Image& shownBackground() const;
+    Content content() const;
 
-    std::array<StyledText, 4> titles_;
-    std::array<QColor, 4> colors_;
-    std::array<Image, 4> images_;
-    std::array<Image, 4> backgrounds_;
+    std::array<Look, 4> looks_;
     QFont font_;
     Alignment alignment_ = Alignment::Center;
     QMarginsF titleInsets_;
