@@ -81,6 +81,9 @@ struct Completion {
     template <std::invocable<Output*, bool> Function>
     Completion(Function complete, std::function<void()> ended = {})
         : complete(std::move(complete)), ended(std::move(ended)) {}
+    template <class General> // what takes any answer takes this one
+    requires std::derived_from<Output, General> Completion(Completion<General> other)
+        : complete(std::move(other.complete)), ended(std::move(other.ended)) {}
 };
 
 class LXBaseCommand : public platform::Living {

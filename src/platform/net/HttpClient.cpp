@@ -36,7 +36,7 @@ QHttpPart part(const QString& disposition, const QByteArray& content) {
 /// Nothing when the file can't be read.
 std::unique_ptr<QHttpMultiPart> makeParts(const HttpRequest& request) {
     QFile file(request.filePath);
-    if (!file.open(QIODevice::ReadOnly)) return nullptr;
+    if (request.filePath.isEmpty() || !file.open(QIODevice::ReadOnly)) return nullptr;
     const auto content = file.readAll();
     if (file.error() != QFile::NoError) return nullptr;
 

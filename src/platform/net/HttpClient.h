@@ -20,14 +20,14 @@ struct HttpRequest {
     enum class Method { Get, Post, Upload };
 
     Method method = Method::Get;
-    QString url;          // scheme, host and path; the query is made from the fields
-    Fields headers;       // a null value leaves the header out, an empty one is sent empty
-    Fields fields;        // query of a GET, form of a POST, text parts of an upload
-    QString filePart;     // upload: name of the part that carries the file
-    QString filePath;     //         read whole; a file that can't be read fails the request
-    QStringList accepted; // content types; empty takes all
-    std::chrono::milliseconds timeout{30000};                      // without any data
-    std::function<void(qint64 received, qint64 total)> onProgress; // total is -1 while unknown
+    QString url{};          // scheme, host and path; the query is made from the fields
+    Fields headers{};       // a null value leaves the header out, an empty one is sent empty
+    Fields fields{};        // query of a GET, form of a POST, text parts of an upload
+    QString filePart{};     // upload: name of the part that carries the file
+    QString filePath{};     //         read whole; a file that can't be read fails the request
+    QStringList accepted{}; // content types; empty takes all
+    std::chrono::milliseconds timeout{30000};                        // without any data
+    std::function<void(qint64 received, qint64 total)> onProgress{}; // total is -1 while unknown
 };
 
 struct HttpAnswer {

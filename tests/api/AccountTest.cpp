@@ -1,0 +1,275 @@
+#include <sys/stat.h>
+
+#include "ApiTest.h"
+#include "api/DeviceIdentity.h"
+#include "api/LXBindPhoneCommand.h"
+#include "api/LXBindUserCommand.h"
+#include "api/LXChangePwdCommand.h"
+#include "api/LXChangeUserDataCommand.h"
+#include "api/LXCheckUserCommand.h"
+#include "api/LXFeedBackCommand.h"
+#include "api/LXIsCodeCommand.h"
+#include "api/LXLoginCommand.h"
+#include "api/LXLogoutCommand.h"
+#include "api/LXPostFeedBackCommand.h"
+#include "api/LXPushHitsCommand.h"
+#include "api/LXRegisterCommand.h"
+#include "api/LXSendCodeCommand.h"
+#include "api/LXStartupCommand.h"
+#include "api/LXSubmitTokenCommand.h"
+#include "api/LXTextCommand.h"
+#include "api/LXUploadAvatarCommand.h"
+#include "api/LXUserDataCommand.h"
+#include "platform/core/Clock.h"
+#include "platform/core/Notifications.h"
+
+namespace {
+
+using Sent = QMap<QString, QString>;
+
+class AccountTest : public ApiTest {
+protected:
+    QString token() const override { return pushToken_; }
+    UserDataCenter& user() { return UserDataCenter::defaultCenter(); }
+    QString userFile() { return platform::documentsFolder() + "/USERINFO.plist"; }
+    QVariantMap stored() { return platform::readPropertyList(userFile()).value_or(QVariantMap()); }
+
+    QString pushToken_;
+};
+
+TEST_F(AccountTest, EachRequestSendsItsFields) {
+    const Sent device{{"apptype", "21"},   {"appchg", "AppStore"}, {"appver", "2.1"},
+                      {"uuid", getUUID()}, {"sysver", "9.3"},      {"sysdev", "Phone 7"}};
+    const auto with = [&](Sent fields) {
+        fields.insert(device);
+        return fields;
+    };
+    user().uid = "42";
+    const struct {
+        QString request;
+        std::function<void(Completion<>)> send;
+        Sent fields;
+    } cases[] = {
+        {"POST /user/login",
+         [](auto done) {
+             LXLoginCommand().requestWithDictionary(
+                 {{"email", "joe"}, {"passwd", "a+b &=%中"}, {"title", "?"}}, std::move(done));
+         },
+         with({{"email", "joe"}, {"passwd", "a+b &=%中"}, {"isbind", "0"}})},
+        {"POST /user/register",
+         [](auto done) {
+             LXRegisterCommand().requestWithDictionary(
+                 {{"phone", "13800000000"}, {"isbind", 1}, {"openexptime", 1514764800}},
+                 std::move(done));
+         },
+         with({{"phone", "13800000000"}, {"isbind", "1"}, {"openexptime", "1514764800"}})},
+        {"POST /user/login/open",
+         [](auto done) {
+             LXBindUserCommand().requestWithDictionary({{"openid", "7"}, {"opentype", "qq"}},
+                                                       std::move(done));
+         },
+         {{"openid", "7"}, {"opentype", "qq"}}},
+        {"GET /user/info/my",
+         [](auto done) { LXUserDataCommand().getMyInfo(std::move(done)); },
+         {}},
+        {"GET /user/logout",
+         [](auto done) { LXLogoutCommand().requestWithComplete(std::move(done)); },
+         {}},
+        {"POST /user/check/sendcode",
+         [](auto done) { LXSendCodeCommand().requestWithPhone("138", "1", std::move(done)); },
+         {{"phone", "138"}, {"type", "1"}}},
+        {"POST /user/check/user",
+         [](auto done) { LXCheckUserCommand().requestWithEmail("138", std::move(done)); },
+         {{"email", "138"}}},
+        {"POST /user/check/iscode",
+         [](auto done) { LXIsCodeCommand().requestWithPhone("138", "0042", "1", std::move(done)); },
+         {{"phone", "138"}, {"code", "0042"}, {"type", "1"}}},
+        {"POST /user/account/phone",
+         [](auto done) {
+             LXBindPhoneCommand().startPostBindPhoneWith("138", "0042", 0, std::move(done));
+         },
+         {{"phone", "138"}, {"code", "0042"}, {"type", "0"}}},
+        {"POST /user/account/passwd",
+         [](auto done) { LXChangePwdCommand().requestWithPasswd("new", "t", std::move(done)); },
+         {{"passwd", "new"}, {"yaozi", "t"}}},
+        {"POST /user/info/add",
+         [](auto done) {
+             LXChangeUserDataCommand().requestWithUserInfo({{"year", "2018"}, {"spename", "法学"}},
+                                                           std::move(done));
+         },
+         {{"year", "2018"}}},
+        {"GET /misc/startup/get",
+         [](auto done) { LXStartupCommand::defaultCommand().requestWithComplete(std::move(done)); },
+         {{"year", "0"}}},
+        {"GET /misc/feedback/list",
+         [](auto done) { LXFeedBackCommand().getFeedBackListWithRefresh(true, std::move(done)); },
+         {{"skip", "0"}, {"psize", "10"}}},
+        {"POST /misc/feedback/add",
+         [](auto done) {
+             LXPostFeedBackCommand().PostFeedBackCommandWith({{"content", "好"}, {"contact", ""}},
+                                                             std::move(done));
+         },
+         {{"content", "好"},
+          {"contact", ""},
+          {"sysdev", "ios"},
+          {"sysver", "9.3.1"},
+          {"appver", "2.1"},
+          {"apptype", "21"},
+          {"syswlan", ""}}},
+        {"POST /misc/push/add",
+         [](auto done) {
+             LXSubmitTokenCommand().submitTokeInfo({{"uid", "42"}, {"year", QString()}},
+                                                   std::move(done));
+         },
+         with({{"uid", "42"}})},
+        {"GET /x.gif",
+         [](auto done) { LXPushHitsCommand().startPushHitsWith("17", "5", std::move(done)); },
+         {{"ct", "push"}, {"sid", "1"}, {"id", "17"}, {"type", "5"}, {"uid", "42"}, {"tid", "21"}}},
+        {"GET /x.gif",
+         [](auto done) {
+             LXPushHitsCommand().startStartStopWithDic({{"ct", "stop"}, {"id", "3"}, {"time", 12}},
+                                                       std::move(done));
+         },
+         {{"ct", "stop"}, {"id", "3"}, {"time", "12"}, {"tid", "21"}}},
+    };
+    for (const auto& [expected, send, fields] : cases) {
+        outcome(send);
+        const auto& request = requests_.last();
+        EXPECT_EQ(request.method + " " + request.path, expected);
+        auto sent = request.fields;
+        EXPECT_EQ(sent.remove("_t"), request.method == "GET");
+        EXPECT_EQ(sent, fields) << expected.toStdString();
+    }
+}
+
+TEST_F(AccountTest, FeedbackNamesTheNetworkAndThePushToken) {
+    pushToken_ = "00ff";
+    platform::Device::current().dataNetwork = platform::DataNetwork::None;
+    outcome(
+        [](auto done) { LXPostFeedBackCommand().PostFeedBackCommandWith({}, std::move(done)); });
+    EXPECT_EQ(requests_.last()["token"], "00ff");
+    EXPECT_EQ(requests_.last()["syswlan"], "无网络");
+}
+
+TEST_F(AccountTest, TheStartUpSwitchesAreOffUntilTheServiceSaysOtherwise) {
+    auto& startup = LXStartupCommand::defaultCommand();
+    startup.baseUrl = "http://" + host_; // it outlives other tests
+    const QMap<QByteArray, bool> cases{{R"({"iospay": 1})", true},   {R"({"iospay": "1"})", true},
+                                       {R"({"iospay": 2})", false},  {R"({"iospay": "0"})", false},
+                                       {R"({"iospay": {}})", false}, {"{}", false}};
+    EXPECT_FALSE(startup.output->iospay);
+    for (auto res = cases.begin(); res != cases.end(); ++res) {
+        answers_["/misc/startup/get"] = {.body = R"({"state": 1, "res": )" + res.key() + "}"};
+        outcome([&](auto done) { startup.requestWithComplete(std::move(done)); });
+        EXPECT_EQ(startup.output->iospay, *res) << res.key().toStdString();
+        EXPECT_FALSE(startup.output->myAdvObj);
+    }
+    answers_["/misc/startup/get"] = {
+        .body = R"({"state": 1, "res": {"ad": {"id": 5, "times": 4, "url": "u"}}})"};
+    outcome([&](auto done) { startup.requestWithComplete(std::move(done)); });
+    EXPECT_EQ(startup.output->myAdvObj->adsid, "5");
+    EXPECT_EQ(startup.output->myAdvObj->times, "4");
+}
+
+TEST_F(AccountTest, ASignInIsStoredBeforeAnybodySeesItAndOutlivesARestart) {
+    answers_["/user/login"] = {
+        .body = R"({"state": 1, "res": {"uid": 7, "uname": "小明", "isdone": "1", "year": 2018}})",
+        .headers = {{"Set-Cookie", "YFE_pfyp=secret; Max-Age=86400"}}};
+    int notices = 0;
+    platform::Living owner;
+    platform::observe(&owner, "UserDataCenterUpdateSuccessNotify", [&] { ++notices; });
+    bool wasSignedIn = false;
+    LXLoginCommand().requestWithDictionary({}, [&](auto*, bool) {
+        wasSignedIn = user().isLogined() && notices == 1 && tokenSubmits_ == 1;
+    });
+    waitFor([&] { return wasSignedIn; });
+
+    user() = {};
+    platform::CookieStore::shared().load();
+    EXPECT_FALSE(user().isLogined());
+    user().readUserDataFromFile();
+    EXPECT_TRUE(user().isLogined());
+    EXPECT_EQ(user().uid, "7");
+    EXPECT_EQ(user().isdone, 1);
+    EXPECT_FALSE(user().phone.isNull());
+    EXPECT_TRUE(user().subids.isNull());
+    for (const auto& path : {userFile(), platform::documentsFolder() + "/Cookies"}) {
+        struct stat status {};
+        ASSERT_EQ(stat(qPrintable(path), &status), 0);
+        EXPECT_EQ(status.st_mode & 0777, 0600u) << path.toStdString();
+    }
+
+    // Signing out ends it also when the service leaves the cookie where it is.
+    outcome([](auto done) { LXLogoutCommand().requestWithComplete(std::move(done)); });
+    EXPECT_FALSE(user().isLogined());
+    EXPECT_EQ(user().uname, "小明");
+}
+
+TEST_F(AccountTest, TheRecordTakesOverWhatIsToldAboutTheSameUser) {
+    user().updateUserDataToFileWith(
+        {{"uid", "7"}, {"phone", "138"}, {"schid", 5}, {"subids", "1"}});
+    user().updateUserDataToFileWith({{"uid", "7"}, {"year", "2018"}, {"unknown", "x"}});
+    EXPECT_EQ(user().phone, "138");
+    EXPECT_EQ(stored()["year"], "2018");
+    EXPECT_EQ(stored()["schid"], "5");
+    EXPECT_FALSE(stored().contains("unknown"));
+
+    user().updateUserDataToFileWith({{"schid", QVariant()}, {"year", QVariantMap()}});
+    EXPECT_FALSE(stored().contains("schid"));
+    EXPECT_EQ(stored()["year"], "2018");
+
+    user().updateUserDataToFileWith({{"uid", "8"}, {"uname", "b"}});
+    EXPECT_EQ(user().phone, "");
+    EXPECT_TRUE(user().subids.isNull());
+}
+
+TEST_F(AccountTest, SignedInMeansAUserAndACookie) {
+    const auto setCookie = [](const QByteArray& value) {
+        QNetworkCookie cookie("YFE_pfyp", value);
+        cookie.setDomain("127.0.0.1");
+        platform::CookieStore::shared().set(cookie);
+    };
+    user().uid = "7";
+    EXPECT_FALSE(user().isLogined());
+    setCookie("");
+    EXPECT_FALSE(user().isLogined());
+    setCookie("x");
+    EXPECT_TRUE(user().isLogined());
+    user().uid = " \n";
+    EXPECT_FALSE(user().isLogined());
+    user().uid = "7";
+    QFile::remove(serverConfigPath());
+    EXPECT_FALSE(user().isLogined());
+}
+
+TEST_F(AccountTest, DamagedFilesLeaveNobodySignedIn) {
+    for (const QByteArray content : {"", "rubbish", "<plist><dict><key>uid</key><string>7"}) {
+        platform::replaceFile(userFile(), content);
+        platform::replaceFile(platform::documentsFolder() + "/Cookies", content);
+        user() = {};
+        user().readUserDataFromFile();
+        platform::CookieStore::shared().load();
+        EXPECT_FALSE(user().isLogined());
+    }
+}
+
+TEST_F(AccountTest, APictureThatCannotBeKeptIsNotSent) {
+    const auto send = [](const QByteArray& jpeg) {
+        return [=](auto done) {
+            LXUploadAvatarCommand().startPostUploadAvatarWith(jpeg, std::move(done));
+        };
+    };
+    EXPECT_EQ(outcome(send("first")).join(' '), "ok");
+    EXPECT_EQ(requests_.last().files["fileData"], "first");
+    EXPECT_TRUE(requests_.last().body.contains("filename=\"1.jpg\""));
+    requests_.clear();
+
+    EXPECT_EQ(outcome(send({})).join(' '), "nothing");
+    const auto file = platform::documentsFolder() + "/FilesTemp/1.jpg";
+    QFile::remove(file);
+    QDir().mkpath(file); // no file can take the place of a folder
+    EXPECT_EQ(outcome(send("second")).join(' '), "nothing");
+    EXPECT_TRUE(requests_.isEmpty());
+}
+
+} // namespace

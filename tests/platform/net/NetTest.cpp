@@ -1,0 +1,224 @@
+#include <gtest/gtest.h>
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QJsonObject>
+#include <QTemporaryDir>
+
+#include "local-service/Http.h"
+#include "platform/core/Files.h"
+#include "platform/net/CookieStore.h"
+#include "platform/net/FileDownload.h"
+#include "platform/net/HttpClient.h"
+#include "platform/net/Reachability.h"
+
+using namespace platform;
+
+namespace {
+
+template <class Condition>
+void waitFor(Condition happened) {
+    while (!happened()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+}
+
+class NetTest : public testing::Test {
+protected:
+    NetTest() {
+        setHomeFolder(home_.path());
+        CookieStore::shared().load();
+        server_.listen(QHostAddress::LocalHost);
+        url_ = "http://127.0.0.1:" + QString::number(server_.serverPort());
+    }
+
+    HttpAnswer send(HttpRequest request) {
+        request.url = url_ + request.url;
+        std::optional<HttpAnswer> answer;
+        HttpClient::shared().send(request, [&](const HttpAnswer& received) { answer = received; });
+        EXPECT_FALSE(answer);
+        waitFor([&] { return answer.has_value(); });
+        return *answer;
+    }
+
+    QTemporaryDir home_;
+    QString url_;
+    local::Answer answer_;
+    QList<local::Request> requests_;
+    local::HttpServer server_{[this](const local::Request& request) {
+        requests_ << request;
+        return answer_;
+    }};
+};
+
+using HttpTest = NetTest;
+
+TEST_F(HttpTest, FieldsArriveAsTheyWereGiven) {
+    const Fields fields{{"a b", "1+1=2 & more"}, {"中", "文%20\n"}, {"", ""}};
+    const QMap<QString, QString> expected(std::map<QString, QString>(fields.begin(), fields.end()));
+    const auto file = home_.filePath("a.txt");
+    replaceFile(file, "content");
+    using Method = HttpRequest::Method;
+    for (const auto method : {Method::Get, Method::Post, Method::Upload}) {
+        send({.method = method, .url = "/x", .fields = fields, .filePart = "f", .filePath = file});
+        EXPECT_EQ(requests_.last().fields, expected) << int(method);
+    }
+    EXPECT_EQ(requests_.last().files["f"], "content");
+}
+
+TEST_F(HttpTest, RedirectsAreFollowed) {
+    answer_ = {.status = 302, .headers = {{"Location", "/next"}}};
+    auto answer = send({.url = "/first"});
+    EXPECT_FALSE(answer.ok); // it goes in circles
+    EXPECT_EQ(requests_.last().path, "/next");
+}
+
+TEST_F(HttpTest, ACancelledRequestIsNeverAnswered) {
+    auto& client = HttpClient::shared();
+    bool isAnswered = false;
+    const auto id = client.send({.url = url_}, [&](auto&) { isAnswered = true; });
+    client.cancel(id);
+    const auto early = client.send({.method = HttpRequest::Method::Upload, .filePath = "missing"},
+                                   [&](auto&) { isAnswered = true; });
+    client.cancel(early);
+    send({.url = "/"});
+    EXPECT_FALSE(isAnswered);
+}
+
+TEST_F(HttpTest, AnswersAreReadAsJson) {
+    const auto json = [](const QByteArray& body) { return HttpAnswer{.body = body}.json(); };
+    EXPECT_EQ(json("5"), 5);
+    EXPECT_EQ(json(R"({"a": []})")->toObject().keys(), QStringList("a"));
+    for (const QByteArray rubbish : {"", "1, 2", "{", "<html>"}) EXPECT_FALSE(json(rubbish));
+}
+
+using CookieTest = NetTest;
+
+TEST_F(CookieTest, ACookieWithoutAPathGoesEverywhereOnItsHost) {
+    QStringList seen;
+    Living owner;
+    auto& store = CookieStore::shared();
+    store.added.connect(&owner, [&](auto& cookie) { seen << "+" + cookie.value(); });
+    store.removed.connect(&owner, [&](auto& cookie) { seen << "-" + cookie.value(); });
+
+    answer_.headers = {{"Set-Cookie", "a=1; Expires=Wed, 01 Jan 2098 00:00:00 GMT"},
+                       {"Set-Cookie", "b=2; path=/deep"}};
+    send({.url = "/deep/er"});
+    send({.url = "/other"}); // sets them again, which is no event
+    EXPECT_EQ(requests_.last().headers["cookie"], "a=1");
+    EXPECT_EQ(store.value(QUrl(url_), "a"), "1");
+    EXPECT_TRUE(store.value(QUrl(url_), "b").isNull());
+
+    answer_.headers = {{"Set-Cookie", "a=; Max-Age=0"}};
+    send({.url = "/"});
+    EXPECT_TRUE(store.value(QUrl(url_), "a").isNull());
+    EXPECT_EQ(seen.join(' '), "+1 +2 -");
+}
+
+TEST_F(CookieTest, LastingCookiesOutliveARestart) {
+    answer_.headers = {{"Set-Cookie", "a=1; Max-Age=1000; HttpOnly"}, {"Set-Cookie", "b=2"}};
+    send({.url = "/deep/er"});
+    CookieStore::shared().load();
+    EXPECT_EQ(CookieStore::shared().value(QUrl(url_), "a"), "1");
+    EXPECT_TRUE(CookieStore::shared().value(QUrl(url_), "b").isNull());
+}
+
+class DownloadTest : public NetTest {
+protected:
+    DownloadTest() {
+        for (int i = 0; i < 300000; ++i) content_ += char('a' + i % 26);
+        answer_ = {.type = "video/mp4", .body = content_, .headers = {{"ETag", "\"1\""}}};
+    }
+
+    /// Starts the download and tells how it ended.
+    QString run(FileDownload& download) {
+        QString end;
+        Living owner;
+        download.finished.connect(&owner, [&] { end = "finished"; });
+        download.failed.connect(&owner, [&](auto&) { end = "failed"; });
+        download.start();
+        waitFor([&] { return !end.isNull(); });
+        EXPECT_FALSE(download.isRunning());
+        return end;
+    }
+    static QByteArray read(const QString& path) {
+        QFile file(path);
+        file.open(QIODevice::ReadOnly);
+        return file.readAll();
+    }
+
+    QByteArray content_;
+    QString path_ = home_.filePath("lesson.mp4");
+};
+
+TEST_F(DownloadTest, GoesOnWhereItWasCut) {
+    server_.setTrouble("", {.cutAt = 100000});
+    {
+        FileDownload download(url_, path_);
+        EXPECT_EQ(run(download), "failed");
+        EXPECT_EQ(download.received(), 100000);
+        EXPECT_EQ(download.total(), content_.size());
+        EXPECT_FALSE(QFile::exists(path_));
+    }
+    server_.clearTroubles();
+    replaceFile(path_, "an older file");
+    FileDownload again(url_, path_); // as after a restart
+    EXPECT_EQ(run(again), "finished");
+    EXPECT_EQ(requests_.last().headers["range"], "bytes=100000-");
+    EXPECT_EQ(requests_.last().headers["if-range"], "\"1\"");
+    EXPECT_EQ(read(path_), content_);
+    EXPECT_EQ(QDir(home_.path()).entryList({"lesson*"}), QStringList("lesson.mp4"));
+}
+
+TEST_F(DownloadTest, WhatCannotBeAPartOfTheFileIsDropped) {
+    for (const auto size : {content_.size(), content_.size() + 5}) {
+        replaceFile(path_ + ".part", (content_ + "extra").left(size));
+        FileDownload download(url_, path_);
+        EXPECT_EQ(run(download), "finished");
+        EXPECT_EQ(read(path_), content_);
+    }
+}
+
+TEST_F(DownloadTest, ErrorsAreNoContent) {
+    replaceFile(path_ + ".part", content_.left(1000));
+    answer_ = {.status = 404, .body = "not found"};
+    FileDownload download(url_, path_);
+    EXPECT_EQ(run(download), "failed");
+    EXPECT_EQ(read(path_ + ".part"), content_.left(1000));
+
+    FileDownload nowhere(url_, "/dev/full/lesson.mp4");
+    answer_ = {.body = content_};
+    EXPECT_EQ(run(nowhere), "failed");
+}
+
+TEST_F(DownloadTest, PausesAndCancels) {
+    FileDownload download(url_, path_);
+    Living owner;
+    bool isPaused = false;
+    download.progressed.connect(&owner, [&] {
+        if (std::exchange(isPaused, true)) return;
+        download.pause();
+    });
+    download.start();
+    waitFor([&] { return isPaused; });
+    EXPECT_FALSE(download.isRunning());
+    EXPECT_EQ(QFileInfo(path_ + ".part").size(), download.received());
+    download.cancel();
+    EXPECT_EQ(QDir(home_.path()).entryList({"lesson*"}), QStringList());
+}
+
+TEST(Reachability, TellsEverybodyAndTheOneHandler) {
+    auto& reachability = Reachability::shared();
+    reachability.set(Reach::Wifi);
+    int told = 0, handled = 0;
+    Living owner;
+    reachability.changed.connect(&owner, [&](Reach) { ++told; });
+    reachability.setHandler([&](Reach) { handled = 100; });
+    reachability.setHandler([&](Reach) { ++handled; });
+    reachability.set(Reach::Cellular);
+    reachability.set(Reach::Cellular);
+    reachability.set(Reach::None);
+    EXPECT_EQ(told, 2);
+    EXPECT_EQ(handled, 2);
+    EXPECT_FALSE(reachability.isReachable());
+}
+
+} // namespace
