@@ -62,16 +62,18 @@ void Animator::pause(const std::function<void()>& changes) {
 
 void Animator::moved(View* view, View::Moving what) {
     const auto target = view->target(what);
+    const auto running = std::ranges::find_if(
+        moves_, [&](const Move& move) { return move.view == view && move.what == what; });
+    if (running != moves_.end()) {
+        // A layout pass that sets the same place again lets the view go on to it.
+        if (running->to == target && !recording_) return;
+        moves_.erase(running);
+    }
     const auto seen = view->seen(what);
-    if (view->animated_) stop(view, what);
     if (!recording_ || !view->window() || seen == target) return view->setSeen(what, target);
     view->animated_ = true;
     moves_.push_back({view, what, seen, target, *recording_});
     view->window()->update();
-}
-
-void Animator::stop(View* view, View::Moving what) {
-    std::erase_if(moves_, [&](const Move& move) { return move.view == view && move.what == what; });
 }
 
 void Animator::forget(View* view) {

@@ -38,8 +38,6 @@ private:
         View::Numbers to;
         Recording time;
     };
-    void stop(View* view, View::Moving what);
-
     const Recording* recording_ = nullptr;
     std::vector<Move> moves_;
 };

@@ -9,19 +9,13 @@
 
 namespace ui {
 
+class BarContent;
 class NavigationStack;
+class PanGesture;
 class Screen;
 class TabBar;
+class Transition;
 using ScreenRef = std::shared_ptr<Screen>;
-
-/// What a navigation bar shows for a screen. Views are owned by the bar once set.
-struct NavigationItem {
-    QString title;
-    View* titleView = nullptr; // in place of the title
-    std::vector<View*> left;   // in place of the back button
-    std::vector<View*> right;  // from the right edge inwards
-    bool hidesBack = false;
-};
 
 /// One page of the application with its view. Life cycle: loadView, viewDidLoad (both when the view
 /// is first asked for), viewWillAppear, viewDidLayout, viewDidAppear, viewWillDisappear,
@@ -36,7 +30,7 @@ public:
 
     View* view(); // loads it
     bool isLoaded() const { return view_ != nullptr; }
-    bool isShown() const { return shown_; }
+    bool isShown() const { return phase_ == Phase::Appearing || phase_ == Phase::Shown; }
 
     virtual void loadView(); // makes the root view with setView(); an empty one by default
     virtual void viewDidLoad() {}
@@ -46,32 +40,33 @@ public:
     virtual void viewWillDisappear(bool /*animated*/) {}
     virtual void viewDidDisappear(bool /*animated*/) {}
 
-    // In a navigation stack
+    // In a navigation stack. The screen owns the views that it puts into the bar.
     NavigationStack* navigation() const { return navigation_; }
-    QString title() const { return item_.title; }
+    QString title() const { return title_; }
     void setTitle(const QString& title);
-    const NavigationItem& navigationItem() const { return item_; }
-    void setTitleView(View* view);
-    void setLeftItems(std::vector<View*> items);
-    void setRightItems(std::vector<View*> items);
-    void setHidesBack(bool hides);
+    void setTitleView(View* view);                // in place of the title; null: the title is back
+    void setLeftItems(std::vector<View*> items);  // in place of the back button
+    void setRightItems(std::vector<View*> items); // from the right edge inwards
+    void setHidesBack(bool hides);                // no swiping back either
     bool hidesTabBarWhenPushed = false;
-    virtual bool goesBack() { return true; } // the back button asks; false: the screen stays
+    /// Asked when the student goes back by button or swipe, not by pop(). False: the screen stays.
+    virtual bool goesBack() { return true; }
 
-    // Over other screens. One at a time: a second one is refused while the first is up, and waits
-    // while the first is on its way out.
+    /// Over all other screens. One at a time: a second one is refused (false, and `done` isn't
+    /// called) while the first is up, and waits while the first is on its way out.
     bool present(ScreenRef screen, bool animated = true, std::function<void()> done = {});
-    void dismiss(bool animated = true,
-                 std::function<void()> done = {}); // what it presents, or itself
-    Screen* presented() const { return presented_.get(); }
-    Screen* presenting() const { return presenting_; }
+    /// What is presented over this screen, or else the presented screen that this one is part of.
+    /// `done` is called later, also when there was nothing to dismiss.
+    void dismiss(bool animated = true, std::function<void()> done = {});
+    Screen* presented() const;  // over this screen and those around it
+    Screen* presenting() const; // what this screen, or the one that it is part of, lies over
 
     /// Shows one of its views over the whole window, turned a quarter to the left or the right, and
     /// puts it back. The view itself goes on as it is.
     enum class Turn { Upright, Left, Right };
     void showFullScreen(View* view, Turn turn, bool animated = true);
     void leaveFullScreen(bool animated = true);
-    View* fullScreenView() const { return fullScreen_; }
+    View* fullScreenView() const;
 
 protected:
     void setView(View* view); // owned by the screen
@@ -80,19 +75,40 @@ private:
     friend class NavigationStack;
     friend class TabScreen;
     friend class Window;
+    enum class Phase { Hidden, Appearing, Shown, Disappearing };
+    struct Presentation; // of another screen by this one
+    struct FullScreen;
+
+    // What whoever shows a screen calls, in this order
     void appear(bool animated);
+    void place(const QRectF& frame);
     void didAppear(bool animated);
     void disappear(bool animated);
     void didDisappear(bool animated);
-    virtual std::vector<Screen*> visibleChildren() const { return {}; }
 
-    Owned<> view_;
-    bool shown_ = false;
-    NavigationItem item_;
+    // Of screens that show others
+    virtual Screen* visibleChild() const { return nullptr; }
+    virtual void placeChildren() {}
+    virtual void settle() {} // ends what still moves
+
+    Screen* outermost() const;
+    Screen* frontmost();
+    void takeOut(); // of the tree of views
+    BarContent& bar();
+    void startPresenting(ScreenRef screen, bool animated, std::function<void()> done);
+    void startDismissing(bool animated);
+    void dropPresented();
+
+    View* view_ = nullptr;
+    Phase phase_ = Phase::Hidden;
+    QSizeF placed_{-1, -1};
+    Screen* parent_ = nullptr; // the stack or the tabs that it is part of
     NavigationStack* navigation_ = nullptr;
-    ScreenRef presented_;
+    QString title_;
+    Owned<BarContent> bar_;
+    std::unique_ptr<Presentation> presentation_;
     Screen* presenting_ = nullptr;
-    View* fullScreen_ = nullptr;
+    std::unique_ptr<FullScreen> fullScreen_;
 };
 
 /// The look of a navigation bar.
@@ -121,27 +137,34 @@ public:
     void setScreens(std::vector<ScreenRef> screens, bool animated = false);
 
     void setBarHidden(bool hidden, bool animated = false);
-    bool isBarHidden() const { return barHidden_; }
+    bool isBarHidden() const;
     void setBarLook(const BarLook& look);
     static BarLook& defaultLook();   // of the stacks made from now on
     void setEdgeSwipe(bool enabled); // swipe from the left edge to go back
-    bool hasEdgeSwipe() const { return edgeSwipe_; }
+    bool hasEdgeSwipe() const;
     void tapBack(); // what the back button does
 
     void loadView() override;
-    void viewDidLayout() override;
 
 private:
     friend class Screen;
     friend class TabScreen;
-    std::vector<Screen*> visibleChildren() const override { return {top()}; }
-    void updateBar(bool animated);
-
+    class Page;
+    struct Change;
     struct Private;
+
+    Screen* visibleChild() const override { return top(); }
+    void placeChildren() override;
+    void settle() override;
+    void adopt(const ScreenRef& screen);
+    void letGo(const std::vector<ScreenRef>& screens);
+    void change(const std::shared_ptr<Change>& change);
+    bool begin(const std::shared_ptr<Change>& change);
+    void end(const Change& change);
+    void swiped(PanGesture& pan);
+
     std::unique_ptr<Private> private_;
     std::vector<ScreenRef> screens_;
-    bool barHidden_ = false;
-    bool edgeSwipe_ = true;
 };
 
 /// Screens side by side, one shown at a time, chosen in a bar at the bottom.
@@ -165,11 +188,12 @@ public:
     void setColors(const QColor& normal, const QColor& selected);
 
     void loadView() override;
-    void viewDidLayout() override;
 
 private:
     friend class NavigationStack;
-    std::vector<Screen*> visibleChildren() const override { return {selectedScreen()}; }
+    Screen* visibleChild() const override { return selectedScreen(); }
+    void placeChildren() override;
+    void showSelected(const ScreenRef& from);
 
     std::vector<Tab> tabs_;
     int selected_ = 0;

@@ -4,6 +4,7 @@
 
 #include <QCoreApplication>
 
+#include "platform/core/Clock.h"
 #include "platform/core/Device.h"
 #include "platform/view/QuickWindow.h"
 
@@ -11,9 +12,9 @@ namespace ui {
 namespace {
 
 /// A layer as large as the window that takes no touches itself.
-class Layer : public View {
+class Clear : public View {
 public:
-    Layer() { setStretch(FlexibleWidth | FlexibleHeight); }
+    Clear() { setStretch(FlexibleWidth | FlexibleHeight); }
     View* hitTest(const QPointF& point) override {
         View* hit = View::hitTest(point);
         return hit == this ? nullptr : hit;
@@ -32,10 +33,8 @@ Window& Window::shared() {
     return *made;
 }
 
-Window::Window()
-    : window_(std::make_unique<QuickWindow>(willDraw)),
-      screens_(window_->root()->add<Layer>()),
-      overlay_(window_->root()->add<Layer>()) {
+Window::Window() : window_(std::make_unique<QuickWindow>(willDraw)) {
+    for (View*& layer : layers_) layer = window_->root()->add<Clear>();
     window_->setPoints(screenSize());
     QObject::connect(
         window_.get(), &QQuickWindow::frameSwapped, window_.get(), [this] { firstFrame(); },
@@ -58,7 +57,31 @@ void Window::setBackgroundColor(const QColor& color) { window_->setColor(color);
 
 View* Window::rootView() const { return window_->root(); }
 
-View* Window::overlay() const { return overlay_; }
+void Window::turnDialogs(double degrees) {
+    View* dialogs = layer(Layer::Dialogs);
+    dialogs->setRotation(degrees);
+    dialogs->setFrame(rootView()->bounds());
+}
+
+void Window::setRoot(ScreenRef screen) {
+    const auto old = std::exchange(root_, screen);
+    if (old) {
+        old->dropPresented();
+        old->disappear(false);
+        old->didDisappear(false);
+        old->takeOut();
+        platform::later([old] {}); // what replaced it may be one of its own callbacks
+    }
+    if (!screen || root_ != screen) return;
+    View* screens = layer(Layer::Screens);
+    screens->addSubview(screen->view());
+    screen->appear(false);
+    if (root_ != screen) return;
+    screen->place(screens->bounds());
+    screen->didAppear(false);
+}
+
+Screen* Window::topScreen() const { return root_ ? root_->frontmost() : nullptr; }
 
 void Window::touchBegan(const QPointF& at) { window_->sendTouch(QEvent::MouseButtonPress, at); }
 

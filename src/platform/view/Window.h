@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QImage>
+#include <array>
 #include <memory>
 
 #include "platform/core/Signal.h"
@@ -27,8 +28,11 @@ public:
     Screen* root() const { return root_.get(); }
     Screen* topScreen() const; // the one that the student sees in front
 
-    View* rootView() const; // everything in the window
-    View* overlay() const;  // for views that lie over all screens
+    View* rootView() const;                                 // everything in the window
+    View* overlay() const { return layer(Layer::Overlay); } // for views that lie over all screens
+    enum class Layer { Screens, FullScreen, Overlay, Dialogs };
+    View* layer(Layer layer) const { return layers_[size_t(layer)]; }
+    void turnDialogs(double degrees); // to be read by who holds the screen that way
 
     // Touches as if made by a finger, in points. For tests; real ones take the same way.
     void touchBegan(const QPointF& at);
@@ -49,8 +53,7 @@ public:
 private:
     Window();
     std::unique_ptr<QuickWindow> window_;
-    View* screens_;
-    View* overlay_;
+    std::array<View*, 4> layers_;
     ScreenRef root_;
 };
 

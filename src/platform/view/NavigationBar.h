@@ -1,0 +1,61 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "platform/view/Button.h"
+#include "platform/view/Label.h"
+#include "platform/view/Screen.h"
+
+namespace ui {
+
+/// What the bar shows for one screen: back button or own items, title or own view, right items.
+class BarContent : public View {
+public:
+    BarContent();
+
+    void setTitle(const QString& title);
+    void setTitleView(View* view);
+    void setLeftItems(std::vector<View*> items);
+    void setRightItems(std::vector<View*> items);
+    void setHidesBack(bool hides);
+    bool hidesBack() const { return hidesBack_; }
+
+    void setLook(const BarLook& look);
+    void setCanGoBack(bool can, std::function<void()> back);
+
+    void layoutSubviews() override;
+
+private:
+    void replace(std::vector<View*>& items, std::vector<View*> by);
+    void updateBack();
+
+    Button* back_;
+    Label* title_;
+    View* titleView_ = nullptr;
+    std::vector<View*> left_;
+    std::vector<View*> right_;
+    bool canGoBack_ = false;
+    bool hidesBack_ = false;
+};
+
+/// The bar of a navigation stack, the status band included.
+class NavigationBar : public View {
+public:
+    explicit NavigationBar(const BarLook& look);
+
+    void setLook(const BarLook& look);
+    const BarLook& look() const { return look_; }
+    // The screens own their contents.
+    void put(BarContent* content);
+    void keepOnly(const BarContent* content); // null: none
+
+    void layoutSubviews() override;
+
+private:
+    BarLook look_;
+    View* room_; // below the status band
+    View* line_;
+};
+
+} // namespace ui

@@ -1,0 +1,112 @@
+#include "platform/view/Screen.h"
+
+#include "platform/view/NavigationBar.h"
+#include "platform/view/Presentation.h"
+#include "platform/view/Window.h"
+
+namespace ui {
+
+Screen::Screen() = default;
+
+Screen::~Screen() {
+    if (!view_) return;
+    view_->removeFromSuperview().release();
+    Owned<>(view_).reset();
+}
+
+View* Screen::view() {
+    if (view_) return view_;
+    loadView();
+    if (!view_) setView(new View);
+    viewDidLoad();
+    return view_;
+}
+
+void Screen::loadView() { setView(new View({{0, 0}, screenSize()})); }
+
+void Screen::setView(View* view) {
+    takeOut();
+    Owned<>(std::exchange(view_, view)).reset();
+}
+
+void Screen::takeOut() {
+    if (view_) view_->removeFromSuperview().release();
+}
+
+// Life cycle. A callback may well show another screen, so each step looks where it is.
+
+void Screen::appear(bool animated) {
+    if (isShown()) return;
+    const auto self = shared_from_this();
+    view();
+    phase_ = Phase::Appearing;
+    viewWillAppear(animated);
+    if (phase_ != Phase::Appearing) return;
+    if (Screen* child = visibleChild()) child->appear(animated);
+}
+
+void Screen::place(const QRectF& frame) {
+    view()->setFrame(frame);
+    if (frame.size() != placed_) {
+        placed_ = frame.size();
+        viewDidLayout();
+    }
+    placeChildren();
+}
+
+void Screen::didAppear(bool animated) {
+    if (phase_ != Phase::Appearing) return;
+    const auto self = shared_from_this();
+    phase_ = Phase::Shown;
+    viewDidAppear(animated);
+    if (phase_ != Phase::Shown) return;
+    if (Screen* child = visibleChild()) child->didAppear(animated);
+}
+
+void Screen::disappear(bool animated) {
+    if (!isShown()) return;
+    const auto self = shared_from_this();
+    phase_ = Phase::Disappearing;
+    leaveFullScreen(false);
+    settle();
+    viewWillDisappear(animated);
+    if (phase_ != Phase::Disappearing) return;
+    if (Screen* child = visibleChild()) child->disappear(animated);
+}
+
+void Screen::didDisappear(bool animated) {
+    if (phase_ != Phase::Disappearing) return;
+    const auto self = shared_from_this();
+    phase_ = Phase::Hidden;
+    viewDidDisappear(animated);
+    if (phase_ != Phase::Hidden) return;
+    if (Screen* child = visibleChild()) child->didDisappear(animated);
+}
+
+Screen* Screen::outermost() const {
+    auto* screen = const_cast<Screen*>(this);
+    while (screen->parent_) screen = screen->parent_;
+    return screen;
+}
+
+// In the bar
+
+BarContent& Screen::bar() {
+    if (!bar_) bar_.reset(new BarContent);
+    return *bar_;
+}
+
+void Screen::setTitle(const QString& title) {
+    title_ = title;
+    bar().setTitle(title);
+}
+
+void Screen::setTitleView(View* view) { bar().setTitleView(view); }
+
+void Screen::setLeftItems(std::vector<View*> items) { bar().setLeftItems(std::move(items)); }
+
+void Screen::setRightItems(std::vector<View*> items) { bar().setRightItems(std::move(items)); }
+
+void Screen::setHidesBack(bool hides) { bar().setHidesBack(hides); }
+
+} // namespace ui

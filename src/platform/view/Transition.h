@@ -1,0 +1,53 @@
+#pragma once
+
+#include <functional>
+#include <utility>
+
+#include "platform/core/Clock.h"
+#include "platform/view/Animation.h"
+#include "platform/view/TouchDispatcher.h"
+#include "platform/view/Window.h"
+
+namespace ui {
+
+/// One screen takes the place of another. While that is seen, touches wait. It ends exactly once:
+/// when it has been seen, or at once when something else has to happen.
+class Transition : public platform::Living {
+public:
+    ~Transition() {
+        if (end_) Window::shared().touches().unblock();
+    }
+
+    /// Before the first callback, so that whatever that starts finds this one and ends it.
+    void begin(std::function<void()> end) {
+        finish();
+        end_ = std::move(end);
+        ++number_;
+        Window::shared().touches().block();
+    }
+
+    void run(double seconds, const std::function<void()>& changes) {
+        if (seconds <= 0) {
+            withoutAnimation(changes);
+            return finish();
+        }
+        animate(seconds, changes, weakly(this, [this, number = number_] {
+                    if (number == number_) finish();
+                }));
+    }
+
+    void finish() {
+        if (!end_) return;
+        Window::shared().touches().unblock();
+        std::exchange(end_, {})();
+    }
+
+    bool isRunning() const { return bool(end_); }
+    int number() const { return number_; } // of the latest one
+
+private:
+    std::function<void()> end_;
+    int number_ = 0;
+};
+
+} // namespace ui
