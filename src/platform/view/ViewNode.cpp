@@ -59,11 +59,11 @@ void ViewNode::build(const Background& background, int corner) {
     if (!background.isVisible()) return;
 
     group_ = new QSGNode;
-    prependChildNode(group_);
     if (background.isPlain()) {
         plain_ = window_->createRectangleNode();
         plain_->setColor(background.color);
-        return group_->appendChildNode(plain_);
+        group_->appendChildNode(plain_);
+        return prependChildNode(group_);
     }
 
     const int side = 2 * corner + 1;
@@ -76,6 +76,7 @@ void ViewNode::build(const Background& background, int corner) {
     painter.end();
     corners_.reset(window_->createTextureFromImage(image, QQuickWindow::TextureCanUseAtlas));
     for (auto& part : parts_) part = addImage(group_, corners_.get());
+    prependChildNode(group_);
 }
 
 void ViewNode::place(const QSizeF& size) {

@@ -35,8 +35,9 @@ inline double lineWidth(double points, double scale) {
 
 /// What a view gives to the scene graph: its background and, over that, its own drawing. All is
 /// made of rectangles and pictures, which every renderer draws. Pictures are copied pixel by pixel
-/// where they can be, so that text is sharp wherever it lies.
-class ViewNode : public QSGNode {
+/// where they can be, so that text is sharp wherever it lies. A transform node, though it moves
+/// nothing: under a plain one Qt's software renderer loses the place of what is added later.
+class ViewNode : public QSGTransformNode {
 public:
     explicit ViewNode(QQuickWindow* window) : window_(window) {}
 

@@ -47,5 +47,15 @@ TEST_F(ViewTest, TurnedViewsKeepTheirOuterBoxAndConvertPoints) {
     EXPECT_EQ(view->bounds().size(), QSizeF(667, 375));
 }
 
+TEST_F(ViewTest, StaysInPlaceWhenItsLookChangesAfterAMove) {
+    auto* view = page->add<View>(QRectF(100, 100, 40, 40));
+    view->setBackgroundColor(Qt::red);
+    window.picture(1);
+    view->setFrame(200, 300, 40, 40);
+    window.picture(1);
+    view->setBackgroundColor(Qt::blue);
+    EXPECT_EQ(window.picture(1).pixelColor(220, 320), QColor(Qt::blue));
+}
+
 } // namespace
 } // namespace ui
