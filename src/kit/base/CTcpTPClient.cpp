@@ -1,0 +1,110 @@
+#include "kit/base/CTcpTPClient.h"
+
+#include "kit/base/CThreadManager.h"
+
+int CTcpTPClient::SendConnReq() {
+    if (!m_multicastId.empty() && static_cast<uint8_t>(m_multicastId[0]) < 0x20)
+        return assertFailed("m_multicastId.at(0)>=0x20", RESULT_INVALID_ARGUMENT);
+    requestTime_ = GetTickCount();
+    return Send(CTPPduConnReq{.id = m_multicastId});
+}
+
+void CTcpTPClient::OnRecvConnResp() {
+    CThreadWrapper* const thread = CThreadManager::GetCurrentThread();
+    if (!thread || thread->GetType() != ThreadType::Network) {
+        logWarn("CTcpTPClient::OnRecvConnResp, get conn resp in non-network thread this=", this);
+        CThreadManager::Instance()->GetDefaultNetworkThread()->GetMsgQueue()->Post(
+            [self = CSmartPointerT(this)] { self->OnRecvConnResp(); });
+        return;
+    }
+    m_dwCurrentRTT = GetTickCount() - requestTime_;
+    logInfo("CTcpTPClient::OnRecvConnResp, m_dwCurrentRTT=", m_dwCurrentRTT.load(), " this=", this);
+    CTPBase::OnRecvConnResp();
+}
+
+int CTcpTPClient::SendData(CDataPackage& package) {
+    if (m_status != Opened) return RESULT_WRONG_STATE;
+    const uint32_t length = package.GetPackageLength();
+    if (length == 0) return RESULT_OK;
+    if (const int result = Flush(); result != RESULT_OK) return result;
+
+    if (length < 256) encodeMessage(CTPPduShortData{.length = uint8_t(length)}, m_sendData);
+    else encodeMessage(CTPPduData{.length = length}, m_sendData);
+    m_sendData.Append(std::move(package));
+    Flush();
+    return RESULT_OK;
+}
+
+int CTcpTPClient::SendPdu(CDataPackage&& pdu) {
+    m_sendData.Append(std::move(pdu));
+    return Flush();
+}
+
+int CTcpTPClient::Flush() {
+    const uint32_t length = m_sendData.GetPackageLength();
+    if (length == 0) return RESULT_OK;
+    const int result = lower_->SendData(m_sendData);
+    if (result == RESULT_OK) {
+        m_sendData = {};
+    } else {
+        logInfo("CTPBase::SendData_i,send error, rv=", result, " this=", this);
+        // The bytes may be the caller's, who doesn't keep them for us.
+        m_sendData = m_sendData.DuplicatePackage();
+    }
+    bytesSent_ += length - m_sendData.GetPackageLength();
+    lastSendTime_ = steadyNow();
+    return result;
+}
+
+void CTcpTPClient::OnSend(ITransport* transport) {
+    Flush();
+    CTPBase::OnSend(transport);
+}
+
+int CTcpTPClient::SendDisconn(int reason) {
+    if (m_status != Opened) return RESULT_NOT_INITIALIZED;
+    return Send(CTPPduDisconnReq{.reason = static_cast<uint32_t>(reason)});
+}
+
+void CTcpTPClient::OnReceive(CDataPackage& package, ITransport*) {
+    m_dwLastRecvTime = steadyNow();
+    bytesReceived_ += package.GetPackageLength();
+    package.VisitUnread([this](const uint8_t* bytes, uint32_t count) {
+        ReadPdus({reinterpret_cast<const char*>(bytes), count});
+    });
+}
+
+void CTcpTPClient::ReadPdus(std::string_view bytes) {
+    while (!bytes.empty() && m_status != Closed) {
+        const auto length = LengthOfPdu(cutPdu_.empty() ? bytes : cutPdu_);
+        if (!length) return;
+        if (cutPdu_.empty() && *length <= bytes.size()) {
+            HandlePdu(bytes.substr(0, *length));
+            bytes.remove_prefix(*length);
+            continue;
+        }
+        const std::string_view more = bytes.substr(0, *length - cutPdu_.size());
+        cutPdu_ += more;
+        bytes.remove_prefix(more.size());
+        if (tpPduLength(cutPdu_) == cutPdu_.size()) HandlePdu(std::exchange(cutPdu_, {}));
+    }
+}
+
+std::optional<uint64_t> CTcpTPClient::LengthOfPdu(std::string_view start) {
+    const auto length = tpPduLength(start);
+    const auto type = static_cast<TPPduType>(start[0]);
+    if (length && Expects(type) && *length <= tpHeaderLength(type) + messageLimit) return length;
+    LogProtocolError("CTPBase", start);
+    Lose(RESULT_WRONG_STATE);
+    return std::nullopt;
+}
+
+void CTcpTPClient::OnLossReport(uint32_t rtt, uint32_t peerReceived) {
+    // An answer that was long under way tells of another moment than the one it is compared with.
+    if (std::abs(static_cast<int32_t>(rtt - m_dwCurrentRTT)) <= 50) {
+        lossRate_ = LossPercent(bytesSent_, peerReceived);
+        intervalLossRate_ =
+            LossPercent(bytesSent_ - counted_.sent, peerReceived - counted_.received);
+    }
+    counted_ = {bytesSent_, peerReceived};
+}

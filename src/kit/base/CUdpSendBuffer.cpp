@@ -1,0 +1,79 @@
+#include "kit/base/CUdpSendBuffer.h"
+
+#include "kit/base/CTPUdpBase.h"
+
+namespace {
+
+constexpr auto resendInterval = 1500ms;
+constexpr uint32_t largestBurst = 32768; // bytes sent again for one reason
+
+} // namespace
+
+void CUdpSendBuffer::AddData(CDataPackage&& pdu, uint32_t number) {
+    if (!timer_.IsScheduled()) timer_.Schedule(this, 1s);
+    const uint32_t length = pdu.GetPackageLength();
+    sent_.push_back({std::move(pdu), number, length, steadyNow()});
+    m_dwCurrentBuffer += length;
+    if (IsFull())
+        logInfo("CUdpSendBuffer::AddData, buffer full,m_dwResendInterval=", resendInterval / 1ms,
+                ",m_dwCurrentBuffer=", m_dwCurrentBuffer.load(), ", current sn=", number,
+                ",ack sn=", arrived_, ",m_pTP=", &m_pTP);
+}
+
+void CUdpSendBuffer::Ack(const CTPPduNACK& nack) {
+    uint32_t sentAgain = 0;
+    if (nack.type == TPPduType::NACK) {
+        RemoveBelow(nack.number);
+        if (nack.flag != 0) return;
+        for (Sent& sent : sent_)
+            if ((sentAgain += SendAgain(sent, "Ack")) >= largestBurst) return;
+        return;
+    }
+
+    if (nack.numbers.empty()) return;
+    RemoveBelow(nack.numbers.front());
+    for (const uint32_t number : nack.numbers) {
+        if (sent_.empty() || sentAgain >= largestBurst) return;
+        const uint32_t position = number - sent_.front().number;
+        if (position < sent_.size()) sentAgain += SendAgain(sent_[position], "Ack");
+        else
+            logInfo("CUdpSendBuffer::Ack,get wrong sn=", number,
+                    ", current sn=", sent_.front().number, ",m_pTP=", &m_pTP);
+    }
+}
+
+void CUdpSendBuffer::RemoveBelow(uint32_t number) {
+    if (number > arrived_) {
+        arrived_ = number;
+        lastAcknowledgement_ = steadyNow();
+    }
+    while (!sent_.empty() && sent_.front().number < number) {
+        m_dwCurrentBuffer -= sent_.front().length;
+        sent_.pop_front();
+    }
+}
+
+uint32_t CUdpSendBuffer::SendAgain(Sent& sent, const char* where) {
+    logInfo("CUdpSendBuffer::", where, ",send again, sn=", sent.number, ", len =", sent.length,
+            ",m_pTP=", &m_pTP);
+    sent.time = steadyNow();
+    m_pTP.SendRaw(sent.pdu);
+    return sent.length;
+}
+
+void CUdpSendBuffer::OnTimer(CTimerWrapper*) {
+    const CTimeValueWrapper now = steadyNow();
+    if (now - lastAcknowledgement_ < resendInterval) return;
+
+    uint32_t sentAgain = 0;
+    for (size_t i = 0; i < sent_.size() && i < 6; ++i) {
+        if (now - sent_[i].time < resendInterval || sentAgain >= largestBurst) return;
+        sentAgain += SendAgain(sent_[i], "OnTimer");
+    }
+}
+
+void CUdpSendBuffer::Clear() {
+    timer_.Cancel();
+    sent_.clear();
+    m_dwCurrentBuffer = 0;
+}
