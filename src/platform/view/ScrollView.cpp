@@ -70,6 +70,8 @@ struct ScrollView::Private {
     void stop();
     void arrive();
 
+    void zoomTo(double scale, const QPointF& around);
+
     void showIndicators();
     View* makeIndicator();
 
@@ -203,6 +205,26 @@ void ScrollView::setAlwaysBounces(Qt::Orientations directions) {
 
 void ScrollView::setShowsIndicators(bool shown) { private_->indicators = shown; }
 
+void ScrollView::setZoomRange(double smallest, double largest, View* zoomed) {
+    auto& p = *private_;
+    p.smallest = smallest;
+    p.largest = std::max(smallest, largest);
+    p.zoomed = zoomed;
+    if (p.pinch) return;
+    p.pinch = addGesture<PinchGesture>([this](PinchGesture& pinch) {
+        if (pinch.state() == Gesture::State::Ended) return;
+        private_->zoomTo(private_->scale * pinch.scale(), pinch.location(this));
+        pinch.setScale(1);
+    });
+}
+
+void ScrollView::setZoomScale(double scale, bool animated) {
+    const auto change = [&] { private_->zoomTo(scale, bounds().center()); };
+    animated ? animate(animationSeconds, change) : change();
+}
+
+double ScrollView::zoomScale() const { return private_->scale; }
+
 bool ScrollView::isDragging() const { return private_->dragging; }
 
 bool ScrollView::isMoving() const {
@@ -242,8 +264,10 @@ void ScrollView::touchEnded(const Touch&) {
     if (!isMoving() && onRest) onRest();
 }
 
-/// Also when the finger begins to drag: then it has been let go of already.
-void ScrollView::touchCancelled() { touchEnded({}); }
+void ScrollView::touchCancelled() {
+    // The drag that takes the touch over begins right after this, unless it is another view's.
+    if (private_->held) platform::later(this, [this] { touchEnded({}); });
+}
 
 bool ScrollView::wheelTurned(const Wheel& wheel) {
     auto& p = *private_;
@@ -303,34 +327,37 @@ double ScrollView::Private::grabbedAt(Qt::Orientation direction, double seen) co
            unrubber(seen - inside, direction == Qt::Horizontal ? view.width() : view.height());
 }
 
+/// What lies under `around`, a place in the scroll view, stays there.
+void ScrollView::Private::zoomTo(double wanted, const QPointF& around) {
+    const QPointF fixed = (offset + around) / scale;
+    scale = std::clamp(wanted, smallest, largest);
+    if (!zoomed) return;
+    zoomed->setZoom(scale);
+    view.setContentSize(zoomed->bounds().size() * scale);
+    zoomed->setCenter({contentSize.width() / 2, contentSize.height() / 2});
+    moveTo(cut(fixed * scale - around));
+    if (view.onZoom) view.onZoom();
+}
+
 void ScrollView::Private::dragged(PanGesture& gesture) {
-    switch (gesture.state()) {
-        case Gesture::State::Began:
-            freeze();
-            held = false;
-            dragging = true;
-            grabbed = {grabbedAt(Qt::Horizontal, offset.x()), grabbedAt(Qt::Vertical, offset.y())};
-            gesture.setTranslation({});
-            if (view.onDragBegin) view.onDragBegin();
-            break;
-        case Gesture::State::Changed:
-            grabbed -= gesture.translation();
-            gesture.setTranslation({});
-            moveTo({draggedTo(Qt::Horizontal, grabbed.x()), draggedTo(Qt::Vertical, grabbed.y())});
-            break;
-        case Gesture::State::Ended:
-        case Gesture::State::Cancelled: {
-            if (!dragging) break;
-            const bool ended = gesture.state() == Gesture::State::Ended;
-            dragging = false;
-            view.didLetGo();
-            letGo(ended ? -gesture.velocity() : QPointF());
-            if (view.onDragEnd) view.onDragEnd(offset, motion == Motion::Rolling);
-            break;
-        }
-        default:
-            break;
+    const auto state = gesture.state();
+    if (state == Gesture::State::Began) {
+        freeze();
+        held = false;
+        dragging = true;
+        grabbed = {grabbedAt(Qt::Horizontal, offset.x()), grabbedAt(Qt::Vertical, offset.y())};
+        if (view.onDragBegin) view.onDragBegin();
     }
+    if (!dragging) return;
+    grabbed -= gesture.translation();
+    gesture.setTranslation({});
+    moveTo({draggedTo(Qt::Horizontal, grabbed.x()), draggedTo(Qt::Vertical, grabbed.y())});
+    if (state == Gesture::State::Began || state == Gesture::State::Changed) return;
+
+    view.didLetGo();
+    dragging = false;
+    letGo(state == Gesture::State::Ended ? -gesture.velocity() : QPointF());
+    if (view.onDragEnd) view.onDragEnd(offset, motion == Motion::Rolling);
 }
 
 void ScrollView::Private::letGo(const QPointF& velocity) {

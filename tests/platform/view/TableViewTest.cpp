@@ -1,0 +1,257 @@
+#include "platform/view/TableView.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/view/Refresh.h"
+#include "support/Hands.h"
+
+namespace ui {
+namespace {
+
+using namespace std::chrono_literals;
+using platform::Clock;
+
+/// Lists of texts, one a section, and what the table asked and told.
+struct Lists : TableDataSource, TableDelegate {
+    std::vector<QStringList> sections;
+    double header = -1;
+    std::function<double(IndexPath)> height;
+    int heightsAsked = 0;
+    int cellsMade = 0;
+    QStringList told;
+
+    int numberOfSections(TableView&) override { return int(sections.size()); }
+    int numberOfRows(TableView&, int section) override {
+        return int(sections[size_t(section)].size());
+    }
+    QString text(IndexPath path) const { return sections[size_t(path.section)][path.row]; }
+    TableCell* cellForRow(TableView& table, IndexPath path) override {
+        struct Counted : TableCell {
+            explicit Counted(int& made) { ++made; }
+        };
+        auto* cell = table.dequeue<Counted>("text", cellsMade);
+        cell->textLabel()->setText(text(path));
+        return cell;
+    }
+    double heightForRow(TableView&, IndexPath path) override {
+        ++heightsAsked;
+        return height ? height(path) : -1;
+    }
+    double heightForHeader(TableView&, int) override { return header; }
+    QString titleForHeader(TableView&, int section) override {
+        return header > 0 ? QString("section %1").arg(section) : QString();
+    }
+    bool shouldHighlightRow(TableView&, IndexPath path) override { return text(path) != "fixed"; }
+    void didSelectRow(TableView&, IndexPath path) override { told << "selected " + text(path); }
+    void didDeselectRow(TableView&, IndexPath path) override { told << "deselected " + text(path); }
+};
+
+QStringList numbers(int count) {
+    QStringList texts;
+    for (int i = 0; i < count; ++i) texts << QString::number(i);
+    return texts;
+}
+
+struct TableTest : testing::Test {
+    TableTest() {
+        Clock::hold(QDateTime(QDate(2018, 3, 1), QTime(8, 0)));
+        window.show({375, 667});
+        table->setDataSource(&lists);
+        table->setDelegate(&lists);
+    }
+    ~TableTest() override {
+        table->removeFromSuperview();
+        Clock::advance(1ms);
+        Clock::release();
+    }
+
+    /// "top text" of what is seen, from top to bottom.
+    std::string rows() {
+        window.renderNow();
+        QStringList rows;
+        for (auto* cell : table->visibleCells()) {
+            const double top = cell->convertTo(nullptr, QPointF(0, 0)).y();
+            rows << QString("%1 %2").arg(top).arg(cell->textLabel()->text());
+        }
+        return hands::joined(rows);
+    }
+
+    Lists lists;
+    Window& window = Window::shared();
+    TableView* table = window.rootView()->add<TableView>(QRectF(0, 0, 375, 200));
+};
+
+TEST_F(TableTest, TwentyThousandRowsNeedNoMoreCellsThanTwenty) {
+    lists.sections = {numbers(20000)};
+    lists.height = [](IndexPath path) { return path.row % 2 ? 30 : 70; };
+    EXPECT_EQ(rows(), "0 0, 70 1, 100 2, 170 3");
+    EXPECT_EQ(table->contentSize().height(), 1000000);
+
+    for (int turn = 0; turn < 20; ++turn) {
+        hands::flick({100, 190}, {100, 10});
+        for (int frame = 0; frame < 100; ++frame) {
+            Clock::advance(16ms);
+            window.renderNow();
+        }
+    }
+    table->scrollToRow({0, 15001}, TableView::Position::Top, false);
+    EXPECT_EQ(rows(), "0 15001, 30 15002, 100 15003, 130 15004");
+    EXPECT_LE(lists.cellsMade, 7);
+    EXPECT_EQ(lists.heightsAsked, 20000);
+
+    table->setRowHeight(50);
+    table->setOffset({0, 1000});
+    EXPECT_EQ(rows(), "0 20, 50 21, 100 22, 150 23");
+    EXPECT_EQ(lists.heightsAsked, 20000);
+}
+
+TEST_F(TableTest, TheHeaderOfTheTopSectionStaysInView) {
+    lists.sections = {numbers(5), numbers(5)};
+    lists.header = 30;
+    table->setRowHeight(40);
+    const auto headers = [&] {
+        window.renderNow();
+        QMap<double, QString> found;
+        for (auto* view : table->subviews())
+            if (!view->subviews().empty() && view->height() == 30)
+                found[view->convertTo(nullptr, QPointF(0, 0)).y()] =
+                    view->subviews()[0]->shownText();
+        return found;
+    };
+    using Headers = QMap<double, QString>;
+    EXPECT_EQ(headers(), Headers({{0, "section 0"}}));
+    table->setOffset({0, 100});
+    EXPECT_EQ(headers(), Headers({{0, "section 0"}, {130, "section 1"}}));
+    table->setOffset({0, 210}); // pushed out by the next one
+    EXPECT_EQ(headers(), Headers({{-10, "section 0"}, {20, "section 1"}}));
+    EXPECT_EQ(rows(), "-20 4, 50 0, 90 1, 130 2, 170 3");
+}
+
+TEST_F(TableTest, HeightsOfNothingTakeNoPlace) {
+    lists.sections = {{"a", "hidden", "b"}, {"c"}};
+    lists.header = 0.01;
+    lists.height = [&](IndexPath path) { return lists.text(path) == "hidden" ? 0 : 50; };
+    EXPECT_EQ(rows(), "0 a, 50 b, 100 c");
+}
+
+TEST_F(TableTest, RowsComeAndChangeWithoutTouchingTheOthers) {
+    lists.sections = {{"a", "b"}, {"x"}};
+    table->setRowHeight(40);
+    EXPECT_EQ(rows(), "0 a, 40 b, 80 x");
+    auto* last = table->cellAt({1, 0});
+
+    lists.sections[0] = {"new", "a", "b", "end"};
+    table->insertRows({{0, 0}, {0, 3}});
+    Clock::advance(1s);
+    EXPECT_EQ(rows(), "0 new, 40 a, 80 b, 120 end, 160 x");
+    EXPECT_EQ(table->cellAt({1, 0}), last);
+
+    lists.sections[0][1] = "A";
+    lists.sections[0][2] = "B";
+    table->reloadRows({{0, 1}});
+    EXPECT_EQ(rows(), "0 new, 40 A, 80 b, 120 end, 160 x");
+
+    lists.sections[0] = {};
+    table->reloadSection(0);
+    Clock::advance(1s);
+    EXPECT_EQ(rows(), "0 x");
+    EXPECT_EQ(table->cellAt({1, 0}), last);
+
+    lists.sections = {{"other"}};
+    table->reload();
+    EXPECT_EQ(rows(), "0 other");
+    table->setDataSource(nullptr);
+    EXPECT_EQ(rows(), "");
+}
+
+TEST_F(TableTest, ATapSelectsAndADragDoesNot) {
+    lists.sections = {{"a", "b", "fixed"}};
+    table->setRowHeight(50);
+    rows();
+    hands::tap({100, 25});
+    hands::tap({100, 75});
+    hands::tap({100, 125});
+    hands::drag({100, 25}, {100, 60});
+    EXPECT_EQ(hands::joined(lists.told), "selected a, deselected a, selected b");
+    EXPECT_TRUE(table->cellAt({0, 1})->isSelected());
+    table->deselectRow({0, 1});
+    EXPECT_FALSE(table->cellAt({0, 1})->isSelected());
+}
+
+struct RefreshTest : TableTest {
+    RefreshTest() {
+        lists.sections = {numbers(100)};
+        auto header = std::make_unique<RefreshHeader>(60);
+        header->onRefresh = [this] { lists.told << "refresh"; };
+        table->setRefreshHeader(std::move(header));
+        auto footer = std::make_unique<LoadMoreFooter>(40);
+        footer->onRefresh = [this] { lists.told << "more"; };
+        table->setLoadMoreFooter(std::move(footer));
+        rows();
+    }
+    double y() const { return table->offset().y(); }
+    RefreshHeader& header() { return *table->refreshHeader(); }
+    LoadMoreFooter& footer() { return *table->loadMoreFooter(); }
+    using State = RefreshBand::State;
+};
+
+TEST_F(RefreshTest, PulledFarEnoughItRefreshesUntilItIsEnded) {
+    hands::drag({100, 20}, {100, 80});
+    Clock::advance(1s);
+    EXPECT_EQ(hands::joined(lists.told), "");
+    EXPECT_EQ(y(), 0);
+
+    hands::drag({100, 20}, {100, 190}, false);
+    EXPECT_EQ(header().state(), State::Pulling);
+    window.touchEnded({100, 190});
+    EXPECT_EQ(hands::joined(lists.told), ""); // not inside the call
+    Clock::advance(1s);
+    EXPECT_EQ(hands::joined(lists.told), "refresh");
+    EXPECT_EQ(y(), -60); // stays in view
+
+    header().end();
+    EXPECT_EQ(header().state(), State::Idle);
+    Clock::advance(1s);
+    EXPECT_EQ(y(), 0);
+}
+
+TEST_F(RefreshTest, BegunFromCodeItComesIntoViewAndMayEndAtAnyMoment) {
+    table->setOffset({0, 500});
+    header().begin();
+    header().begin();
+    EXPECT_EQ(hands::joined(lists.told), "");
+    Clock::advance(100ms);
+    header().end(); // while it is still on its way
+    Clock::advance(2s);
+    EXPECT_EQ(hands::joined(lists.told), "refresh");
+    EXPECT_EQ(y(), 0);
+}
+
+TEST_F(RefreshTest, LoadsMorePastTheEndUntilThereIsNoMore) {
+    const double end = 100 * 44 - 200;
+    const auto pull = [&] {
+        table->setOffset({0, end});
+        hands::drag({100, 190}, {100, 20});
+        Clock::advance(1s);
+    };
+    pull();
+    EXPECT_EQ(hands::joined(lists.told), "more");
+    EXPECT_EQ(y(), end + 40);
+
+    footer().endWithNoMoreData();
+    Clock::advance(1s);
+    EXPECT_EQ(y(), end);
+    pull();
+    footer().end();
+    pull();
+    EXPECT_EQ(hands::joined(lists.told), "more");
+
+    header().begin();
+    Clock::advance(1s);
+    header().end();
+    pull();
+    EXPECT_EQ(hands::joined(lists.told), "more, refresh, more");
+}
+
+} // namespace
+} // namespace ui
