@@ -1,0 +1,177 @@
+#include "platform/view/TextInput.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/view/InputPanel.h"
+#include "support/Hands.h"
+
+namespace ui {
+namespace {
+
+using namespace std::chrono_literals;
+using platform::Clock;
+
+struct TextInputTest : testing::Test {
+    TextInputTest() {
+        Clock::hold(QDateTime(QDate(2018, 3, 1), QTime(8, 0)));
+        window.show({375, 667});
+        window.renderNow();
+        for (TextInput* input : std::initializer_list<TextInput*>{field, second, area}) {
+            input->shouldChange = [this](int start, int length, const QString& replacement) {
+                asked << QString("%1+%2 %3").arg(start).arg(length).arg(replacement);
+                return agrees;
+            };
+            input->onChange = [this] { ++changes; };
+        }
+    }
+    ~TextInputTest() override {
+        page->removeFromSuperview();
+        Clock::advance(1ms);
+        Clock::release();
+    }
+    std::string question() { return hands::joined(std::exchange(asked, {})); }
+
+    Window& window = Window::shared();
+    View* page = window.rootView()->add<View>(QRectF(0, 0, 375, 667));
+    TextField* field = page->add<TextField>(QRectF(20, 20, 300, 40), "用户名");
+    TextField* second = page->add<TextField>(QRectF(20, 80, 300, 40), "密码");
+    TextArea* area = page->add<TextArea>(QRectF(20, 140, 300, 40), "评论");
+    QStringList asked;
+    QStringList told;
+    bool agrees = true;
+    int changes = 0;
+};
+
+TEST_F(TextInputTest, EveryKindOfChangeIsAskedForFirst) {
+    const auto shortcut = [](int key) { hands::press(key, {}, Qt::ControlModifier); };
+    const struct {
+        const char* what;
+        std::function<void()> change;
+        std::string question;
+        QString text;
+    } cases[] = {
+        {"typed", [] { hands::type("x"); }, "4+0 x", "aabbx"},
+        {"one of equal letters", [] { hands::press(Qt::Key_Home), hands::type("a"); }, "0+0 a",
+         "aaabb"},
+        {"erased", [] { hands::press(Qt::Key_Backspace); }, "3+1 ", "aab"},
+        {"pasted", [] { hands::paste("数学"); }, "4+0 数学", "aabb数学"},
+        {"composed", [] { hands::compose("shu", "数"); }, "4+0 数", "aabb数"},
+        {"over a selection", [&] { shortcut(Qt::Key_A), hands::type("a"); }, "0+4 a", "a"},
+        {"cut", [&] { shortcut(Qt::Key_A), shortcut(Qt::Key_X); }, "0+4 ", ""},
+        {"inserted", [&] { InputPanel::shared().input()->insert("[笑]"); }, "4+0 [笑]", "aabb[笑]"},
+    };
+    for (TextInput* input : std::initializer_list<TextInput*>{field, area}) {
+        hands::tap(input->frame().center());
+        ASSERT_TRUE(input->isFocused());
+        for (const auto& each : cases) {
+            for (const bool agreed : {false, true}) {
+                agrees = agreed;
+                changes = 0;
+                input->setText("aabb");
+                each.change();
+                EXPECT_EQ(question(), each.question) << each.what;
+                EXPECT_EQ(input->text(), agreed ? each.text : "aabb") << each.what;
+                EXPECT_EQ(changes, agreed ? 1 : 0) << each.what;
+            }
+        }
+    }
+}
+
+TEST_F(TextInputTest, ARefusalMaySetAnotherText) {
+    field->shouldChange = [this](int, int, const QString&) {
+        if (field->text().size() < 3) return true;
+        field->setText("full");
+        return false;
+    };
+    field->focus();
+    hands::type("abcd");
+    EXPECT_EQ(field->text(), "full");
+    field->shouldChange = {};
+    hands::type("!");
+    EXPECT_EQ(field->text(), "full!");
+}
+
+TEST_F(TextInputTest, HiddenEntryKeepsTheTextAndShowsNone) {
+    field->setSecure(true);
+    field->focus();
+    hands::type("secret");
+    EXPECT_EQ(field->shownText(), "••••••");
+    hands::press(Qt::Key_A, {}, Qt::ControlModifier);
+    QGuiApplication::clipboard()->setText("before");
+    hands::press(Qt::Key_C, {}, Qt::ControlModifier);
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), "before");
+    field->setSecure(false);
+    EXPECT_EQ(field->shownText(), "secret");
+}
+
+TEST_F(TextInputTest, ReturnAndTabLeadFromFieldToField) {
+    field->onBegin = [&] { told << "begin 1"; };
+    field->onEnd = [&] { told << "end 1"; };
+    second->onBegin = [&] { told << "begin 2"; };
+    field->onReturn = [&] {
+        second->focus();
+        return true;
+    };
+    InputPanel::shared().willHide.connect(page, [&](double) { told << "panel hides"; });
+
+    hands::tap(field->frame().center());
+    hands::press(Qt::Key_Return, "\r");
+    EXPECT_TRUE(second->isFocused());
+    hands::press(Qt::Key_Backtab, {}, Qt::ShiftModifier);
+    EXPECT_TRUE(field->isFocused());
+    hands::press(Qt::Key_Tab, "\t");
+    EXPECT_TRUE(second->isFocused());
+    InputPanel::shared().dismiss();
+    EXPECT_FALSE(second->isFocused());
+    EXPECT_EQ(hands::joined(told), "begin 1, end 1, begin 2, begin 1, end 1, begin 2, panel hides");
+
+    area->focus();
+    hands::type("a");
+    hands::press(Qt::Key_Return, "\r");
+    hands::type("b");
+    EXPECT_EQ(area->text(), "a\nb");
+}
+
+TEST_F(TextInputTest, TheInputPanelSaysWhereItWillBe) {
+    QList<QRectF> frames;
+    InputPanel::shared().willChangeFrame.connect(
+        page, [&](const QRectF& frame, double) { frames << frame; });
+    View emoji({0, 0, 0, 180});
+    area->focus();
+    area->setInputView(&emoji);
+    EXPECT_EQ(emoji.superview(), window.rootView());
+    EXPECT_EQ(emoji.frame(), QRectF(0, 487, 375, 180));
+    area->setInputView(nullptr);
+    EXPECT_EQ(emoji.superview(), nullptr);
+    EXPECT_EQ(frames, QList<QRectF>({{0, 667, 375, 0}, {0, 487, 375, 180}, {0, 667, 375, 0}}));
+
+    area->setInputView(&emoji);
+    area->removeFromSuperview();
+    EXPECT_EQ(emoji.superview(), nullptr);
+}
+
+TEST_F(TextInputTest, AnAreaGrowsWithItsLinesAndThenScrolls) {
+    double told = 0;
+    area->willChangeHeight = [&](double height) {
+        told = height;
+        EXPECT_NE(area->height(), height);
+    };
+    area->setGrows(1, 4);
+    window.renderNow();
+    const double one = area->height();
+    area->focus();
+    hands::type("1");
+    hands::press(Qt::Key_Return, "\r");
+    hands::type("2");
+    const double line = area->height() - one;
+    EXPECT_GT(line, 10);
+    EXPECT_EQ(told, area->height());
+    hands::paste("\n3\n4\n5\n6");
+    EXPECT_NEAR(area->height(), one + 3 * line, 1);
+    EXPECT_GT(area->contentHeight(), area->height());
+    area->setText("");
+    EXPECT_EQ(area->height(), one);
+}
+
+} // namespace
+} // namespace ui
