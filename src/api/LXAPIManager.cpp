@@ -11,6 +11,7 @@
 #include "platform/core/Text.h"
 
 using platform::HttpAnswer;
+using platform::HttpClient;
 using platform::HttpRequest;
 using Method = HttpRequest::Method;
 
@@ -34,7 +35,9 @@ struct Call {
     QDateTime started = platform::Clock::date();
     QString session = UserDataCenter::session(); // the sign-in that it was sent with
 
-    std::shared_ptr<LXBaseCommand_output> mapData(const JsonDocument& answer) const {
+    /// Null when the answer is no object.
+    std::shared_ptr<LXBaseCommand_output> mapData(const QByteArray& body) const {
+        const JsonDocument answer(body);
         if (!answer.root().isObject()) return nullptr;
         LXNetCompleteManager::creatAndLogWithURL(baseUrl, path, answer, started,
                                                  platform::Clock::date());
@@ -44,7 +47,7 @@ struct Call {
     /// Ends the request. Null when no answer came or nobody waits for it.
     std::shared_ptr<LXBaseCommand_output> end(const HttpAnswer& answer) const {
         const bool isRead = completion.complete && answer.ok;
-        const auto output = isRead ? mapData(JsonDocument(answer.body)) : nullptr;
+        const auto output = isRead ? mapData(answer.body) : nullptr;
         if (completion.ended) completion.ended();
         return output;
     }
@@ -91,8 +94,9 @@ HttpRequest makeRequest(const LXBaseCommand& command, Method method) {
     return request;
 }
 
-void send(const HttpRequest& request, platform::HttpClient::Completion receive) {
-    platform::HttpClient::shared().send(request, std::move(receive));
+void send(const HttpRequest& request, LXBaseCommand& command, Completion<> completion) {
+    HttpClient::shared().send(request, [call = Call(command, std::move(completion))](
+                                           const HttpAnswer& answer) { receive(call, answer); });
 }
 
 } // namespace
@@ -106,16 +110,11 @@ void LXAPIManager::startGet(LXBaseCommand& command, Completion<> completion) {
     auto request = makeRequest(command, Method::Get);
     if (command.sendsTime())
         request.fields.append({"_t", platform::format("%0.0f", platform::Clock::unixTime())});
-    send(request, [call = Call(command, std::move(completion))](const HttpAnswer& answer) {
-        receive(call, answer);
-    });
+    send(request, command, std::move(completion));
 }
 
 void LXAPIManager::startPost(LXBaseCommand& command, Completion<> completion) {
-    send(makeRequest(command, Method::Post),
-         [call = Call(command, std::move(completion))](const HttpAnswer& answer) {
-             receive(call, answer);
-         });
+    send(makeRequest(command, Method::Post), command, std::move(completion));
 }
 
 void LXAPIManager::uploadFilePath(const QString& path, const QString& keyName,
@@ -123,9 +122,10 @@ void LXAPIManager::uploadFilePath(const QString& path, const QString& keyName,
     auto request = makeRequest(command, Method::Upload);
     request.filePath = path;
     request.filePart = keyName;
-    send(request, [call = Call(command, std::move(completion))](const HttpAnswer& answer) {
-        call.complete(call.end(answer).get());
-    });
+    HttpClient::shared().send(
+        request, [call = Call(command, std::move(completion))](const HttpAnswer& answer) {
+            call.complete(call.end(answer).get());
+        });
 }
 
 void LXAPIManager::startCacheName(const QString& name, LXBaseCommand& command,
@@ -141,13 +141,12 @@ void LXAPIManager::startCacheName(const QString& name, LXBaseCommand& command,
 
     cache.read(key, [call, lookup](const std::optional<QVariantMap>& stored) {
         const auto body = stored ? stored->value("answer").toByteArray() : QByteArray();
-        if (const auto output =
-                call.completion.complete ? call.mapData(JsonDocument(body)) : nullptr)
+        if (const auto output = call.completion.complete ? call.mapData(body) : nullptr)
             call.completion.complete(output.get(), false);
         lookup->done = true;
         if (lookup->next) lookup->next();
     });
-    send(makeRequest(command, Method::Get), [=](const HttpAnswer& answer) {
+    HttpClient::shared().send(makeRequest(command, Method::Get), [=](const HttpAnswer& answer) {
         // The stored answer is the older one, so it always goes first.
         lookup->next = [=] {
             if (receive(call, answer)) cache.write(key, {{"answer", answer.body}});

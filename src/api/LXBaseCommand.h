@@ -88,7 +88,8 @@ struct Completion {
 
 class LXBaseCommand : public platform::Living {
 public:
-    /// Makes the command's output from an answer; works on when the command is gone.
+    /// Makes the command's output from an answer, which is an object; works on when the command is
+    /// gone.
     using Reader = std::function<std::shared_ptr<LXBaseCommand_output>(const JsonDocument&)>;
 
     virtual ~LXBaseCommand() = default;
@@ -130,13 +131,11 @@ public:
     QVariantMap form() const override { return toDictionary(input); }
     bool sendsTime() const override { return !std::same_as<Input, LXNoInput>; }
     Reader reader() override {
-        return [this, life = life()](const JsonDocument& answer) -> std::shared_ptr<Output> {
-            auto read = answer.root().isObject() ? std::make_shared<Output>() : nullptr;
-            if (read) {
-                readEnvelope(*read, answer);
-                mapper::set(*read, answer.root());
-            }
-            if (!life.expired()) output = read ? read : std::make_shared<Output>();
+        return [this, life = life()](const JsonDocument& answer) {
+            const auto read = std::make_shared<Output>();
+            readEnvelope(*read, answer);
+            mapper::set(*read, answer.root());
+            if (!life.expired()) output = read;
             return read;
         };
     }

@@ -26,35 +26,32 @@ protected:
     /// Asks for the first page, or for the one after the last. A refresh drops the answers that are
     /// still on their way. After a failure the next call asks for the same page again.
     void startPage(bool refresh, Completion complete) {
-        auto& skip = this->input.skip;
         if (refresh) {
-            ++listing_;
-            running_ = 0;
+            pages_->isReplaced = true;
+            pages_ = std::make_shared<Pages>(Pages{.arrived = pages_->arrived});
         }
-        skip = refresh ? 0 : skip + this->input.psize;
-        ++running_;
-
-        enum { Gone, Replaced, Current };
-        const auto standing = [this, life = this->life(), listing = listing_] {
-            return life.expired() ? Gone : listing != listing_ ? Replaced : Current;
-        };
-        this->startGet({[=, this, sent = skip, next = std::move(complete.complete)](Output* page,
-                                                                                    bool failed) {
-                            if (standing() == Replaced) return;
-                            if (standing() == Current && !failed) {
-                                arrived_ = sent;
-                                if (!running_) this->input.skip = sent;
-                            }
+        auto& skip = this->input.skip;
+        const int last = pages_->running ? skip : pages_->arrived;
+        skip = refresh ? 0 : last + this->input.psize;
+        ++pages_->running;
+        this->startGet({[pages = pages_, sent = skip, next = std::move(complete.complete)](
+                            Output* page, bool failed) {
+                            if (pages->isReplaced) return;
+                            if (!failed) pages->arrived = sent;
                             if (next) next(page, failed);
                         },
-                        [=, this, next = std::move(complete.ended)] {
-                            if (standing() == Current && !--running_) this->input.skip = arrived_;
+                        [pages = pages_, next = std::move(complete.ended)] {
+                            --pages->running;
                             if (next) next();
                         }});
     }
 
 private:
-    int arrived_ = 0; // `skip` of the page that came last
-    int running_ = 0; // pages on their way
-    int listing_ = 0; // counts the refreshes
+    /// What is known of the list since its last refresh.
+    struct Pages {
+        int arrived = 0; // `skip` of the page that came last
+        int running = 0; // requests on their way
+        bool isReplaced = false;
+    };
+    std::shared_ptr<Pages> pages_ = std::make_shared<Pages>();
 };

@@ -135,7 +135,7 @@ void set(std::optional<Type>& field, QVariant value) {
 }
 
 inline QVariant valueOf(const QString& field) { return field.isNull() ? QVariant() : field; }
-inline QVariant valueOf(Number auto field) { return QVariant::fromValue(field); }
+inline QVariant valueOf(Number auto field) { return QVariant::fromValue(+field); } // true is 1
 template <class Type>
 QVariant valueOf(const std::optional<Type>& field) {
     return field ? valueOf(*field) : QVariant();

@@ -109,7 +109,7 @@ TEST_F(ConfigTest, TimesReadAsTextsOfTheInterface) {
 TEST_F(ConfigTest, FoldersAreMeasuredAndClearedWithoutFollowingLinks) {
     const auto folder = home_.filePath("缓存");
     EXPECT_EQ(cacheSizeCheck(folder), 0);
-    const auto deep = folder + "/" + QString("x").repeated(200) + QString("/y").repeated(500);
+    const auto deep = folder + ("/" + QString("x").repeated(200)).repeated(10);
     QDir().mkpath(deep);
     const auto empty = cacheSizeCheck(folder);
     platform::replaceFile(deep + "/file", QByteArray(2 * 1024 * 1024, 'x'));

@@ -14,6 +14,27 @@
 namespace platform {
 namespace {
 
+/// A form that is sent once. Qt repeats a request whose connection closes without an answer, and an
+/// order would then be placed twice; but it gives up when it can't go back to the start of the
+/// body.
+class Form : public QIODevice {
+public:
+    explicit Form(const QByteArray& bytes) : bytes_(bytes) { open(ReadOnly | Unbuffered); }
+    qint64 size() const override { return bytes_.size(); }
+    bool reset() override { return false; }
+
+protected:
+    qint64 readData(char* data, qint64 length) override {
+        const auto part = bytes_.mid(pos(), length);
+        std::copy(part.begin(), part.end(), data);
+        return part.size();
+    }
+    qint64 writeData(const char*, qint64) override { return -1; }
+
+private:
+    QByteArray bytes_;
+};
+
 QNetworkRequest makeRequest(const HttpRequest& request) {
     auto url = request.url.toUtf8();
     if (request.method == HttpRequest::Method::Get && !request.fields.isEmpty())
@@ -56,7 +77,10 @@ QNetworkReply* start(QNetworkAccessManager& network, const HttpRequest& request)
     if (request.method == HttpRequest::Method::Get) return network.get(made);
     if (request.method == HttpRequest::Method::Post) {
         made.setHeader(QNetworkRequest::ContentTypeHeader, "application/x-www-form-urlencoded");
-        return network.post(made, encodeFields(request.fields));
+        auto* form = new Form(encodeFields(request.fields));
+        auto* reply = network.post(made, form);
+        form->setParent(reply);
+        return reply;
     }
     auto parts = makeParts(request);
     if (!parts) return nullptr;

@@ -1,9 +1,12 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <QCoreApplication>
 #include <QDir>
 #include <QJsonObject>
+#include <QTcpSocket>
 #include <QTemporaryDir>
+#include <csignal>
 
 #include "local-service/Http.h"
 #include "platform/core/Files.h"
@@ -62,6 +65,25 @@ TEST_F(HttpTest, FieldsArriveAsTheyWereGiven) {
         EXPECT_EQ(requests_.last().fields, expected) << int(method);
     }
     EXPECT_EQ(requests_.last().files["f"], "content");
+}
+
+TEST_F(HttpTest, AFormIsSentOnceAlsoWhenNoAnswerComes) {
+    int forms = 0;
+    QTcpServer server;
+    server.listen(QHostAddress::LocalHost);
+    QObject::connect(&server, &QTcpServer::newConnection, [&] {
+        auto* socket = server.nextPendingConnection();
+        QObject::connect(socket, &QTcpSocket::readyRead, [&, socket] {
+            forms += socket->readAll().startsWith("POST");
+            socket->disconnectFromHost();
+        });
+    });
+    url_ = "http://127.0.0.1:" + QString::number(server.serverPort());
+    for (const auto& fields : {Fields(), Fields{{"gids", "1"}}}) {
+        forms = 0;
+        EXPECT_FALSE(send({.method = HttpRequest::Method::Post, .fields = fields}).ok);
+        EXPECT_EQ(forms, 1);
+    }
 }
 
 TEST_F(HttpTest, RedirectsAreFollowed) {
@@ -166,6 +188,19 @@ TEST_F(DownloadTest, GoesOnWhereItWasCut) {
     EXPECT_EQ(requests_.last().headers["if-range"], "\"1\"");
     EXPECT_EQ(read(path_), content_);
     EXPECT_EQ(QDir(home_.path()).entryList({"lesson*"}), QStringList("lesson.mp4"));
+}
+
+TEST_F(DownloadTest, AFullDiskLosesNothing) {
+    std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit full{100000, RLIM_INFINITY}, free{RLIM_INFINITY, RLIM_INFINITY};
+    FileDownload download(url_, path_);
+    setrlimit(RLIMIT_FSIZE, &full);
+    EXPECT_EQ(run(download), "failed");
+    EXPECT_FALSE(QFile::exists(path_));
+    setrlimit(RLIMIT_FSIZE, &free);
+    EXPECT_EQ(run(download), "finished");
+    EXPECT_EQ(requests_.last().headers["range"], "bytes=100000-");
+    EXPECT_EQ(read(path_), content_);
 }
 
 TEST_F(DownloadTest, WhatCannotBeAPartOfTheFileIsDropped) {
