@@ -44,6 +44,9 @@ Qt::EnterKeyType enterKeyFor(ReturnKey key) {
     return Qt::EnterKeyDefault;
 }
 
+// The dots of hidden text are as wide as a Chinese character.
+constexpr double dotScale = 0.6;
+
 template <class Item>
 class EditorItem : public Item, public TextEditor {
     static constexpr bool severalLines = std::is_same_v<Item, QQuickTextEdit>;
@@ -62,7 +65,7 @@ public:
             this->setWrapMode(QQuickTextEdit::Wrap);
         } else {
             this->setVAlign(QQuickTextInput::AlignVCenter);
-            this->setPasswordCharacter("•");
+            this->setPasswordCharacter("●");
             this->setPasswordMaskDelay(0);
         }
         this->componentComplete();
@@ -70,6 +73,10 @@ public:
         QObject::connect(this, &Item::textChanged, this, told);
         QObject::connect(this, &Item::preeditTextChanged, this, told);
         QObject::connect(this, &Item::cursorRectangleChanged, this, [this] { tell(onCursor); });
+        // The owner shows a cursor of its own.
+        QObject::connect(this, &Item::cursorVisibleChanged, this, [this](bool visible) {
+            if (visible) this->setCursorVisible(false);
+        });
         QObject::connect(this, &QQuickItem::activeFocusChanged, this, [this](bool focused) {
             this->setSelectByMouse(focused);
             if (onFocus) onFocus(focused);
@@ -79,7 +86,12 @@ public:
     QQuickItem& item() override { return *this; }
 
     void setLook(const Look& look) override {
-        this->setFont(look.font);
+        QFont font = look.font;
+        if (look.secure) {
+            font.setPixelSize(qRound(font.pixelSize() * dotScale));
+            font.setLetterSpacing(QFont::AbsoluteSpacing, 2);
+        }
+        this->setFont(font);
         this->setColor(look.color);
         this->setSelectedTextColor(look.color);
         this->setReadOnly(!look.editable);

@@ -1,9 +1,11 @@
 #include "platform/view/TextInput.h"
 
+#include <QFontInfo>
 #include <QPainter>
 #include <QQuickWindow>
 #include <algorithm>
 
+#include "platform/core/Clock.h"
 #include "platform/view/Button.h"
 #include "platform/view/InputPanel.h"
 #include "platform/view/Label.h"
@@ -11,6 +13,8 @@
 
 namespace ui {
 namespace {
+
+using namespace std::chrono_literals;
 
 constexpr double clearButtonWidth = 24;
 
@@ -48,6 +52,7 @@ struct TextInput::Private {
     void makeEditor();
     void showLook();
     void showPlaceholder();
+    void showCursor();
     void edited();
     void replace(const Change& change);
     void accept(const QString& text);
@@ -64,6 +69,8 @@ struct TextInput::Private {
     QString placeholder;
     QColor placeholderColor;
     Label* placeholderLabel = nullptr;
+    View* cursor = nullptr;
+    platform::Timer blink;
     View* inputView = nullptr;
 
     bool focused = false;
@@ -176,6 +183,7 @@ void TextInput::layoutSubviews() {
     p.editor->item().setPosition(place.topLeft());
     p.editor->item().setSize(place.size());
     p.showPlaceholder();
+    p.showCursor();
 }
 
 void TextInput::didMoveToWindow() {
@@ -195,6 +203,10 @@ void TextInput::Private::makeEditor() {
     showLook();
     editor->setText(text);
     editor->onText = [this] { edited(); };
+    editor->onCursor = [this] {
+        view.cursorMoved();
+        showCursor();
+    };
     editor->onReturn = [this] { return view.onReturn && view.onReturn(); };
     editor->onFocus = [this](bool has) {
         if (has) return begin();
@@ -230,6 +242,26 @@ void TextInput::Private::showPlaceholder() {
     QRectF place = view.bounds().marginsRemoved(view.textMargins());
     if (severalLines) place.setHeight(placeholderLabel->sizeThatFits(place.size()).height());
     placeholderLabel->setFrame(place);
+}
+
+/// Steady while it moves, then it blinks.
+void TextInput::Private::showCursor() {
+    const auto selection = editor->selection();
+    const bool shown = focused && selection.start == selection.end;
+    if (!shown) blink.stop();
+    if (!cursor && !shown) return;
+    if (!cursor) {
+        cursor = view.add<View>();
+        cursor->setBackgroundColor(rgb(52, 149, 232));
+        cursor->setTouchable(false);
+    }
+    cursor->setHidden(!shown);
+    if (!shown) return;
+    const QPointF middle = editor->cursorRect().center() + editor->item().position();
+    const double height = std::round(QFontInfo(look.font).pixelSize() * 1.3);
+    const double x = std::min(middle.x(), editor->item().x() + editor->item().width() - 1);
+    cursor->setFrame(x - 1, middle.y() - height / 2, 2, height);
+    blink.every(530ms, [this] { cursor->setHidden(!cursor->isHidden()); });
 }
 
 /// The editor has changed its text. Until the delegate has agreed, that isn't so.
@@ -280,6 +312,7 @@ void TextInput::Private::begin() {
     auto& panel = InputPanel::shared();
     if (auto* other = panel.input()) other->private_->end(true);
     panel.show(&view);
+    showCursor();
     if (view.onBegin) view.onBegin();
 }
 
@@ -290,6 +323,7 @@ void TextInput::Private::end(bool handsOver) {
         if (editor) editor->item().setFocus(false);
         InputPanel::shared().hide(&view);
     }
+    if (editor) showCursor();
     if (view.onEnd) view.onEnd();
 }
 
@@ -373,8 +407,6 @@ double TextArea::contentHeight() const {
 
 void TextArea::layoutSubviews() {
     TextInput::layoutSubviews();
-    auto& editor = *private_->editor;
-    if (!editor.onCursor) editor.onCursor = [this] { showCursor(); };
     textChanged();
     scrollTo(scrolled_);
 }
@@ -397,7 +429,7 @@ void TextArea::textChanged() {
     setHeight(needed);
 }
 
-void TextArea::showCursor() {
+void TextArea::cursorMoved() {
     const auto cursor = private_->editor->cursorRect();
     const auto margins = textMargins();
     const double room = height() - margins.top() - margins.bottom();
@@ -408,6 +440,7 @@ void TextArea::showCursor() {
 void TextArea::scrollTo(double scrolled) {
     scrolled_ = std::clamp(scrolled, 0.0, std::max(contentHeight() - height(), 0.0));
     private_->editor->item().setY(textMargins().top() - scrolled_);
+    private_->showCursor();
 }
 
 } // namespace ui

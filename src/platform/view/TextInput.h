@@ -55,6 +55,7 @@ protected:
     TextInput(const QRectF& frame, const QFont& font, bool severalLines);
     virtual QMarginsF textMargins() const = 0;
     virtual void textChanged() {} // by whomever
+    virtual void cursorMoved() {}
     std::unique_ptr<Private> private_;
 
 private:
@@ -100,9 +101,9 @@ public:
 protected:
     QMarginsF textMargins() const override { return {5, 8, 5, 8}; }
     void textChanged() override;
+    void cursorMoved() override; // and stays in view
 
 private:
-    void showCursor();
     void scrollTo(double scrolled);
 
     int fewestLines_ = 0;
