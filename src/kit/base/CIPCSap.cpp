@@ -36,6 +36,15 @@ int CIPCSap::Close() {
     return result;
 }
 
+int CIPCSap::SetOption(int level, int name, int value) {
+    return setsockopt(handle_, level, name, &value, sizeof value);
+}
+
+int CIPCSap::GetOption(int level, int name, int& value) const {
+    socklen_t length = sizeof value;
+    return getsockopt(handle_, level, name, &value, &length);
+}
+
 int CIPCSap::GetRemoteAddr(sockaddr_in& address) const {
     socklen_t length = sizeof address;
     return getpeername(handle_, reinterpret_cast<sockaddr*>(&address), &length);

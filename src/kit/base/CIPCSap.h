@@ -19,6 +19,8 @@ public:
     int Release() { return std::exchange(handle_, -1); }
 
     int GetHandle() const { return handle_; }
+    int SetOption(int level, int name, int value);
+    int GetOption(int level, int name, int& value) const;
     int GetRemoteAddr(sockaddr_in& address) const;
     int GetLocalAddr(sockaddr_in& address) const;
 

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <atomic>
+#include <span>
+
+#include "kit/base/CIPCSap.h"
+#include "kit/base/CNetAddress.h"
+#include "kit/base/CTimerWrapper.h"
+#include "kit/base/CTransportBase.h"
+
+/// An established TCP connection. Nothing is read before Open.
+class CTcpTransport final : public CTransportBase, public CTimerWrapperSink {
+public:
+    /// Made on the network thread, of a connected socket that doesn't block.
+    CTcpTransport(CThreadWrapper* thread, CIPCSap socket);
+    ~CTcpTransport() override;
+
+    int SendData(CDataPackage& package) override;
+    int SetOption(uint32_t option, void* argument) override;
+    int GetOption(uint32_t option, void* argument) override;
+
+    int GetHandle() const override { return socket_.GetHandle(); }
+    int OnInput(int handle) override;
+    int OnOutput(int handle) override;
+
+private:
+    int Open_t() override;
+    int Close_t(int reason) override;
+    void OnTimer(CTimerWrapper* timer) override;
+
+    int Watch();
+    void Unwatch();
+    ssize_t SendFrom(const CDataPackage& package, uint32_t offset);
+    int OnSendStopped(CDataPackage& package, uint32_t sent);
+    CIPCSap TakeSocket();
+    int SetSocketOption(uint32_t option, void* argument);
+    int GetAddress(uint32_t option, CNetAddress& address) const;
+    template <class Work>
+    int RunOnThread(Work work);
+
+    // Others set and read options meanwhile: the socket changes under the lock.
+    std::mutex lock_;
+    CIPCSap socket_;
+    CNetAddress peer_; // as set by option; the socket knows it otherwise
+
+    const std::span<uint8_t> receiveBuffer_; // shared by all transports of the thread
+    CTimerWrapper errorTimer_;               // turns a failed send into a close
+    bool blocked_ = false;
+    bool paused_ = false;
+    std::atomic<bool> tellEnd_{false};
+};
