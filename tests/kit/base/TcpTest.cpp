@@ -1,0 +1,202 @@
+#include <netdb.h>
+#include <sys/resource.h>
+
+#include "kit/base/CConnectorWrapper.h"
+#include "kit/base/CDnsManager.h"
+#include "kit/base/CThreadProxyConnector.h"
+#include "kit/base/KitTest.h"
+#include "kit/base/Sinks.h"
+#include "kit/base/TcpPeer.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+/// The main thread connects to servers on this machine.
+class TcpTest : public KitTest {
+protected:
+    ~TcpTest() override { CDnsManager::setLookUp(nullptr); }
+
+    static CSmartPointerT<IConnector> makeConnector() {
+        const auto inner = makeCounted<CConnectorWrapper>();
+        EXPECT_EQ(inner->Initialize(CONNECTION_TCP), RESULT_OK);
+        return makeCounted<CThreadProxyConnector>(CONNECTION_TCP, false, inner);
+    }
+    void connect(const CNetAddress& remote, CTimeValueWrapper timeout = {}) {
+        EXPECT_EQ(connector_->AsyncConnect(&user_, remote, timeout, "", nullptr), RESULT_OK);
+    }
+    TcpPeer connected() {
+        user_ = {};
+        connect({"127.0.0.1", server_.port()});
+        TcpPeer peer = server_.accept();
+        EXPECT_TRUE(beatUntil([&] { return user_.transport; }));
+        EXPECT_THAT(user_.results, ElementsAre(RESULT_OK));
+        return peer;
+    }
+    int send(const std::string& text) {
+        CDataPackage package = CDataPackage::Copy(text);
+        return user_.transport->SendData(package);
+    }
+    void beatFor(CTimeValueWrapper time) {
+        for (const auto end = steadyNow() + time; steadyNow() < end;) mainThread()->OnHeartBeat();
+    }
+
+    TcpServer server_;
+    ConnectSink user_;
+    CSmartPointerT<IConnector> connector_ = makeConnector();
+};
+
+TEST_F(TcpTest, CarriesDataBothWaysAndTellsTheEndOnce) {
+    for (const bool lost : {false, true}) {
+        TcpPeer peer = connected();
+        EXPECT_EQ(send("hello "), RESULT_OK);
+        EXPECT_EQ(send("world"), RESULT_OK);
+        EXPECT_EQ(peer.receive(11), "hello world");
+
+        peer.send("answer");
+        EXPECT_TRUE(beatUntil([&] { return user_.sink.received == "answer"; }));
+
+        lost ? peer.reset() : peer.close();
+        EXPECT_TRUE(beatUntil([&] { return !user_.sink.ends.empty(); }));
+        EXPECT_EQ(send("late"), RESULT_WRONG_STATE);
+        beatFor(20ms);
+        EXPECT_THAT(user_.sink.ends, ElementsAre(RESULT_SOCKET_FAILED));
+    }
+}
+
+TEST_F(TcpTest, FailedConnectIsToldOnce) {
+    CDnsManager::setLookUp([](const std::string&, HostAddresses&) { return EAI_NONAME; });
+    const uint16_t closed = server_.port();
+    server_.close();
+
+    const struct {
+        CNetAddress remote;
+        int result;
+    } cases[] = {
+        {{"127.0.0.1", closed}, RESULT_SOCKET_FAILED},
+        {{"nowhere.test", 80}, RESULT_CONNECT_FAILED},
+        {{"", 80}, RESULT_CONNECT_FAILED},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.remote.ToString());
+        user_ = {};
+        connect(c.remote, 60s);
+        EXPECT_THAT(user_.results, IsEmpty()); // never from inside AsyncConnect
+        EXPECT_TRUE(beatUntil([&] { return !user_.results.empty(); }));
+        advance(60s);
+        beatFor(50ms);
+        EXPECT_THAT(user_.results, ElementsAre(c.result));
+        EXPECT_FALSE(user_.transport);
+    }
+}
+
+TEST_F(TcpTest, SilentServerTimesOutOrIsCancelled) {
+    TcpServer full(0); // its queue has room for one, whom nobody accepts
+    const TcpPeer first = TcpPeer::connect(full.port());
+    const CNetAddress silent{"127.0.0.1", full.port()};
+
+    connect(silent, 10s);
+    beatFor(50ms);
+    EXPECT_THAT(user_.results, IsEmpty());
+    advance(11s);
+    EXPECT_TRUE(beatUntil([&] { return !user_.results.empty(); }));
+    EXPECT_THAT(user_.results, ElementsAre(RESULT_CONNECT_TIMEOUT));
+
+    user_ = {};
+    connect(silent, 10s);
+    connector_->CancelConnect();
+    connect({"127.0.0.1", server_.port()}); // the connector serves again at once
+    EXPECT_TRUE(beatUntil([&] { return !user_.results.empty(); }));
+    advance(11s);
+    connect(silent, 10s);
+    connector_.reset();
+    advance(11s);
+    beatFor(50ms);
+    EXPECT_THAT(user_.results, ElementsAre(RESULT_OK));
+}
+
+TEST_F(TcpTest, TriesTheAddressesOfAHostInOrder) {
+    CDnsManager::setLookUp([](const std::string& host, HostAddresses& addresses) {
+        EXPECT_EQ(host, "example.test");
+        for (const char* text : {"127.0.0.2", "127.0.0.1"}) {
+            auto& address = reinterpret_cast<sockaddr_in&>(addresses.emplace_back());
+            address.sin_family = AF_INET;
+            inet_pton(AF_INET, text, &address.sin_addr);
+        }
+        return 0;
+    });
+    connect({"example.test", server_.port()}); // which listens at the second address only
+    EXPECT_TRUE(beatUntil([&] { return user_.transport; }));
+    CNetAddress peer;
+    EXPECT_EQ(user_.transport->GetOption(TP_OPT_TRANSPORT_PEER_ADDR, &peer), RESULT_OK);
+    EXPECT_EQ(peer.ToString(), "127.0.0.1:" + std::to_string(server_.port()));
+}
+
+TEST_F(TcpTest, PeerThatStopsReadingHoldsUpTheSender) {
+    TcpPeer peer = connected();
+    const std::string part(100'000, 'x');
+    std::string sent;
+    int result;
+    for (char mark = 'a'; (result = send(mark + part)) == RESULT_OK; ++mark) {
+        sent += mark + part;
+        ASSERT_LT(sent.size(), 50'000'000);
+        std::this_thread::sleep_for(100us);
+    }
+    EXPECT_EQ(result, RESULT_NO_ROOM);
+    EXPECT_EQ(user_.sink.sends, 0);
+
+    EXPECT_TRUE(peer.receive(sent.size()) == sent);
+    EXPECT_TRUE(beatUntil([&] { return user_.sink.sends > 0; }));
+    EXPECT_EQ(send("more"), RESULT_OK);
+    EXPECT_EQ(peer.receive(4), "more");
+    EXPECT_EQ(user_.sink.sends, 1);
+}
+
+TEST_F(TcpTest, UserWhoStopsReadingHoldsUpThePeer) {
+    TcpPeer peer = connected();
+    std::string bytes;
+    while (bytes.size() < 40'000'000) bytes += std::to_string(bytes.size()) + ' ';
+    const size_t sent = peer.sendUntilFull(bytes);
+    EXPECT_LT(sent, 15'000'000);
+
+    std::thread rest([&] { peer.send(bytes.substr(sent)); });
+    EXPECT_TRUE(beatUntil([&] { return user_.sink.received.size() == bytes.size(); }));
+    EXPECT_TRUE(user_.sink.received == bytes);
+    rest.join();
+}
+
+TEST_F(TcpTest, DisconnectEndsAllCalls) {
+    TcpPeer peer = connected();
+    peer.send("late");
+    std::this_thread::sleep_for(20ms); // it waits for the main thread now
+    EXPECT_EQ(user_.transport->Disconnect(0), RESULT_OK);
+    EXPECT_EQ(peer.receive(1), "");
+    peer.close();
+    beatFor(50ms);
+    EXPECT_EQ(user_.sink.received, "");
+    EXPECT_THAT(user_.sink.ends, IsEmpty());
+
+    TcpPeer second = connected();
+    second.send("late");
+    user_.transport.reset(); // so does the last release
+    EXPECT_EQ(second.receive(1), "");
+    beatFor(50ms);
+    EXPECT_EQ(user_.sink.received, "");
+}
+
+TEST_F(TcpTest, WorksBesideAThousandOpenFiles) {
+    rlimit limit;
+    getrlimit(RLIMIT_NOFILE, &limit);
+    limit.rlim_cur = std::min<rlim_t>(limit.rlim_max, 4096);
+    setrlimit(RLIMIT_NOFILE, &limit);
+    std::vector<TcpPeer> files;
+    while (files.size() < 1100) files.emplace_back(dup(0));
+    ASSERT_GT(files.back().handle(), 1024);
+
+    TcpPeer peer = connected();
+    send("hello");
+    EXPECT_EQ(peer.receive(5), "hello");
+}
+
+} // namespace
