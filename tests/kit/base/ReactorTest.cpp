@@ -22,7 +22,7 @@ struct Handler : IEventHandler {
     int GetHandle() const override { return ends[0]; }
     int OnInput(int) override {
         char byte;
-        while (read(ends[0], &byte, 1) == 1) calls += byte;
+        calls += read(ends[0], &byte, 1) == 1 ? byte : '?'; // called for nothing
         return onInput();
     }
     int OnOutput(int) override {
