@@ -69,8 +69,8 @@ int COrderedListTimerQueue::CheckExpire(CTimeValueWrapper* untilNext) {
     passTime_ = {};
     DeleteWaiting(lock);
     if (untilNext)
-        *untilNext =
-            timers_.empty() ? noTimeLimit : std::max(timers_.begin()->first.time - now, 0us);
+        *untilNext = timers_.empty() ? noTimeLimit
+                                     : std::max(timers_.begin()->first.time - steadyNow(), 0us);
     return fired;
 }
 

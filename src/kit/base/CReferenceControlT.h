@@ -35,7 +35,7 @@ public:
                 logWarn("ReleaseReference,wrong value=", count, " this=", this);
                 return 0;
             }
-        } while (!count_.compare_exchange_weak(count, count - 1));
+        } while (!count_.compare_exchange_weak(count, count == 1 ? ending : count - 1));
         if (count == 1) OnReferenceDestroy();
         return count - 1;
     }
@@ -44,6 +44,9 @@ protected:
     virtual void OnReferenceDestroy() { delete this; }
 
 private:
+    // What an object holds and lets go of itself while it ends doesn't end it again.
+    static constexpr uint32_t ending = 0x80000000;
+
     std::atomic<uint32_t> count_{0};
 };
 

@@ -103,7 +103,10 @@ TEST_F(TimerTest, IsQuietOnceAnotherThreadHasDeletedIt) {
 struct Counted : CReferenceControlTimerDeleteT<> {
     explicit Counted(int& deleted, CSmartPointerT<Counted> next = {})
         : deleted(deleted), next(std::move(next)) {}
-    ~Counted() override { ++deleted; }
+    ~Counted() override {
+        const CSmartPointerT<Counted> self = this; // as code does that guards its callbacks
+        ++deleted;
+    }
     int& deleted;
     CSmartPointerT<Counted> next;
 };
