@@ -12,7 +12,7 @@ QString getUUID() {
     static const QString identifier = [] {
         const auto key = QStringLiteral("device");
         if (const auto stored = SecretStore::read(key)) return QString::fromLatin1(*stored);
-        const auto made = platform::md5(platform::installationId().toUtf8());
+        auto made = platform::md5(platform::installationId().toUtf8());
         SecretStore::write(key, made.toLatin1());
         return made;
     }();

@@ -2,6 +2,8 @@
 
 #include <simdjson.h>
 
+#include <QLocale>
+
 #include <bit>
 #include <charconv>
 #include <cmath>

@@ -47,7 +47,7 @@ struct Call {
     /// Ends the request. Null when no answer came or nobody waits for it.
     std::shared_ptr<LXBaseCommand_output> end(const HttpAnswer& answer) const {
         const bool isRead = completion.complete && answer.ok;
-        const auto output = isRead ? mapData(answer.body) : nullptr;
+        auto output = isRead ? mapData(answer.body) : nullptr;
         if (completion.ended) completion.ended();
         return output;
     }

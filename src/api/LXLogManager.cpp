@@ -11,7 +11,7 @@ const QString line(58, '-');
 const QString indent(13, ' ');
 
 /// The values as text, without those that open an account, a room or a purse.
-QString readable(QVariantMap values) {
+QString readable(const QVariantMap& values) {
     static const QStringList secrets{"passwd", "code",        "yaozi",        "opentoken",
                                      "token",  "optional",    "shenkui",      "alipay",
                                      "wxpay",  "coursetoken", "studentctoken"};
