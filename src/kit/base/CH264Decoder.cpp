@@ -7,6 +7,7 @@
 
 extern "C" {
 #include <libavcodec/avcodec.h>
+#include <libavutil/imgutils.h>
 }
 
 namespace {
@@ -20,6 +21,36 @@ uint8_t* copyPlane(const uint8_t* from, int pitch, int width, int height, uint8_
     for (int row = 0; row < height; ++row, from += pitch)
         to = std::fill_n(std::copy_n(from, width, to), toWidth - width, fill);
     return std::fill_n(to, ptrdiff_t{toWidth} * (toHeight - height), fill);
+}
+
+bool isPlanar(const AVFrame& frame) {
+    return frame.format == AV_PIX_FMT_YUV420P || frame.format == AV_PIX_FMT_YUVJ420P;
+}
+
+size_t planesSize(int width, int height) {
+    return static_cast<size_t>(width) * static_cast<size_t>(height) * 3 / 2;
+}
+
+/// Gives the library memory in which the planes follow each other without gaps, as pictures are
+/// handed out, where the size lets all rows be aligned as it needs them.
+int getGaplessBuffer(AVCodecContext* context, AVFrame* frame, int flags) {
+    const int width = frame->width, height = frame->height;
+    if (!isPlanar(*frame) || width % 128 != 0)
+        return avcodec_default_get_buffer2(context, frame, flags);
+
+    // Motion compensation reads one line too much.
+    frame->buf[0] = av_buffer_alloc(planesSize(width, height + 2));
+    if (!frame->buf[0]) return AVERROR(ENOMEM);
+    av_image_fill_arrays(frame->data, frame->linesize, frame->buf[0]->data, AV_PIX_FMT_YUV420P,
+                         width, height, 1);
+    frame->extended_data = frame->data;
+    return 0;
+}
+
+bool isGapless(const AVFrame& frame) {
+    const ptrdiff_t luma = ptrdiff_t{frame.width} * frame.height;
+    return frame.linesize[0] == frame.width && frame.data[1] - frame.data[0] == luma &&
+           frame.data[2] - frame.data[1] == luma / 4;
 }
 
 } // namespace
@@ -45,6 +76,7 @@ int CH264Decoder::Init(std::span<const uint8_t> record, int color, bool flip) {
     // A picture is wanted with the call that brings its data, not some calls later.
     context_->thread_count = 1;
     context_->flags |= AV_CODEC_FLAG_LOW_DELAY;
+    context_->get_buffer2 = getGaplessBuffer;
     if (avcodec_open2(context_.get(), codec, nullptr) < 0) {
         logError("CH264Decoder::Init, avcodec_open2 m_pCodecContext ",
                  static_cast<const void*>(context_.get()), " this=", this);
@@ -105,10 +137,9 @@ int CH264Decoder::DecodeFrame(std::span<const uint8_t> units, bool keyFrame,
         return RESULT_FAILURE;
     }
 
-    if (frame_->width != lastWidth_ || frame_->height != lastHeight_) FollowSize();
+    FollowSize();
     if (GivesPlanes()) {
-        CopyPlanes();
-        picture = {planes_, frame_->width, frame_->height, videoWidth_};
+        picture = {Planes(), frame_->width, frame_->height, videoWidth_};
         return RESULT_OK;
     }
     const auto& data = frame_->data;
@@ -131,17 +162,22 @@ bool CH264Decoder::Decode(int tries) {
     for (; tries > 0; --tries) {
         if (avcodec_send_packet(context_.get(), packet_.get()) < 0) continue;
         if (avcodec_receive_frame(context_.get(), frame_.get()) < 0) continue;
-        return frame_->format == AV_PIX_FMT_YUV420P || frame_->format == AV_PIX_FMT_YUVJ420P;
+        return isPlanar(*frame_);
     }
     return false;
 }
 
 /// What is handed out has whole macroblocks, as the parameter sets announced it.
 void CH264Decoder::FollowSize() {
+    const int width = std::max(context_->coded_width, frame_->width);
+    const int height = std::max(context_->coded_height, frame_->height);
+    if (width == videoWidth_ && height == videoHeight_ && frame_->width == lastWidth_ &&
+        frame_->height == lastHeight_)
+        return;
+    videoWidth_ = width;
+    videoHeight_ = height;
     lastWidth_ = frame_->width;
     lastHeight_ = frame_->height;
-    videoWidth_ = std::max(context_->coded_width, lastWidth_);
-    videoHeight_ = std::max(context_->coded_height, lastHeight_);
     logInfo("CH264Decoder::DecodeFrame width=", lastWidth_, ", height=", lastHeight_);
     if (!GivesPlanes()) ReInitCovert();
 }
@@ -155,12 +191,15 @@ bool CH264Decoder::GivesPlanes() const {
     return color_ == ColorFormat::Yuv420 || color_ == ColorFormat::Yuv420Too;
 }
 
-void CH264Decoder::CopyPlanes() {
-    const int width = lastWidth_, height = lastHeight_;
-    planes_.resize(static_cast<size_t>(videoWidth_) * static_cast<size_t>(videoHeight_) * 3 / 2);
+std::span<const uint8_t> CH264Decoder::Planes() {
+    const int width = frame_->width, height = frame_->height;
+    if (isGapless(*frame_)) return {frame_->data[0], planesSize(width, height)};
+
+    planes_.resize(planesSize(videoWidth_, videoHeight_));
     uint8_t* to = copyPlane(frame_->data[0], frame_->linesize[0], width, height, planes_.data(),
                             videoWidth_, videoHeight_, blackLuma);
     for (int plane : {1, 2})
         to = copyPlane(frame_->data[plane], frame_->linesize[plane], width / 2, height / 2, to,
                        videoWidth_ / 2, videoHeight_ / 2, blackChroma);
+    return planes_;
 }

@@ -49,7 +49,7 @@ private:
     void FollowSize();
     void ReInitCovert();
     bool GivesPlanes() const;
-    void CopyPlanes();
+    std::span<const uint8_t> Planes();
 
     std::unique_ptr<AVCodecContext, Free> context_; // none until Init succeeded
     std::unique_ptr<AVFrame, Free> frame_;

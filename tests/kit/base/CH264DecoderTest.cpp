@@ -22,7 +22,7 @@ bool between(int least, int most, std::span<const uint8_t> bytes) {
 TEST(H264Decoder, FillsPicturesUpToTheAnnouncedSize) {
     const struct {
         int width, height, wholeWidth, wholeHeight;
-    } cases[] = {{320, 240, 320, 240}, {640, 360, 640, 368}, {1918, 1078, 1920, 1088}};
+    } cases[] = {{640, 480, 640, 480}, {640, 360, 640, 368}, {1918, 1078, 1920, 1088}};
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.width << " x " << c.height);
         const SampleStream stream(c.width, c.height, 3);

@@ -10,9 +10,7 @@ extern "C" {
 #include <libavutil/pixdesc.h>
 }
 
-namespace {
-
-void paint(AVFrame& frame, int number) {
+void paintHalves(AVFrame& frame, int number) {
     const auto* layout = av_pix_fmt_desc_get(static_cast<AVPixelFormat>(frame.format));
     for (int plane = 0; plane < 3; ++plane) {
         const int width = AV_CEIL_RSHIFT(frame.width, plane ? layout->log2_chroma_w : 0);
@@ -25,10 +23,8 @@ void paint(AVFrame& frame, int number) {
     }
 }
 
-} // namespace
-
 SampleStream::SampleStream(int width, int height, int count, const std::string& options,
-                           AVPixelFormat format) {
+                           AVPixelFormat format, const Painter& paint) {
     const AVCodec* codec = avcodec_find_encoder_by_name("libx264");
     AVCodecContext* context = avcodec_alloc_context3(codec);
     context->width = width;
