@@ -1,11 +1,17 @@
 #include "kit/base/CConnectorWrapper.h"
 
 #include "kit/base/CTcpConnector.h"
+#include "kit/base/CUdpConnector.h"
 
 int CConnectorWrapper::Initialize(int type) {
     if (connector_) return assertFailed("m_connector==NULL", RESULT_ALREADY_INITIALIZED);
     switch (type) {
-        case CONNECTION_TCP: connector_ = std::make_unique<CTcpConnector>(*this); return RESULT_OK;
+        case CONNECTION_TCP:
+            connector_ = std::make_unique<CTcpConnector>(*this);
+            return RESULT_OK;
+        case CONNECTION_UDP:
+            connector_ = std::make_unique<CUdpConnector>(*this);
+            return RESULT_OK;
         default:
             logError("CConnectorWrapper::Initialize, invalid type=", type, " this=", this);
             return RESULT_INVALID_ARGUMENT;

@@ -4,8 +4,8 @@
 #include "kit/base/IConnector.h"
 #include "kit/base/IInternalConnector.h"
 
-/// A connector for use on a network thread. Every outcome comes through the sink, after AsyncConnect
-/// has returned.
+/// A connector for use on a network thread. Every outcome comes through the sink, after
+/// AsyncConnect has returned.
 class CConnectorWrapper final : public CReferenceControlT<IConnector>,
                                 public IInternalConnectorOwner,
                                 public CTimerWrapperSink {

@@ -104,7 +104,10 @@ void CThreadProxyTransport::CNetworkEnd::TellUser(Call call) {
 }
 
 int CThreadProxyTransport::CNetworkEnd::Open() {
-    SetPause(notOpen, true);
+    // A stream must not lose anything. Datagrams come in time, or again.
+    uint32_t type = 0;
+    transport_->GetOption(TP_OPT_TRANSPORT_TYPE, &type);
+    if (type & 1) SetPause(notOpen, true);
     return transport_->Open(this);
 }
 
