@@ -27,8 +27,10 @@ struct ActionSheet {
 };
 void show(const ActionSheet& sheet);
 
-/// A short message that goes away by itself. Nothing for a missing or empty text.
+/// A short message that goes away by itself; a new one takes its place. Nothing for a missing or
+/// empty text.
 void toast(const QString& text);
+QString shownToast(); // null when there is none
 
 /// Covers a view while something runs. Each show adds one, each hide takes the top-most away.
 void showBusy(View* over, const QString& text = {});

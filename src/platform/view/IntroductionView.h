@@ -14,12 +14,16 @@ public:
     IntroductionView(const QRectF& frame, std::vector<View*> pages); // owns them
 
     void showIn(View* parent, double seconds);
-    void hide(double seconds); // fades out, then finished
+    void hide(double seconds); // fades out
     int currentPage() const;
     int pages() const { return pages_; }
     std::function<void()> onFinish; // after hide(), or when swiped past the last page
 
+    void layoutSubviews() override;
+
 private:
+    void finish();
+
     ScrollView* scroll_;
     PageControl* dots_;
     int pages_;

@@ -24,7 +24,10 @@ Image arrow(const QColor& color) {
 
 } // namespace
 
-BarContent::BarContent() : back_(add<Button>(QRectF(0, 0, backWidth, 0))), title_(add<Label>()) {
+BarContent::BarContent()
+    : back_(add<Button>(QRectF(0, 0, backWidth, 0))),
+      middle_(add<View>()),
+      title_(middle_->add<Label>()) {
     back_->setContentAlignment(Alignment::Left);
     back_->setImageInsets({arrowInset, 0, 0, 0});
     title_->setAlignment(Alignment::Center);
@@ -41,7 +44,8 @@ void BarContent::setTitleView(View* view) {
     if (titleView_) titleView_->removeFromSuperview();
     titleView_ = view;
     title_->setHidden(view);
-    if (view) addSubview(view);
+    if (view) middle_->addSubview(view);
+    setNeedsLayout();
 }
 
 void BarContent::setLeftItems(std::vector<View*> items) {
@@ -83,6 +87,12 @@ void BarContent::updateBack() {
     setNeedsLayout();
 }
 
+void BarContent::moveTitle(double way, double alpha) {
+    middle_->setX(middle_->x() + way - way_);
+    way_ = way;
+    setAlpha(alpha);
+}
+
 void BarContent::layoutSubviews() {
     const double middle = bounds().height() / 2;
     back_->setHeight(bounds().height());
@@ -106,10 +116,11 @@ void BarContent::layoutSubviews() {
     const double width = std::min(wanted, room);
     const double x = std::clamp((bounds().width() - width) / 2, left + gap,
                                 std::max(left + gap, right - gap - width));
+    middle_->setFrame(x + way_, 0, width, bounds().height());
     if (titleView_) {
-        title->setCenter({x + width / 2, middle});
+        title->setCenter({width / 2, middle});
     } else {
-        title->setFrame(x, 0, width, bounds().height());
+        title->setFrame(middle_->bounds());
     }
 }
 
@@ -127,11 +138,12 @@ void NavigationBar::setLook(const BarLook& look) {
 }
 
 void NavigationBar::put(BarContent* content) {
-    if (content->isInside(room_)) return;
-    content->setLook(look_);
-    room_->addSubview(content);
-    content->setFrame(room_->bounds());
-    content->setAlpha(1);
+    if (!content->isInside(room_)) {
+        content->setLook(look_);
+        room_->addSubview(content);
+        content->setFrame(room_->bounds());
+    }
+    content->moveTitle(0, 1);
     content->layoutIfNeeded();
 }
 

@@ -23,6 +23,7 @@ public:
 
     void setLook(const BarLook& look);
     void setCanGoBack(bool can, std::function<void()> back);
+    void moveTitle(double way, double alpha); // everything fades, only the title moves
 
     void layoutSubviews() override;
 
@@ -31,10 +32,12 @@ private:
     void updateBack();
 
     Button* back_;
+    View* middle_; // holds the title
     Label* title_;
     View* titleView_ = nullptr;
     std::vector<View*> left_;
     std::vector<View*> right_;
+    double way_ = 0; // of the title from its place
     bool canGoBack_ = false;
     bool hidesBack_ = false;
 };

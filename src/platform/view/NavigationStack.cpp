@@ -300,10 +300,8 @@ void NavigationStack::Private::arrange(const Change& change, double part) {
     page(lower)->setX(-width * lowerShift * covered);
     page(lower)->setShade(lowerShade * covered);
     if (!change.bothHaveBar) return;
-    upper->bar().setX(width * lowerShift * (1 - covered));
-    upper->bar().setAlpha(covered);
-    lower->bar().setX(-width * lowerShift * covered);
-    lower->bar().setAlpha(1 - covered);
+    upper->bar().moveTitle(width * lowerShift * (1 - covered), covered);
+    lower->bar().moveTitle(-width * lowerShift * covered, 1 - covered);
 }
 
 // Swiping back

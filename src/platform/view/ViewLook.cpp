@@ -59,12 +59,9 @@ void View::setNeedsDisplay() { need(DrawingPass); }
 void View::itemChange(ItemChange change, const ItemChangeData& data) {
     // Hidden or out of the window, a view has no picture: it is drawn anew when it comes back.
     if (change == ItemVisibleHasChanged) {
-        if (data.boolValue) {
-            need(DrawingPass);
-        } else {
-            picture_ = {};
-            update();
-        }
+        update();
+        picture_ = {};
+        if (data.boolValue) need(DrawingPass);
     } else if (change == ItemSceneChange && data.window) {
         need(DrawingPass);
     }
