@@ -1,5 +1,6 @@
 #include "kit/base/CConnectorWrapper.h"
 
+#include "kit/base/CProxyConnectorT.h"
 #include "kit/base/CTcpConnector.h"
 #include "kit/base/CUdpConnector.h"
 
@@ -11,6 +12,9 @@ int CConnectorWrapper::Initialize(int type) {
             return RESULT_OK;
         case CONNECTION_UDP:
             connector_ = std::make_unique<CUdpConnector>(*this);
+            return RESULT_OK;
+        case CONNECTION_PROXY:
+            connector_ = std::make_unique<CProxyConnectorT>(*this);
             return RESULT_OK;
         default:
             logError("CConnectorWrapper::Initialize, invalid type=", type, " this=", this);

@@ -58,9 +58,9 @@ std::string CDigestAuth::do_GenerateCredentials(const IHttpClient& channel,
     if (session) who = join({MD5Bytes(who), challenge->nonce, clientNonce});
     const auto what = MD5Hex(join({method, uri}));
     const auto response =
-        challenge->offersAuth
-            ? join({MD5Hex(who), challenge->nonce, count, clientNonce, "auth", what})
-            : join({MD5Hex(who), challenge->nonce, what});
+        MD5Hex(challenge->offersAuth
+                   ? join({MD5Hex(who), challenge->nonce, count, clientNonce, "auth", what})
+                   : join({MD5Hex(who), challenge->nonce, what}));
 
     std::string value = "Digest ";
     const auto add = [&value](std::string_view name, std::string_view text, bool quoted = true) {

@@ -37,6 +37,7 @@ protected:
     CHttpResponseHeaderMgr response_;
     CHttpParserT<CHttpResponseHeaderMgr> parser_{response_};
     bool resetParser_ = false; // the next data starts a new reply
+    bool surplus_ = false;     // the peer sent more than it had announced
     IHttpClientSink* m_sink = nullptr;
     CSmartPointerT<ITransport> m_transport;
     bool headPending_ = true; // the next send starts a new request
@@ -49,6 +50,5 @@ private:
     CDataPackage pending_; // not taken by the transport yet
     uint32_t pendingLimit_ = 0x100000;
     bool blocked_ = false;
-    bool surplus_ = false; // the peer sent more than it had announced
     uint32_t lastReceived_ = 0;
 };
