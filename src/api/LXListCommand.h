@@ -14,6 +14,22 @@ struct PageFields {
     }
 };
 
+/// The part that came, with what the service says about it.
+template <class Row, class Count = QString>
+struct ListPage {
+    Count total{};
+    Count skip{};
+    Count psize{};
+    QList<Row> list;
+
+    static void fields(auto&& field) {
+        field("total", &ListPage::total);
+        field("skip", &ListPage::skip);
+        field("psize", &ListPage::psize);
+        field("list", &ListPage::list);
+    }
+};
+
 /// A list that comes in pages, kept by its screen from page to page.
 template <class Input, class Output>
 class LXListCommand : public LXCommand<Input, Output> {

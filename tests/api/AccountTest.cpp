@@ -45,11 +45,7 @@ TEST_F(AccountTest, EachRequestSendsItsFields) {
         return fields;
     };
     user().uid = "42";
-    const struct {
-        QString request;
-        std::function<void(Completion<>)> send;
-        Sent fields;
-    } cases[] = {
+    expectSent({
         {"POST /user/login",
          [](auto done) {
              LXLoginCommand().requestWithDictionary(
@@ -131,15 +127,7 @@ TEST_F(AccountTest, EachRequestSendsItsFields) {
                                                        std::move(done));
          },
          {{"ct", "stop"}, {"id", "3"}, {"time", "12"}, {"tid", "21"}}},
-    };
-    for (const auto& [expected, send, fields] : cases) {
-        outcome(send);
-        const auto& request = requests_.last();
-        EXPECT_EQ(request.method + " " + request.path, expected);
-        auto sent = request.fields;
-        EXPECT_EQ(sent.remove("_t"), request.method == "GET");
-        EXPECT_EQ(sent, fields) << expected.toStdString();
-    }
+    });
 }
 
 TEST_F(AccountTest, FeedbackNamesTheNetworkAndThePushToken) {

@@ -22,6 +22,21 @@ void waitFor(Condition happened) {
     while (!happened()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
 }
 
+/// What a call sends. "GET", "POST", or "CACHED" for a GET that shows its stored answer first.
+struct SentRequest {
+    QString request; // "GET /misc/text/get"
+    std::function<void(Completion<>)> send;
+    QMap<QString, QString> fields;
+};
+
+/// The answer as its command reads it from the service's bytes.
+template <class Command>
+auto answered(const QByteArray& json) {
+    Command command;
+    command.reader()(JsonDocument(json));
+    return command.output;
+}
+
 /// The service client with a home of its own, before a server that answers as the test says.
 class ApiTest : public testing::Test, protected HostApplication {
 protected:
@@ -59,6 +74,19 @@ protected:
                           [&] { ended = true; }});
         waitFor([&] { return ended; });
         return seen;
+    }
+
+    void expectSent(const std::vector<SentRequest>& cases) {
+        for (const auto& [expected, send, fields] : cases) {
+            outcome(send);
+            const auto& request = requests_.last();
+            const auto method = expected.section(' ', 0, 0);
+            EXPECT_EQ(request.method, method == "CACHED" ? "GET" : method);
+            EXPECT_EQ(request.path, expected.section(' ', 1));
+            auto sent = request.fields;
+            EXPECT_EQ(sent.remove("_t"), method == "GET");
+            EXPECT_EQ(sent, fields) << expected.toStdString();
+        }
     }
 
     QTemporaryDir home_;
