@@ -16,7 +16,7 @@ struct DecodedPicture {
     std::span<const uint8_t> bytes;
     int width = 0; // of what there is to see
     int height = 0;
-    int stride = 0; // from one row of brightness to the next
+    int stride = 0; // from row to row of the decoded brightness, also when that was converted
 };
 
 /// Turns the H.264 stream of a live camera or a recorded class into pictures. One thread uses it.

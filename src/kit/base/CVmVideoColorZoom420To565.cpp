@@ -67,13 +67,13 @@ int CVmVideoColorZoom420To565::ConvertToBuffer(const PicturePlanes& source,
         const uint8_t* cb = source.data[1] + ptrdiff_t{y / 2} * source.pitch[1];
         const uint8_t* cr = source.data[2] + ptrdiff_t{y / 2} * source.pitch[2];
         uint16_t* out = &pixels_[static_cast<size_t>(y) * static_cast<size_t>(width_)];
-        for (int pair = width_ / 2; pair > 0; --pair, ++cb, ++cr) {
-            const int red = colors.redOfCr[*cr] + 256;
-            const int green = 256 - colors.greenOfCb[*cb] - colors.greenOfCr[*cr];
-            const int blue = colors.blueOfCb[*cb] + 256;
-            for (int i = 0; i < 2; ++i, ++luma)
-                *out++ = pixels.red[*luma + red] | pixels.green[*luma + green] |
-                         pixels.blue[*luma + blue];
+        for (int pair = width_ / 2; pair > 0; --pair, ++cb, ++cr, luma += 2, out += 2) {
+            const auto* red = &pixels.red[256 + colors.redOfCr[*cr]];
+            const auto* green = &pixels.green[256 - colors.greenOfCb[*cb] - colors.greenOfCr[*cr]];
+            const auto* blue = &pixels.blue[256 + colors.blueOfCb[*cb]];
+            const int left = luma[0], right = luma[1];
+            out[0] = red[left] | green[left] | blue[left];
+            out[1] = red[right] | green[right] | blue[right];
         }
     }
     target = {reinterpret_cast<const uint8_t*>(pixels_.data()), 2 * pixels_.size()};

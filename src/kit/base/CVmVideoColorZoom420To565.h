@@ -4,7 +4,7 @@
 
 #include "kit/base/IColorSpaceZoom.h"
 
-/// The quick way from planes Y, U, V to little-endian RGB565 of the same size. Never flips.
+/// Turns planes Y, U, V into little-endian RGB565 of the same size, by tables. Never flips.
 class CVmVideoColorZoom420To565 : public IColorSpaceZoom {
 public:
     int Init(const PictureFormat& source, const PictureFormat& target, bool flip) override;

@@ -15,12 +15,12 @@ enum : int {
     Rgb565 = 3, // to convert to
     Bgr555 = 4, // to convert from
     Yuyv = 6,
-    Uyvy = 10,   // to convert from
-    Yuv411 = 11, // to convert from
-    Yuv420 = 12, // planes Y, U, V
-    Yuv420Too = 16,
-    Nv21 = 21, // to convert from
-    Nv12 = 22, // to convert from
+    Uyvy = 10,      // to convert from
+    Yuv411 = 11,    // to convert from
+    Yuv420 = 12,    // planes Y, U, V
+    Yuv420Too = 16, // the same
+    Nv21 = 21,      // to convert from
+    Nv12 = 22,      // to convert from
     Rgb24 = 23
 };
 }
