@@ -3,6 +3,7 @@
 
 #include "platform/view/Animation.h"
 #include "platform/view/TableView.h"
+#include "platform/view/Window.h"
 
 namespace ui {
 namespace {
@@ -106,7 +107,8 @@ void TableCell::setSeparator(bool shown, double leftInset, const QColor& color) 
     }
     separator_->setHidden(!shown);
     separator_->setBackgroundColor(color);
-    separator_->setFrame(leftInset, height() - 0.5, width() - leftInset, 0.5);
+    const double line = 1 / Window::shared().pixelsPerPoint();
+    separator_->setFrame(leftInset, height() - line, width() - leftInset, line);
 }
 
 void TableCell::layoutSubviews() {

@@ -1,0 +1,162 @@
+// What a frame costs while a list of 20,000 mixed rows is flung through: our table against Qt
+// Quick's ListView with like rows. Run it with QT_QUICK_BACKEND=software, or on a screen.
+
+#include <QGuiApplication>
+#include <QPainter>
+#include <QQmlComponent>
+#include <QQmlEngine>
+#include <QQuickImageProvider>
+#include <QQuickItem>
+#include <QQuickWindow>
+#include <algorithm>
+#include <cstdio>
+#include <ctime>
+
+#include "platform/view/TableView.h"
+#include "platform/view/Window.h"
+
+namespace {
+
+constexpr int rowCount = 20000;
+constexpr int frames = 1500;
+constexpr int pictures = 20;
+
+int kind(int row) { return row * 7 % 3; }
+double rowHeight(int row) { return 50 + 30 * kind(row); }
+QString title(int row) { return QString("第 %1 节 高等数学基础班").arg(row); }
+QString detail(int row) { return QString("主讲老师 %1 · 已学 %2%").arg(row % 17).arg(row % 100); }
+QString note(int row) { return QString("距离考试还有 %1 天，坚持就是胜利").arg(row % 300); }
+
+QImage picture(int number) {
+    QImage image(120, 120, QImage::Format_ARGB32_Premultiplied);
+    image.fill(QColor::fromHsv(number * 17, 120, 220));
+    QPainter painter(&image);
+    painter.drawText(image.rect(), Qt::AlignCenter, QString::number(number));
+    return image;
+}
+
+struct Rows : ui::TableDataSource, ui::TableDelegate {
+    struct Cell : ui::TableCell {
+        explicit Cell(int kind) : TableCell(Style::Subtitle) {
+            textLabel();
+            detailLabel();
+            if (kind > 0) imageView();
+            if (kind > 1)
+                note = content()->add<ui::Label>(QRectF(105, 80, 230, 20), QString(),
+                                                 ui::systemFont(12), ui::rgb(52, 149, 232));
+            setAccessory(Accessory::Arrow);
+        }
+        ui::Label* note = nullptr;
+    };
+    Rows() {
+        for (int i = 0; i < pictures; ++i) images.emplace_back(picture(i), 2);
+    }
+    int numberOfRows(ui::TableView&, int) override { return rowCount; }
+    double heightForRow(ui::TableView&, ui::IndexPath path) override { return rowHeight(path.row); }
+    ui::TableCell* cellForRow(ui::TableView& table, ui::IndexPath path) override {
+        static const QString names[] = {"text", "picture", "note"};
+        const int row = path.row;
+        auto* cell = table.dequeue<Cell>(names[kind(row)], kind(row));
+        cell->textLabel()->setText(title(row));
+        cell->detailLabel()->setText(detail(row));
+        if (kind(row) > 0) cell->imageView()->setImage(images[size_t(row % pictures)]);
+        if (cell->note) cell->note->setText(note(row));
+        return cell;
+    }
+    std::vector<ui::Image> images;
+};
+
+struct Pictures : QQuickImageProvider {
+    Pictures() : QQuickImageProvider(Image) {}
+    QImage requestImage(const QString& id, QSize* size, const QSize&) override {
+        const QImage image = picture(id.toInt());
+        *size = image.size();
+        return image;
+    }
+};
+
+constexpr auto listView = R"(
+import QtQuick
+ListView {
+    width: 375; height: 667; model: 20000; reuseItems: true; clip: true
+    delegate: Item {
+        readonly property int kind: index * 7 % 3
+        width: 375; height: 50 + 30 * kind
+        Rectangle { anchors.fill: parent; color: "white" }
+        Image { visible: kind > 0; x: 15; width: 60; height: 60; source: kind > 0 ? "image://bench/" + index % 20 : ""
+                anchors.verticalCenter: parent.verticalCenter }
+        Text { x: kind > 0 ? 90 : 15; y: 6 + 15 * kind; width: 230; elide: Text.ElideRight
+               font.pixelSize: 16; text: "第 " + index + " 节 高等数学基础班" }
+        Text { x: kind > 0 ? 90 : 15; y: 28 + 15 * kind; width: 230; elide: Text.ElideRight; color: "#8e8e93"
+               font.pixelSize: 12; text: "主讲老师 " + index % 17 + " · 已学 " + index % 100 + "%" }
+        Text { visible: kind > 1; x: 105; y: 80; width: 230; elide: Text.ElideRight; color: "#3495e8"
+               font.pixelSize: 12; text: "距离考试还有 " + index % 300 + " 天，坚持就是胜利" }
+        Text { x: 350; anchors.verticalCenter: parent.verticalCenter; text: "›"; font.pixelSize: 20 }
+        Rectangle { x: 15; width: 360; height: 1; color: "#c8c7cc"; anchors.bottom: parent.bottom }
+    }
+})";
+
+double cpuMilliseconds() {
+    timespec now{};
+    clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &now);
+    return double(now.tv_sec) * 1e3 + double(now.tv_nsec) / 1e6;
+}
+
+/// Moves on by as much as a fast flick does, frame by frame.
+template <class MoveTo>
+void measure(const char* name, QQuickWindow* window, double step, MoveTo moveTo) {
+    int drawn = 0;
+    const auto connection =
+        QObject::connect(window, &QQuickWindow::frameSwapped, window, [&] { ++drawn; });
+    std::vector<double> costs;
+    double offset = 0;
+    for (int frame = 0; frame < frames; ++frame) {
+        const int before = drawn;
+        const double start = cpuMilliseconds();
+        moveTo(offset += step);
+        while (drawn == before) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        if (frame > 100) costs.push_back(cpuMilliseconds() - start);
+    }
+    QObject::disconnect(connection);
+    std::sort(costs.begin(), costs.end());
+    double sum = 0;
+    for (const double cost : costs) sum += cost;
+    std::printf("%-10s %5.0f points a frame: mean %.2f ms, median %.2f, 99%% %.2f\n", name, step,
+                sum / double(costs.size()), costs[costs.size() / 2],
+                costs[costs.size() * 99 / 100]);
+}
+
+} // namespace
+
+int main(int count, char** arguments) {
+    QGuiApplication application(count, arguments);
+
+    QQmlEngine engine;
+    engine.addImageProvider("bench", new Pictures);
+    QQmlComponent component(&engine);
+    component.setData(listView, {});
+    QQuickWindow reference;
+    reference.resize(375, 667);
+    auto* list = qobject_cast<QQuickItem*>(component.create());
+    if (!list) return std::puts(qPrintable(component.errorString())), 1;
+    list->setParentItem(reference.contentItem());
+
+    Rows rows;
+    auto& window = ui::Window::shared();
+    auto* table = window.rootView()->add<ui::TableView>(QRectF(0, 0, 375, 667));
+    table->setDelegate(&rows);
+    table->setDataSource(&rows);
+
+    for (const double step : {5.0, 40.0, 200.0}) {
+        reference.show();
+        measure("ListView", &reference, step,
+                [&](double offset) { list->setProperty("contentY", offset); });
+        reference.hide();
+        window.show({375, 667});
+        measure("our table", window.quickWindow(), step, [&](double offset) {
+            table->setOffset({0, offset});
+        });
+        window.quickWindow()->hide();
+    }
+    table->removeFromSuperview();
+}
