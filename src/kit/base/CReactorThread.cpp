@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kit/base/CMsgQueueBase.h"
+#include "kit/base/CNetworkThreadManager.h"
 #include "kit/base/COrderedListTimerQueue.h"
 
 namespace {
@@ -19,6 +20,10 @@ CTimeValueWrapper waitTime(CTimeValueWrapper untilNextTimer) {
 CReactorThread::CReactorThread()
     : CThreadWrapper(ThreadType::Network,
                      std::make_unique<CMsgQueueBase>([this] { reactor_.Wake(); }), true) {}
+
+int CReactorThread::GetThreadLoad(int& transports) const {
+    return CNetworkThreadManager::Instance().GetThreadLoad(GetId(), transports);
+}
 
 void CReactorThread::OnThreadRun() {
     while (!IsStopped()) {

@@ -9,6 +9,7 @@ public:
     CReactorThread();
 
     CACEReactor* GetReactor() override { return &reactor_; }
+    int GetThreadLoad(int& transports) const override;
 
 private:
     int OnThreadInit() override { return reactor_.Open(); }

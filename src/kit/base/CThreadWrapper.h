@@ -42,7 +42,9 @@ public:
     IMsgQueue* GetMsgQueue() const;
     /// None for a task thread without timers.
     const std::shared_ptr<COrderedListTimerQueue>& GetTimerQueue() const { return timers_; }
-    virtual CACEReactor* GetReactor() { return nullptr; } // network threads only
+    // Network threads only.
+    virtual CACEReactor* GetReactor() { return nullptr; }
+    virtual int GetThreadLoad(int& /*transports*/) const { return RESULT_NOT_SUPPORTED; }
 
     /// One pass of the main thread, which has no loop of its own: runs the due timers and at most
     /// 10 messages. It never waits, and ignores a call from inside itself.
