@@ -4,6 +4,7 @@
 #include <QLineF>
 #include <QMouseEvent>
 #include <QNativeGestureEvent>
+#include <QScreen>
 #include <QTouchEvent>
 #include <QWheelEvent>
 #include <cmath>
@@ -29,6 +30,12 @@ QuickWindow::QuickWindow(const platform::Signal<>& willDraw)
     root_->setTransformOrigin(QQuickItem::TopLeft);
     root_->setClips(true);
     setColor(Qt::white);
+    nextFrame_.setSingleShot(true);
+    nextFrame_.setTimerType(Qt::PreciseTimer);
+    connect(&nextFrame_, &QTimer::timeout, this, [this] {
+        QEvent request(QEvent::UpdateRequest);
+        QCoreApplication::sendEvent(this, &request);
+    });
 }
 
 QuickWindow::~QuickWindow() { root_.reset(); }
@@ -64,6 +71,20 @@ void QuickWindow::prepareFrame() {
     root_->drawIfNeeded(drawnAt_);
 }
 
+/// Where nothing waits for the screen (no graphics card), frames would follow each other as fast as
+/// the processor allows.
+bool QuickWindow::isTooEarly() {
+    const double interval = 1000 / std::max(30.0, screen()->refreshRate());
+    const double passed = lastFrame_.isValid() ? double(lastFrame_.nsecsElapsed()) / 1e6 : interval;
+    if (passed < interval * 0.7) {
+        if (!nextFrame_.isActive()) nextFrame_.start(int(interval - passed));
+        return true;
+    }
+    nextFrame_.stop();
+    lastFrame_.start();
+    return false;
+}
+
 void QuickWindow::exposeEvent(QExposeEvent* event) {
     if (isExposed()) prepareFrame();
     QQuickWindow::exposeEvent(event);
@@ -72,6 +93,7 @@ void QuickWindow::exposeEvent(QExposeEvent* event) {
 bool QuickWindow::event(QEvent* event) {
     switch (event->type()) {
         case QEvent::UpdateRequest: {
+            if (isTooEarly()) return true;
             prepareFrame();
             const bool result = QQuickWindow::event(event);
             if (Animator::shared().isRunning()) update();

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <QElapsedTimer>
 #include <QQuickWindow>
+#include <QTimer>
 
 #include "platform/core/Signal.h"
 #include "platform/view/TouchDispatcher.h"
@@ -32,6 +34,7 @@ protected:
 
 private:
     void fit();
+    bool isTooEarly();
     bool mouse(QMouseEvent* event);
     bool touch(QTouchEvent* event);
     bool wheel(QWheelEvent* event);
@@ -45,6 +48,8 @@ private:
     TouchDispatcher touches_;
     double scale_ = 1; // points to the window's own unit
     double drawnAt_ = 0;
+    QElapsedTimer lastFrame_;
+    QTimer nextFrame_;
     bool foreign_ = false; // the touch began on an item of Qt's own, which gets it too
     int fingers_ = 0;
     QPointF last_;
