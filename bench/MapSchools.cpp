@@ -2,32 +2,11 @@
 
 #include <QJsonDocument>
 
-#include "api/Mapper.h"
+#include "api/LXSchoolCommand.h"
 
-// Mapping a long list beside Qt's parser alone on the same bytes.
+// Mapping the list of all schools beside Qt's parser alone on the same bytes.
 
 namespace {
-
-struct School {
-    QString id;
-    QString name;
-    QString sname;
-    std::optional<int> pid;
-    QString pname;
-
-    static void fields(auto&& field) {
-        field("id", &School::id);
-        field("name", &School::name);
-        field("sname", &School::sname);
-        field("pid", &School::pid);
-        field("pname", &School::pname);
-    }
-};
-
-struct Answer {
-    QList<School> list;
-    static void fields(auto&& field) { field("res.list", &Answer::list); }
-};
 
 const QByteArray& bytes() {
     static const QByteArray made = [] {
@@ -46,7 +25,7 @@ const QByteArray& bytes() {
 void mapSchools(benchmark::State& state) {
     for (auto _ : state) {
         const JsonDocument document(bytes());
-        Answer answer;
+        LXSchoolCommand_output answer;
         mapper::set(answer, document.root());
         if (answer.list.size() != 20000) state.SkipWithError("lost rows");
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "api/LXAdvObject.h"
 #include "api/LXBaseCommand.h"
 
 struct LXStartupCommand_input {
@@ -8,26 +9,9 @@ struct LXStartupCommand_input {
     static void fields(auto&& field) { field("year", &LXStartupCommand_input::year); }
 };
 
-/// The advertisement that is shown at launch.
-struct LXAdvObject {
-    QString adsid;
-    QString title;
-    QString pic;
-    QString url;   // opened when it is tapped
-    QString times; // seconds
-
-    static void fields(auto&& field) {
-        field("id", &LXAdvObject::adsid);
-        field("title", &LXAdvObject::title);
-        field("pic", &LXAdvObject::pic);
-        field("url", &LXAdvObject::url);
-        field("times", &LXAdvObject::times);
-    }
-};
-
 struct LXStartupCommand_output : LXBaseCommand_output {
     QString ip;
-    std::optional<LXAdvObject> myAdvObj;
+    std::optional<LXAdvObject> myAdvObj; // shown at launch
     bool iospay = false; // some shop and payment features are for purchases in the store only
 
     static void fields(auto&& field) {

@@ -1,7 +1,19 @@
 #include "ApiTest.h"
+#include "api/LXActivityDetailCommand.h"
 #include "api/LXAddCommentCommand.h"
+#include "api/LXChangeSubjectCommand.h"
 #include "api/LXCommentListCommand.h"
+#include "api/LXCourseDetailCommand.h"
 #include "api/LXCourseServiceCommand.h"
+#include "api/LXDiscoveryCommand.h"
+#include "api/LXLocationCommand.h"
+#include "api/LXMajorCommand.h"
+#include "api/LXRecoCommand.h"
+#include "api/LXSchoolCommand.h"
+#include "api/LXStudyHomeCommand.h"
+#include "api/LXSubjectListCommand.h"
+#include "api/LXTeacherInfoCommand.h"
+#include "api/LXVideoTryListCommand.h"
 
 namespace {
 
@@ -12,6 +24,32 @@ TEST_F(CourseTest, EachRequestSendsItsFields) {
     LXAddCommentCommand_input reply{
         .fid = "9", .ftype = "6", .pid = "12", .spid = "77", .content = "同问"};
     expectSent({
+        {"CACHED /misc/region/list",
+         [](auto done) { LXLocationCommand().getLocations(std::move(done)); },
+         {{"pid", "0"}, {"rank", "2"}}},
+        {"CACHED /misc/school/list",
+         [](auto done) { LXSchoolCommand().getAllSchoolsWithType(1, std::move(done)); },
+         {{"type", "1"}, {"psize", "20000"}}},
+        {"GET /misc/school/list",
+         [](auto done) { LXSchoolCommand().getSchoolsWithType(0, "师范", std::move(done)); },
+         {{"type", "0"}, {"psize", "20000"}, {"wd", "师范"}}},
+        {"CACHED /misc/major/list",
+         [](auto done) { LXMajorCommand().getMajorWithComplete(std::move(done)); },
+         {{"pid", "0"}, {"wd", ""}}},
+        {"CACHED /misc/major/list",
+         [](auto done) { LXMajorCommand().getMajorWithPid("1012", std::move(done)); },
+         {{"pid", "1012"}, {"wd", ""}}},
+        {"GET /misc/major/list",
+         [](auto done) { LXMajorCommand().getMajorWithWd("法学", std::move(done)); },
+         {{"pid", ""}, {"wd", "法学"}}},
+        {"GET /course/subject/list",
+         [](auto done) { LXSubjectListCommand().getSubjectListWith(std::move(done)); },
+         {}},
+        {"POST /course/subject/add",
+         [](auto done) {
+             LXChangeSubjectCommand().startChangeSubjectWith("1,2,3", std::move(done));
+         },
+         {{"ids", "1,2,3"}}},
         {"GET /course/comment/list",
          [](auto done) {
              LXCommentListCommand().getCommentListWith("9", "3", true, std::move(done));
@@ -26,6 +64,27 @@ TEST_F(CourseTest, EachRequestSendsItsFields) {
         {"GET /shop/goods/getserver",
          [](auto done) { LXCourseServiceCommand().loadService("101", std::move(done)); },
          {{"id", "101"}}},
+        {"GET /shop/goods/get",
+         [](auto done) { LXCourseDetailCommand().loadCourseDetail("101", std::move(done)); },
+         {{"id", "101"}}},
+        {"GET /shop/activity/get",
+         [](auto done) { LXActivityDetailCommand().getActivityDetail("5", std::move(done)); },
+         {{"id", "5"}}},
+        {"GET /shop/goods/purchased",
+         [](auto done) { LXStudyHomeCommand().getPurchasedByPosition("1", std::move(done)); },
+         {{"position", "1"}}},
+        {"GET /shop/goods/listindex",
+         [](auto done) { LXRecoCommand().getRecommandWith(true, std::move(done)); },
+         {{"skip", "0"}, {"psize", "10"}}},
+        {"GET /course/video/freelist",
+         [](auto done) { LXVideoTryListCommand().getTryListWithGoodsID("101", std::move(done)); },
+         {{"gid", "101"}}},
+        {"GET /course/find/list",
+         [](auto done) { LXDiscoveryCommand().startGet(std::move(done)); },
+         {}},
+        {"GET /course/teacher/get",
+         [](auto done) { LXTeacherInfoCommand().getTeacherInfo("31", std::move(done)); },
+         {{"id", "31"}}},
     });
 }
 
@@ -44,6 +103,109 @@ TEST_F(CourseTest, CommentsComeWithTheirReplies) {
     EXPECT_EQ(page.list[0].son[0].pid, "12");
     EXPECT_EQ(page.list[0].son[0].funame, "小雨");
     EXPECT_TRUE(page.list[1].son.isEmpty());
+}
+
+TEST_F(CourseTest, CitiesStandUnderTheirProvincesWhateverTheirOrder) {
+    const auto output = answered<LXLocationCommand>(R"({"state": 1, "res": {"list": [
+        {"id": "21", "pid": "02", "name": "天津市"}, {"id": 1, "pid": 0, "name": "北京"},
+        {"id": "11", "pid": "1"}, {"id": "2", "pid": "0"}, {"id": "12", "pid": 1},
+        {"id": "99", "pid": "7"}]}})");
+    QStringList found;
+    for (const auto& province : output->proviceArray) {
+        found << province.proviceID;
+        for (const auto& city : province.citysArray)
+            found << province.proviceID + "/" + city.cityID;
+    }
+    EXPECT_EQ(found.join(' '), "1 1/11 1/12 2 2/21");
+    for (const QByteArray res : {"null", "{}", R"({"list": null})", R"({"list": {"1": {}}})"}) {
+        const auto nothing = answered<LXLocationCommand>(R"({"state": 1, "res": )" + res + "}");
+        EXPECT_TRUE(nothing->proviceArray.isEmpty()) << res.toStdString();
+    }
+}
+
+TEST_F(CourseTest, UndergraduateSchoolsNeverShowForTargetSchools) {
+    const auto schools = [&](int type) {
+        QStringList seen;
+        bool ended = false;
+        LXSchoolCommand().getAllSchoolsWithType(
+            type,
+            {[&](auto* output, bool) { seen << output->list[0].name; }, [&] { ended = true; }});
+        waitFor([&] { return ended; });
+        return seen.join(' ');
+    };
+    const auto answer = [&](const QByteArray& name) {
+        answers_["/misc/school/list"] = {.body = R"({"state": 1, "res": {"list": [{"name": ")" +
+                                                 name + R"("}]}})"};
+    };
+    answer("target");
+    EXPECT_EQ(schools(0), "target");
+    answer("own");
+    EXPECT_EQ(schools(1), "own");
+    answer("new");
+    EXPECT_EQ(schools(0), "target new");
+    EXPECT_EQ(schools(1), "own new");
+}
+
+TEST_F(CourseTest, AGoodsPageIsReadAsFarAsItFits) {
+    const auto output = answered<LXCourseDetailCommand>(R"({"state": 1, "res": {
+        "header": {"id": 101, "template": "11", "price": 1980, "isbuy": "1", "isjoint": 0,
+                   "h5url": {"url": "u"}, "deadline": "1577808000"},
+        "body": {"attribute": {"title": "课程特色", "list": ["直播", 2]}, "intro": [], "tab": "x"},
+        "service": {"info": {"type": "3", "tabs": [{"id": 1, "list": [
+            {"id": 301, "nums": 40, "rate": "37.4", "state": 2}]}]}},
+        "activitys": {"goodsactivity": [{"id": 5, "price": "1680.50", "oprice": 1980}]},
+        "cartcount": "2"}})");
+    ASSERT_TRUE(output->courseIntroData);
+    const auto& page = *output->courseIntroData;
+    EXPECT_EQ(page.courseIntro.goodsID, "101");
+    EXPECT_EQ(page.courseIntro.goodsTemplate, 11);
+    EXPECT_EQ(page.courseIntro.price, "1980");
+    EXPECT_EQ(page.courseIntro.deadline, 1577808000);
+    EXPECT_TRUE(page.courseIntro.isbuy);
+    EXPECT_EQ(page.courseIntro.isjoint, 0);
+    EXPECT_EQ(page.courseBody.attribute->list, QStringList({"直播", "2"}));
+    EXPECT_FALSE(page.courseBody.intro);
+    EXPECT_FALSE(page.courseBody.teachers);
+    EXPECT_TRUE(page.courseBody.tab.isEmpty());
+    const auto& item = page.serviceData.info.tabs[0].list[0];
+    EXPECT_EQ(item.nums, "40");
+    EXPECT_TRUE(item.endnums.isNull());
+    EXPECT_EQ(item.rate, 37.4);
+    EXPECT_EQ(page.goodsactivity[0].price, 1680.5);
+    EXPECT_EQ(page.goodsactivity[0].oprice, "1980");
+    EXPECT_TRUE(page.nohitlbactivity.isEmpty());
+    EXPECT_EQ(page.cartcount, 2);
+
+    EXPECT_FALSE(answered<LXCourseDetailCommand>(R"({"state": 0, "res": "no"})")->courseIntroData);
+    EXPECT_FALSE(answered<LXCourseDetailCommand>(R"({"state": 1, "res": {}})")
+                     ->courseIntroData->courseIntro.isjoint);
+    EXPECT_FALSE(answered<LXCourseServiceCommand>(R"({"state": 1, "res": {}})")->serviceData);
+}
+
+TEST_F(CourseTest, TheStudyHomeReadsItsLists) {
+    const auto home = answered<LXStudyHomeCommand>(R"({"state": 1, "res": {"total": "1", "list": [
+        {"id": 101, "template": 11, "name": "全程班", "results": [{"type": "3", "url": "u"}, 7]}],
+        "h5url": {"name": "选课中心"}, "ads": [{"id": 31, "pic": "p", "url": "v"}]}})");
+    EXPECT_EQ(home->purchasedData.total, 1);
+    EXPECT_EQ(home->purchasedData.list[0].results.size(), 1);
+    EXPECT_EQ(home->purchasedData.list[0].results[0].type, 3);
+    EXPECT_EQ(home->purchasedData.h5url.name, "选课中心");
+    EXPECT_EQ(home->purchasedData.ads[0].adsid, "31");
+
+    const auto reco = answered<LXRecoCommand>(R"({"state": 1, "res": {"list": [{"title": "名师",
+        "list": [{"price": 99, "isxs": "1", "atime": 1577808000.5, "teachers": [{"id": 31}]}]}]}})");
+    const auto& goods = reco->recommandList.list[0].list[0];
+    EXPECT_EQ(goods.price, "99");
+    EXPECT_TRUE(goods.isxs);
+    EXPECT_EQ(goods.atime, 1577808000.5);
+    EXPECT_EQ(goods.teachers[0].teacherID, "31");
+
+    const auto subjects = answered<LXSubjectListCommand>(R"({"state": 1, "res": {"list": [
+        {"gname": "公共课", "sub": [{"id": 2, "tagname": "英语"}]}], "info": [1, "2", {}],
+        "tagname": ["英语", "数学"]}})");
+    EXPECT_EQ(subjects->list[0].sub[0].subjectID, "2");
+    EXPECT_EQ(subjects->info, QList<int>({1, 2}));
+    EXPECT_EQ(subjects->tagname, QStringList({"英语", "数学"}));
 }
 
 } // namespace

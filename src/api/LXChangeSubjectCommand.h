@@ -1,0 +1,18 @@
+#pragma once
+
+#include "api/LXBaseCommand.h"
+
+struct LXChangeSubjectCommand_input {
+    QString ids; // of all chosen subjects, separated by commas
+
+    static void fields(auto&& field) { field("ids", &LXChangeSubjectCommand_input::ids); }
+};
+
+class LXChangeSubjectCommand : public LXCommand<LXChangeSubjectCommand_input> {
+public:
+    LXChangeSubjectCommand() : LXCommand("/course/subject/add") {}
+    void startChangeSubjectWith(const QString& ids, Completion complete) {
+        input = {ids};
+        startPost(std::move(complete));
+    }
+};

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "api/LXBaseCommand.h"
+
+struct LXDiscoveryItem {
+    QString name;
+    QString iconurl;
+    QString targeturl;
+    QString intro;
+
+    static void fields(auto&& field) {
+        field("name", &LXDiscoveryItem::name);
+        field("icon", &LXDiscoveryItem::iconurl);
+        field("url", &LXDiscoveryItem::targeturl);
+        field("intro", &LXDiscoveryItem::intro);
+    }
+};
+
+struct LXDiscoveryData {
+    QList<LXDiscoveryItem> listArray;
+    int psize = 0;
+    int skip = 0;
+    int total = 0;
+
+    static void fields(auto&& field) {
+        field("list", &LXDiscoveryData::listArray);
+        field("psize", &LXDiscoveryData::psize);
+        field("skip", &LXDiscoveryData::skip);
+        field("total", &LXDiscoveryData::total);
+    }
+};
+
+struct LXDiscoveryCommand_output : LXBaseCommand_output {
+    LXDiscoveryData discoveryData;
+
+    static void fields(auto&& field) { field("res", &LXDiscoveryCommand_output::discoveryData); }
+};
+
+/// What there is to discover. Sent with startGet().
+class LXDiscoveryCommand : public LXCommand<LXBaseCommand_input, LXDiscoveryCommand_output> {
+public:
+    LXDiscoveryCommand() : LXCommand("/course/find/list") {}
+};

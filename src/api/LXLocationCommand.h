@@ -1,0 +1,47 @@
+#pragma once
+
+#include "api/LXBaseCommand.h"
+
+struct LXCityData {
+    QString cityID;
+    QString pid; // its province
+    QString name;
+
+    static void fields(auto&& field) {
+        field("id", &LXCityData::cityID);
+        field("pid", &LXCityData::pid);
+        field("name", &LXCityData::name);
+    }
+};
+
+struct LXProviceData {
+    QString proviceID;
+    QString pid; // "0"
+    QString name;
+    QList<LXCityData> citysArray;
+};
+
+struct LXLocationCommand_input {
+    QString pid = "0";
+    QString rank = "2"; // with the level below
+
+    static void fields(auto&& field) {
+        field("pid", &LXLocationCommand_input::pid);
+        field("rank", &LXLocationCommand_input::rank);
+    }
+};
+
+struct LXLocationCommand_output : LXBaseCommand_output {
+    QList<LXProviceData> proviceArray; // each with its cities
+    QList<LXCityData> regions;         // both kinds, as they came
+
+    static void fields(auto&& field) { field("res.list", &LXLocationCommand_output::regions); }
+    void mapped();
+};
+
+/// Provinces and their cities.
+class LXLocationCommand : public LXCommand<LXLocationCommand_input, LXLocationCommand_output> {
+public:
+    LXLocationCommand() : LXCommand("/misc/region/list") {}
+    void getLocations(Completion complete) { startCacheName("location", std::move(complete)); }
+};

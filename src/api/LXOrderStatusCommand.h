@@ -1,0 +1,19 @@
+#pragma once
+
+#include "api/LXBaseCommand.h"
+
+struct LXOrderStatusCommand_input {
+    QString oid;
+
+    static void fields(auto&& field) { field("id", &LXOrderStatusCommand_input::oid); }
+};
+
+/// Asks whether an order is paid: `state` is then 1.
+class LXOrderStatusCommand : public LXCommand<LXOrderStatusCommand_input> {
+public:
+    LXOrderStatusCommand() : LXCommand("/shop/order/getstate") {}
+    void getOrderStateWith(const QString& oid, Completion complete) {
+        input = {oid};
+        startGet(std::move(complete));
+    }
+};

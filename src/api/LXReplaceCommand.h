@@ -1,0 +1,19 @@
+#pragma once
+
+#include "api/LXBaseCommand.h"
+
+struct LXReplaceCommand_input {
+    QString gid;
+
+    static void fields(auto&& field) { field("gid", &LXReplaceCommand_input::gid); }
+};
+
+/// Puts a goods into the cart in place of similar ones.
+class LXReplaceCommand : public LXCommand<LXReplaceCommand_input> {
+public:
+    LXReplaceCommand() : LXCommand("/shop/cart/replace") {}
+    void replaceGoods(const QString& gid, Completion complete) {
+        input = {gid};
+        startPost(std::move(complete));
+    }
+};

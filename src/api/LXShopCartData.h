@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QString>
+
+/// A goods in the cart, or about to be ordered.
+struct LXShopCartData {
+    QString good_id;
+    QString name;
+    QString isbuy;         // "1" when the user has it already
+    QString good_template; // its category, for which coupons are valid
+    QString price;         // in yuan
+    QString oprice;        // before an offer
+    int state = 0;         // 1 on sale
+
+    static void fields(auto&& field) {
+        field("id", &LXShopCartData::good_id);
+        field("name", &LXShopCartData::name);
+        field("isbuy", &LXShopCartData::isbuy);
+        field("template", &LXShopCartData::good_template);
+        field("price", &LXShopCartData::price);
+        field("oprice", &LXShopCartData::oprice);
+        field("state", &LXShopCartData::state);
+    }
+};

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "api/LXBaseCommand.h"
+
+struct LXShopCartDelCommand_input {
+    QString gids; // separated by commas
+
+    static void fields(auto&& field) { field("gids", &LXShopCartDelCommand_input::gids); }
+};
+
+class LXShopCartDelCommand : public LXCommand<LXShopCartDelCommand_input> {
+public:
+    LXShopCartDelCommand() : LXCommand("/shop/cart/del") {}
+    void startDelShopWithGids(const QString& gids, Completion complete) {
+        input = {gids};
+        startPost(std::move(complete));
+    }
+};

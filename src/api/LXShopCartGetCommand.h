@@ -1,0 +1,24 @@
+#pragma once
+
+#include "api/LXBaseCommand.h"
+#include "api/LXH5url.h"
+#include "api/LXShopCartData.h"
+
+using LXShopMessageAdminData = LXH5url;
+
+struct LXShopCartGetCommand_output : LXBaseCommand_output {
+    QList<LXShopCartData> cartArray;
+    LXShopMessageAdminData messageData; // where to ask
+
+    static void fields(auto&& field) {
+        field("res.list", &LXShopCartGetCommand_output::cartArray);
+        field("res.h5url", &LXShopCartGetCommand_output::messageData);
+    }
+};
+
+/// The cart. `res` also holds "courseurl", the link that an empty cart offers.
+class LXShopCartGetCommand : public LXCommand<LXBaseCommand_input, LXShopCartGetCommand_output> {
+public:
+    LXShopCartGetCommand() : LXCommand("/shop/cart/get") {}
+    void getShopCartWith(Completion complete) { startGet(std::move(complete)); }
+};
