@@ -67,6 +67,7 @@ void Animator::moved(View* view, View::Moving what) {
     if (running != moves_.end()) {
         // A layout pass that sets the same place again lets the view go on to it.
         if (running->to == target && !recording_) return;
+        view->setSeen(what, now(*running)); // frames may have come seldom
         moves_.erase(running);
     }
     const auto seen = view->seen(what);
@@ -81,22 +82,22 @@ void Animator::forget(View* view) {
 }
 
 void Animator::step() {
-    const auto now = platform::Clock::now();
-    for (const auto& [view, what, from, to, time] : moves_) {
-        const std::chrono::duration<double> passed = now - time.start;
-        double part = std::clamp(passed.count() / time.seconds, 0.0, 1.0);
-        if (time.curve == Curve::Eased) part = eased(part);
-        View::Numbers numbers = to;
-        if (part < 1) {
-            for (size_t i = 0; i < numbers.size(); ++i) {
-                numbers[i] = from[i] + (to[i] - from[i]) * part;
-            }
-        }
-        view->setSeen(what, numbers);
-    }
-    std::erase_if(moves_, [now](const Move& move) {
+    for (const Move& move : moves_) move.view->setSeen(move.what, now(move));
+    std::erase_if(moves_, [now = platform::Clock::now()](const Move& move) {
         return now >= move.time.start + duration(move.time.seconds);
     });
+}
+
+View::Numbers Animator::now(const Move& move) {
+    const std::chrono::duration<double> passed = platform::Clock::now() - move.time.start;
+    double part = std::clamp(passed.count() / move.time.seconds, 0.0, 1.0);
+    if (part == 1) return move.to;
+    if (move.time.curve == Curve::Eased) part = eased(part);
+    View::Numbers numbers;
+    for (size_t i = 0; i < numbers.size(); ++i) {
+        numbers[i] = move.from[i] + (move.to[i] - move.from[i]) * part;
+    }
+    return numbers;
 }
 
 void animate(double seconds, const std::function<void()>& changes, std::function<void()> done,

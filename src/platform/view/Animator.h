@@ -38,6 +38,7 @@ private:
         View::Numbers to;
         Recording time;
     };
+    static View::Numbers now(const Move& move);
     const Recording* recording_ = nullptr;
     std::vector<Move> moves_;
 };

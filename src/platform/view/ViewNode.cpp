@@ -1,6 +1,7 @@
 #include "platform/view/ViewNode.h"
 
 #include <QPainter>
+#include <QPainterPath>
 #include <array>
 #include <cmath>
 
@@ -19,13 +20,11 @@ void Background::paint(QPainter& painter, const QRectF& rect, double scale) cons
 void Background::paintBorder(QPainter& painter, const QRectF& rect, double scale) const {
     const double width = lineWidth(border, scale);
     if (width <= 0) return;
-    const double inset = width / 2;
-    const double middle = std::max(0.0, radius - inset);
-    QPen pen(borderColor, width);
-    pen.setJoinStyle(Qt::MiterJoin);
-    painter.setPen(pen);
-    painter.setBrush(Qt::NoBrush);
-    painter.drawRoundedRect(rect.adjusted(inset, inset, -inset, -inset), middle, middle);
+    const double inner = std::max(0.0, radius - width);
+    QPainterPath ring;
+    ring.addRoundedRect(rect, radius, radius);
+    ring.addRoundedRect(rect.adjusted(width, width, -width, -width), inner, inner);
+    painter.fillPath(ring, borderColor);
 }
 
 void ViewNode::setSharp(bool sharp) {

@@ -1,23 +1,44 @@
 #include <gtest/gtest.h>
 
+#include <QPainter>
+
+#include "platform/view/Button.h"
 #include "platform/view/Gesture.h"
-#include "platform/view/Window.h"
+#include "platform/view/Label.h"
+#include "support/Hands.h"
 
 namespace ui {
 namespace {
 
-/// An empty window of a phone.
-struct ViewTest : testing::Test {
-    ViewTest() { window.show({375, 667}); }
+using namespace std::chrono_literals;
+using platform::Clock;
 
-    void tap(const QPointF& at) {
-        window.touchBegan(at);
-        window.touchEnded(at);
+const QColor white = Qt::white;
+const QColor red = Qt::red;
+const QColor blue = Qt::blue;
+
+struct ViewTest : testing::Test {
+    ViewTest() {
+        Clock::hold(QDateTime(QDate(2018, 3, 1), QTime(8, 0)));
+        window.show({375, 667});
+        page->setBackgroundColor(white);
+    }
+
+    ~ViewTest() override { page->removeFromSuperview(); }
+
+    QColor seenAt(double x, double y) { return window.picture(1).pixelColor(int(x), int(y)); }
+
+    View* box(const QRectF& frame, const QColor& color, View* in = nullptr) {
+        auto* view = (in ? in : page)->add<View>(frame);
+        view->setBackgroundColor(color);
+        return view;
     }
 
     Window& window = Window::shared();
-    View* page = window.rootView()->add<View>(QRectF(0, 0, 375, 667));
+    View* page = window.rootView()->add<View>(window.rootView()->bounds());
 };
+
+// Geometry and layout
 
 TEST_F(ViewTest, EdgesStretchWithTheParent) {
     View parent({0, 0, 100, 100});
@@ -47,14 +68,234 @@ TEST_F(ViewTest, TurnedViewsKeepTheirOuterBoxAndConvertPoints) {
     EXPECT_EQ(view->bounds().size(), QSizeF(667, 375));
 }
 
+TEST_F(ViewTest, LaysOutBeforeTheNextFrameAndComesToAnEnd) {
+    struct Rebuilding : View {
+        int passes = 0;
+        void layoutSubviews() override {
+            ++passes;
+            removeAllSubviews();
+            add<View>(bounds())->setBackgroundColor(red);
+        }
+    };
+    auto* view = page->add<Rebuilding>();
+    view->setHidden(true);
+    view->setFrame(10, 10, 50, 50);
+    window.renderNow();
+    EXPECT_EQ(view->passes, 0) << "nobody sees it yet";
+
+    view->setHidden(false);
+    EXPECT_EQ(seenAt(30, 30), red);
+    Clock::advance(1s);
+    window.renderNow();
+    EXPECT_EQ(view->passes, 1);
+    view->setSize({80, 50});
+    EXPECT_EQ(seenAt(85, 30), red);
+}
+
+TEST_F(ViewTest, ChangesItsParentWithoutBeingRebuilt) {
+    auto* left = box({0, 0, 100, 100}, white);
+    auto* right = box({200, 0, 100, 100}, white);
+    auto* view = box({10, 10, 50, 50}, blue, left);
+    const auto life = view->life();
+    right->addSubview(view);
+    EXPECT_EQ(seenAt(30, 30), white);
+    EXPECT_EQ(seenAt(230, 30), blue);
+    EXPECT_TRUE(left->subviews().empty());
+
+    const auto kept = view->removeFromSuperview();
+    Clock::advance(1s);
+    EXPECT_FALSE(life.expired());
+    right->removeFromSuperview();
+    EXPECT_FALSE(life.expired());
+}
+
+// What is seen
+
+TEST_F(ViewTest, ShowsItsLook) {
+    const auto back = [&](View* view) { view->setBackgroundColor(red); };
+    struct Case {
+        const char* name;
+        std::function<void(View*)> change;
+        QColor corner, edge, middle; // of 40 x 40 points
+    };
+    const QColor none = white;
+    const Case cases[] = {
+        {"plain", back, red, red, red},
+        {"round", [&](View* view) { back(view), view->setCornerRadius(20); }, none, red, red},
+        {"border", [&](View* view) { back(view), view->setBorder(3, blue); }, blue, blue, red},
+        {"thin border", [](View* view) { view->setBorder(0.5, blue); }, blue, none, none},
+        {"hidden", [&](View* view) { back(view), view->setHidden(true); }, none, none, none},
+        {"faint", [&](View* view) { back(view), view->setAlpha(0); }, none, none, none},
+        {"pattern",
+         [](View* view) {
+             view->setBackgroundPattern(Image::solid(blue, {7, 7}));
+         },
+         blue, blue, blue},
+        {"smaller", [&](View* view) { back(view), view->setZoom(0.5); }, none, none, red},
+    };
+    for (const auto& [name, change, corner, edge, middle] : cases) {
+        auto* view = page->add<View>(QRectF(100, 100, 40, 40));
+        window.renderNow(); // a look may also change while it is seen
+        change(view);
+        const QImage shown = window.picture(1);
+        const QImage taken = page->snapshot(1);
+        for (const auto& [at, expected] :
+             {std::pair(QPoint(100, 100), corner), std::pair(QPoint(101, 120), edge),
+              std::pair(QPoint(120, 120), middle)}) {
+            EXPECT_EQ(shown.pixelColor(at), expected) << name << " at " << at.x() << " " << at.y();
+            EXPECT_EQ(taken.pixelColor(at), expected) << name << " in a snapshot";
+        }
+        view->removeFromSuperview();
+    }
+}
+
+TEST_F(ViewTest, ClipsAndDrawsInOrder) {
+    auto* frame = box({100, 100, 40, 40}, white);
+    auto* wide = box({0, 0, 100, 10}, red, frame);
+    EXPECT_EQ(seenAt(160, 105), red);
+    frame->setClips(true);
+    EXPECT_EQ(seenAt(160, 105), white);
+
+    auto* over = box({0, 0, 20, 20}, blue, frame);
+    EXPECT_EQ(seenAt(105, 105), blue);
+    frame->bringSubviewToFront(wide);
+    EXPECT_EQ(seenAt(105, 105), red);
+    frame->sendSubviewToBack(wide);
+    EXPECT_EQ(seenAt(105, 105), blue);
+    frame->exchangeSubviews(0, 1);
+    EXPECT_EQ(seenAt(105, 105), red);
+    over->removeFromSuperview();
+}
+
 TEST_F(ViewTest, StaysInPlaceWhenItsLookChangesAfterAMove) {
-    auto* view = page->add<View>(QRectF(100, 100, 40, 40));
-    view->setBackgroundColor(Qt::red);
+    auto* view = box({100, 100, 40, 40}, red);
     window.picture(1);
     view->setFrame(200, 300, 40, 40);
     window.picture(1);
-    view->setBackgroundColor(Qt::blue);
-    EXPECT_EQ(window.picture(1).pixelColor(220, 320), QColor(Qt::blue));
+    view->setBackgroundColor(blue);
+    EXPECT_EQ(seenAt(220, 320), blue);
+
+    auto* other = page->add<View>(QRectF(0, 0, 375, 667));
+    other->addSubview(view); // and in the same frame the window gets another size
+    EXPECT_EQ(window.picture(2).pixelColor(440, 640), blue);
+}
+
+TEST_F(ViewTest, DrawsPixelByPixelAtEveryScale) {
+    /// Lines that are one pixel thick would blur or vanish if they were scaled or moved.
+    struct Lines : View {
+        using View::View;
+        bool draws() const override { return true; }
+        void draw(QPainter& painter) override {
+            const double pixel = 1 / painter.worldTransform().m11();
+            painter.setRenderHint(QPainter::Antialiasing, false);
+            for (int i = 0; i < 40; i += 2) {
+                painter.fillRect(QRectF(0, i * pixel, 20, pixel), Qt::black);
+            }
+        }
+    };
+    page->add<Lines>(QRectF(30.3, 40.5, 20, 60));
+    for (const double scale : {1.0, 1.5, 2.0, 2.6}) {
+        const QImage picture = window.picture(scale);
+        const int x = int(40 * scale);
+        const int first = int(45 * scale);
+        for (int y = first; y < first + 10; ++y) {
+            const int here = picture.pixelColor(x, y).red();
+            EXPECT_TRUE(here == 0 || here == 255) << scale << " line " << y;
+            EXPECT_EQ(here + picture.pixelColor(x, y + 1).red(), 255) << scale << " line " << y;
+        }
+    }
+}
+
+// Touch
+
+TEST_F(ViewTest, TouchesReachTheTopMostViewThatTakesThem) {
+    QStringList told;
+    const auto button = [&](const QString& name, const QRectF& frame) {
+        auto* button = page->add<Button>(frame, name);
+        button->onTap = [&told, name] { told << name; };
+        return button;
+    };
+    auto* low = button("low", {100, 100, 100, 40});
+    auto* high = button("high", {100, 100, 100, 40});
+    page->add<Label>(QRectF(100, 100, 100, 40), "over both");
+
+    hands::tap({150, 120});
+    high->setTouchable(false);
+    hands::tap({150, 120});
+    low->setEnabled(false);
+    hands::tap({150, 120});
+    EXPECT_EQ(hands::joined(told), "high, low");
+
+    told.clear();
+    high->setTouchable(true);
+    high->setFrame(300, 300, 20, 20);
+    hands::tap({295, 310});
+    EXPECT_EQ(hands::joined(told), "");
+    high->setHitMargin(10);
+    hands::tap({295, 310});
+    hands::drag({310, 310}, {310, 330}); // a finger is never quite still
+    hands::drag({310, 310}, {310, 400}); // but this one changed its mind
+    EXPECT_EQ(hands::joined(told), "high, high");
+}
+
+TEST_F(ViewTest, APanTakesTheTouchFromTheViewsAndATapLeavesItToThem) {
+    QStringList told;
+    page->addGesture<TapGesture>([&] { told << "page"; });
+    page->addGesture<PanGesture>(
+        [&](PanGesture& pan) {
+            const bool isOver = pan.state() == Gesture::State::Ended;
+            if (isOver) told << QString("moved %1").arg(pan.translation().y());
+        },
+        PanGesture::Direction::Vertical);
+    auto* button = page->add<Button>(QRectF(100, 100, 100, 40), "button");
+    button->onTap = [&] { told << "button"; };
+
+    hands::tap({150, 120});
+    hands::tap({150, 300});
+    window.touchBegan({150, 120});
+    EXPECT_TRUE(button->isHighlighted());
+    window.touchMoved({150, 220});
+    EXPECT_FALSE(button->isHighlighted());
+    window.touchEnded({150, 220});
+    window.touchBegan({150, 120});
+    window.touchMoved({250, 125}); // the wrong way for this pan
+    window.touchEnded({250, 125});
+    EXPECT_EQ(hands::joined(told), "button, page, moved 100");
+}
+
+TEST_F(ViewTest, ALongPressAndAPinchAreToldOnceTheyBegin) {
+    QStringList told;
+    page->addGesture<LongPressGesture>([&](LongPressGesture& press) {
+        told << (press.state() == Gesture::State::Began ? "pressed" : "left");
+    });
+    page->addGesture<PinchGesture>([&](PinchGesture& pinch) {
+        if (pinch.state() == Gesture::State::Began) told << QString::number(pinch.scale());
+    });
+    hands::tap({100, 100});
+    window.touchBegan({100, 100});
+    Clock::advance(499ms);
+    EXPECT_EQ(hands::joined(told), "");
+    Clock::advance(1ms);
+    window.touchEnded({100, 100});
+    window.pinch({100, 100}, 1.5);
+    EXPECT_EQ(hands::joined(told), "pressed, left, 1.5");
+}
+
+TEST_F(ViewTest, AButtonMayRemoveItselfAndItsPage) {
+    auto* card = page->add<View>(QRectF(0, 0, 200, 200));
+    auto* button = card->add<Button>(QRectF(0, 0, 100, 100), "close");
+    const auto life = button->life();
+    int taps = 0;
+    page->addGesture<TapGesture>([&] { ++taps; });
+    button->onTap = [card, button] {
+        card->removeFromSuperview();
+        button->setTitle("still here");
+        button->onTap = {};
+    };
+    hands::tap({50, 50});
+    EXPECT_EQ(taps, 0) << "the tap was the button's, though that is gone";
+    Clock::advance(1ms);
+    EXPECT_TRUE(life.expired());
 }
 
 } // namespace

@@ -1,0 +1,100 @@
+#include "platform/view/Animation.h"
+
+#include <gtest/gtest.h>
+
+#include "support/Hands.h"
+
+namespace ui {
+namespace {
+
+using namespace std::chrono_literals;
+using platform::Clock;
+
+struct AnimationTest : testing::Test {
+    AnimationTest() {
+        Clock::hold(QDateTime(QDate(2018, 3, 1), QTime(8, 0)));
+        window.show({375, 667});
+        view->setBackgroundColor(Qt::red);
+        life = page->life();
+    }
+    ~AnimationTest() override {
+        if (!life.expired()) page->removeFromSuperview();
+    }
+
+    /// How far to the right the view is seen.
+    int seenX() {
+        const QImage picture = window.picture(1);
+        int x = 0;
+        while (x < 375 && picture.pixelColor(x, 10) != QColor(Qt::red)) ++x;
+        return x;
+    }
+
+    Window& window = Window::shared();
+    View* page = window.rootView()->add<View>(window.rootView()->bounds());
+    View* view = page->add<View>(QRectF(0, 0, 20, 20));
+    std::weak_ptr<const void> life;
+};
+
+TEST_F(AnimationTest, TheValueIsThereAtOnceAndThePictureFollows) {
+    int done = 0;
+    animate(
+        1, [this] { view->setX(200); }, [&] { ++done; }, {.delay = 1, .curve = Curve::Linear});
+    EXPECT_EQ(view->x(), 200);
+    EXPECT_EQ(seenX(), 0);
+    Clock::advance(1500ms);
+    EXPECT_EQ(seenX(), 100);
+    view->setX(200); // a layout pass that sets the same place again
+    EXPECT_EQ(seenX(), 100);
+    Clock::advance(499ms);
+    EXPECT_EQ(done, 0);
+    Clock::advance(1ms);
+    EXPECT_EQ(done, 1);
+    EXPECT_EQ(seenX(), 200);
+}
+
+TEST_F(AnimationTest, GoesOnFromWhereTheViewIsSeen) {
+    int done = 0;
+    const auto count = [&] { ++done; };
+    animate(1, [this] { view->setX(200); }, count, {.delay = 0, .curve = Curve::Linear});
+    Clock::advance(500ms);
+    animate(1, [this] { view->setX(0); }, count, {.delay = 0, .curve = Curve::Linear});
+    EXPECT_EQ(seenX(), 100);
+    Clock::advance(500ms);
+    EXPECT_EQ(seenX(), 50);
+    animate(1, [this] { withoutAnimation([this] { view->setX(300); }); });
+    EXPECT_EQ(seenX(), 300);
+    Clock::advance(5s);
+    EXPECT_EQ(done, 2);
+}
+
+TEST_F(AnimationTest, EndsOnceWhateverBecomesOfTheView) {
+    int done = 0;
+    animate(
+        1, [this] { view->setAlpha(0); }, [&] { ++done; });
+    page->removeFromSuperview();
+    Clock::advance(999ms);
+    EXPECT_EQ(done, 0);
+    Clock::advance(10s);
+    EXPECT_EQ(done, 1);
+
+    animate(
+        0, [] {}, [&] { ++done; });
+    EXPECT_EQ(done, 1) << "never inside the call";
+    Clock::advance(0ms);
+    EXPECT_EQ(done, 2);
+}
+
+TEST_F(AnimationTest, DissolvesFromTheOldLookToTheNew) {
+    const auto seen = [this] { return window.picture(1).pixelColor(10, 10); };
+    dissolve(view, 1, [this] { view->setBackgroundColor(Qt::blue); });
+    EXPECT_EQ(seen(), QColor(Qt::red));
+    Clock::advance(500ms);
+    EXPECT_NEAR(seen().red(), 128, 3);
+    EXPECT_NEAR(seen().blue(), 128, 3);
+    Clock::advance(500ms);
+    EXPECT_EQ(seen(), QColor(Qt::blue));
+    EXPECT_EQ(page->subviews().size(), 1u);
+}
+
+} // namespace
+} // namespace ui

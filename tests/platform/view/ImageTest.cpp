@@ -1,0 +1,68 @@
+#include "platform/view/Image.h"
+
+#include <gtest/gtest.h>
+
+#include <QPainter>
+
+namespace ui {
+namespace {
+
+void twoHalves(QPainter& painter, int frame) {
+    painter.fillRect(QRectF(0, 0, 10, 10), frame == 2 ? Qt::green : Qt::red);
+    painter.fillRect(QRectF(10, 0, 10, 10), Qt::blue);
+}
+
+TEST(ImageTest, NamedPicturesComeFromTheTables) {
+    addPictures({{"halves", {20, 10}, twoHalves, 0}, {"step_%d", {20, 10}, twoHalves, 3}});
+
+    const Image image = Image::named("halves");
+    EXPECT_EQ(image.size(), QSizeF(20, 10));
+    EXPECT_EQ(image.identity(), Image::named("halves").identity());
+    EXPECT_EQ(image.pixels(3).size(), QSize(60, 30)) << "drawn for each scale";
+    EXPECT_EQ(image.pixels(3).pixelColor(29, 5), QColor(Qt::red));
+    EXPECT_EQ(image.pixels(3).pixelColor(30, 5), QColor(Qt::blue));
+
+    EXPECT_EQ(Image::named("step_2").pixels().pixelColor(5, 5), QColor(Qt::green));
+    for (const char* missing : {"step_0", "step_4", "step_", "half", ""}) {
+        EXPECT_TRUE(Image::named(missing).isNull()) << missing;
+        EXPECT_EQ(Image::named(missing).size(), QSizeF(0, 0)) << missing;
+    }
+}
+
+TEST(ImageTest, MakesNewPicturesOfOne) {
+    const Image image = Image::painted({20, 10}, [](QPainter& painter) { twoHalves(painter, 0); });
+
+    const auto colors = [](const Image& image, const QSizeF& size) {
+        QImage canvas(size.toSize(), QImage::Format_ARGB32_Premultiplied);
+        canvas.fill(Qt::transparent);
+        QPainter painter(&canvas);
+        image.paint(painter, QRectF({0, 0}, size));
+        painter.end();
+        return canvas;
+    };
+    const QImage stretched = colors(image.stretchable({2, 2, 2, 2}), {100, 10});
+    EXPECT_EQ(stretched.pixelColor(1, 5), QColor(Qt::red));
+    EXPECT_EQ(stretched.pixelColor(98, 5), QColor(Qt::blue));
+    EXPECT_EQ(colors(image.tinted(Qt::green), {20, 10}).pixelColor(15, 5), QColor(Qt::green));
+    EXPECT_EQ(colors(Image::solid(Qt::green), {20, 10}).pixelColor(19, 9), QColor(Qt::green));
+    EXPECT_EQ(image.scaled({40, 5}).pixels().size(), QSize(40, 5));
+
+    const QImage soft = image.blurred(4, {}, 1).pixels();
+    EXPECT_EQ(soft.size(), QSize(20, 10));
+    EXPECT_GT(soft.pixelColor(9, 5).blue(), 60);
+    EXPECT_LT(soft.pixelColor(0, 5).blue(), 30);
+    const QColor grey = image.blurred(0, {}, 0).pixels().pixelColor(5, 5);
+    EXPECT_EQ(grey.red(), grey.green());
+    EXPECT_EQ(image.blurred(0, Qt::white, 1).pixels().pixelColor(5, 5), QColor(Qt::white));
+}
+
+TEST(ImageTest, BecomesAJpegFile) {
+    const QByteArray jpeg = Image::solid(QColor(255, 0, 0, 0), {16, 16}).jpeg(0.9);
+    const QImage read = QImage::fromData(jpeg, "JPG");
+    EXPECT_EQ(read.size(), QSize(16, 16));
+    EXPECT_EQ(read.pixelColor(8, 8), QColor(Qt::white)) << "what is transparent";
+    EXPECT_TRUE(Image().jpeg(0.9).isEmpty());
+}
+
+} // namespace
+} // namespace ui

@@ -1,0 +1,89 @@
+#include "platform/view/TextLayout.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/view/Label.h"
+#include "support/Hands.h"
+
+namespace ui {
+namespace {
+
+// A Chinese character of this font is 10 points wide.
+const QFont font = systemFont(10);
+
+TEST(TextLayoutTest, BreaksLinesAndCutsTheLast) {
+    struct Case {
+        QString text;
+        double width;
+        int most;
+        std::string lengths; // of the lines, "…" included
+        bool cut;
+    };
+    const Case cases[] = {
+        {"一二三四五六七", 31, 0, "3, 3, 1", false},
+        {"一二三四五六七", 0, 1, "7", false},
+        {"一二三四五六七", 31, 2, "3, 3", true},
+        {"一二\n三", 100, 0, "3, 1", false},
+        {"一二\n三", 100, 1, "3", true},
+        {"word wrapping", 45, 0, "5, 8", false},
+        {"", 31, 0, "", false},
+    };
+    for (const auto& [text, width, most, lengths, cut] : cases) {
+        const TextLayout layout(StyledText(text, font), width, most);
+        QStringList found;
+        for (const auto& line : layout.lines()) found << QString::number(line.length);
+        EXPECT_EQ(hands::joined(found), lengths) << text.toStdString();
+        EXPECT_EQ(layout.isCut(), cut) << text.toStdString();
+    }
+}
+
+TEST(TextLayoutTest, FindsCharactersAndInlineBoxes) {
+    StyledText text("一二", font);
+    text.appendBox({30, 20}, 5).append("三四");
+    const TextLayout layout(text, 51);
+
+    ASSERT_EQ(layout.lines().size(), 2u);
+    ASSERT_EQ(layout.boxes().size(), 1u);
+    const auto& box = layout.boxes()[0];
+    const auto& line = layout.lines()[0];
+    EXPECT_EQ(box.position, 2);
+    EXPECT_NEAR(box.rect.x(), 20, 0.1);
+    EXPECT_EQ(box.rect.size(), QSizeF(30, 20));
+    EXPECT_EQ(box.rect.bottom(), line.origin.y() + 5);
+    EXPECT_GE(line.ascent + line.descent, 20) << "the line makes room for it";
+
+    const double second = layout.lines()[1].rect().center().y();
+    EXPECT_EQ(layout.positionAt({15, line.rect().center().y()}), 1);
+    EXPECT_EQ(layout.positionAt({15, second}), 4);
+    EXPECT_EQ(layout.positionAt({45, second}), -1);
+    const auto rects = layout.rects(1, 3);
+    ASSERT_EQ(rects.size(), 2u);
+    EXPECT_NEAR(rects[0].width(), 40, 0.1);
+    EXPECT_NEAR(rects[1].width(), 10, 0.1);
+}
+
+TEST(TextLayoutTest, AddsSpaceBetweenLinesAndLettersAndAligns) {
+    StyledText text("一二三四", font);
+    const double height = TextLayout(text, 21).size().height();
+    text.lineSpacing = 7;
+    EXPECT_EQ(TextLayout(text, 21).size().height(), height + 7);
+    text.setStyle(0, 4, {.kerning = 5});
+    EXPECT_NEAR(TextLayout(text, 0).size().width(), 60, 0.1);
+
+    StyledText centred("一", font);
+    centred.alignment = Alignment::Center;
+    EXPECT_NEAR(TextLayout(centred, 50).lines()[0].origin.x(), 20, 0.1);
+}
+
+TEST(LabelTest, ShowsAsManyLinesAsFitAndSizesItself) {
+    Label label({0, 0, 50, 0}, "一二三四五六七八九", font);
+    EXPECT_EQ(label.sizeThatFits({50, 0}).width(), 90);
+    label.setLines(0);
+    const double height = label.heightForWidth(50);
+    label.sizeToFit();
+    EXPECT_EQ(label.bounds(), QRectF(0, 0, 50, height));
+    EXPECT_LT(TextLayout(label.styledText(), 50, 1).size().height(), height);
+}
+
+} // namespace
+} // namespace ui
