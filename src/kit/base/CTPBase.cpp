@@ -21,6 +21,12 @@ CTPBase::~CTPBase() {
     if (lower_) lower_->Disconnect(RESULT_OK);
 }
 
+// Until the next timer pass it goes on, but unheard.
+void CTPBase::OnReferenceDestroy() {
+    m_sink = nullptr;
+    CReferenceControlTimerDeleteT::OnReferenceDestroy();
+}
+
 int CTPBase::Open(ITransportSink* sink) {
     m_sink = sink;
     return RESULT_OK;
@@ -87,7 +93,7 @@ bool CTPBase::Expects(TPPduType type) const {
     }
 }
 
-void CTPBase::HandlePdu(std::string_view bytes) {
+void CTPBase::ReadPdu(std::string_view bytes) {
     CDataPackage pdu = CDataPackage::View(bytes.data(), bytes.size());
     HandlePdu(static_cast<TPPduType>(bytes[0]), pdu);
 }
@@ -250,6 +256,7 @@ int CTPBase::SetOption(uint32_t option, void* argument) {
                     " this=", this);
             return RESULT_NOT_INITIALIZED;
         case TP_OPT_KEEPALIVE_INTERVAL:
+            if (*static_cast<uint16_t*>(argument) == 0) return RESULT_INVALID_ARGUMENT;
             keepaliveInterval_ = std::chrono::seconds(*static_cast<uint16_t*>(argument));
             logInfo("CTPBase::SetOption, new keepalive interval=", keepaliveInterval_.load() / 1s,
                     " this=", this);

@@ -58,14 +58,15 @@ protected:
 
     /// Whether a message has a place in this connection now.
     virtual bool Expects(TPPduType type) const;
-    /// Handles a whole message that was expected.
-    void HandlePdu(std::string_view bytes);
+    /// Takes a whole message that was expected.
+    void ReadPdu(std::string_view bytes);
     virtual void HandlePdu(TPPduType type, CDataPackage& pdu);
     virtual void OnRecvConnResp();
     virtual void OnLossReport(uint32_t rtt, uint32_t peerReceived) = 0;
     virtual void OnSilence() { Lose(RESULT_CONNECT_FAILED); }
     virtual void OnClosed() {}
     void OnTimer(CTimerWrapper* timer) override;
+    void OnReferenceDestroy() override;
 
     /// Ends the connection and tells whoever waits for it or uses it.
     void Lose(int reason, int connectResult = RESULT_CONNECT_FAILED);

@@ -80,12 +80,13 @@ int CTPUdpBase::SendReliable(CDataPackage& package) {
         rest = piece.Disjoint(length);
 
         const uint32_t number = reliableNumber_++;
-        CDataPackage pdu;
-        if (done == 0 && length < total)
-            pdu = makePdu(
-                CTPPduRUDPDataSplitFirst{{TPPduType::RUDPDataSplitFirst, number, length}, total},
-                std::move(piece));
-        else pdu = makePdu(CTPPduRUDPData{.number = number, .length = length}, std::move(piece));
+        const bool isFirstOfSeveral = done == 0 && length < total;
+        CDataPackage pdu =
+            isFirstOfSeveral
+                ? makePdu(CTPPduRUDPDataSplitFirst{{TPPduType::RUDPDataSplitFirst, number, length},
+                                                   total},
+                          std::move(piece))
+                : makePdu(CTPPduRUDPData{.number = number, .length = length}, std::move(piece));
         SendRaw(pdu);
         m_send_buffer.AddData(std::move(pdu), number);
     }
@@ -154,7 +155,7 @@ void CTPUdpBase::OnReceive(CDataPackage& package, ITransport*) {
         const auto length = tpPduLength(rest);
         if (!length || *length > rest.size() || !Expects(static_cast<TPPduType>(rest[0])))
             return OnMalformed(rest);
-        CTPBase::HandlePdu(rest.substr(0, *length));
+        ReadPdu(rest.substr(0, *length));
         rest.remove_prefix(*length);
     }
 }

@@ -79,14 +79,14 @@ void CTcpTPClient::ReadPdus(std::string_view bytes) {
         const auto length = LengthOfPdu(cutPdu_.empty() ? bytes : cutPdu_);
         if (!length) return;
         if (cutPdu_.empty() && *length <= bytes.size()) {
-            HandlePdu(bytes.substr(0, *length));
+            ReadPdu(bytes.substr(0, *length));
             bytes.remove_prefix(*length);
             continue;
         }
         const std::string_view more = bytes.substr(0, *length - cutPdu_.size());
         cutPdu_ += more;
         bytes.remove_prefix(more.size());
-        if (tpPduLength(cutPdu_) == cutPdu_.size()) HandlePdu(std::exchange(cutPdu_, {}));
+        if (tpPduLength(cutPdu_) == cutPdu_.size()) ReadPdu(std::exchange(cutPdu_, {}));
     }
 }
 
