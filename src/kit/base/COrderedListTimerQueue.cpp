@@ -7,6 +7,10 @@
 
 int deleteOnNextTimerPass(IReferenceControl* object) {
     const CThreadWrapper* thread = CThreadManager::GetCurrentThread();
+    if (!thread && !CThreadManager::IsRunning()) { // nothing of the kits is on the stack
+        delete object;
+        return RESULT_OK;
+    }
     const auto timers = thread ? thread->GetTimerQueue() : nullptr;
     const int result = timers ? timers->DeleteLater(object) : RESULT_NULL_OBJECT;
     if (result != RESULT_OK) logWarn("CTimerDeleteT::Launch, Schedule() failed! rv=", result);

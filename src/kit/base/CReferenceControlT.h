@@ -51,7 +51,8 @@ private:
 };
 
 /// Deletes the object on the next timer pass of the thread that runs this, when the callers on its
-/// stack have returned. Without a timer queue there the object stays alive.
+/// stack have returned. Without a timer queue there the object stays alive, unless the kits have
+/// been shut down.
 int deleteOnNextTimerPass(IReferenceControl* object);
 
 /// For objects that may lose their last holder inside one of their own callbacks.

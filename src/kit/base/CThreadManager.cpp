@@ -31,6 +31,8 @@ CThreadManager* CThreadManager::Instance() {
     return instance = manager.release();
 }
 
+bool CThreadManager::IsRunning() { return instance; }
+
 int CThreadManager::Initialize() {
     ResetTickCountBase();
     mainThread_ = new CTaskWrapper(ThreadType::Main);

@@ -16,6 +16,7 @@ public:
     /// Ends every thread and deletes every singleton. Called on the main thread before the
     /// application ends; the next Instance() starts afresh.
     static void Shutdown();
+    static bool IsRunning();
 
     /// The thread of the kits that runs this, or none.
     static CThreadWrapper* GetCurrentThread();

@@ -121,9 +121,12 @@ TEST_F(TimerTest, ObjectsThatDeleteThemselvesLaterAreGoneAfterThePass) {
 
     // The end of the thread is the last pass.
     object = makeCounted<Counted>(deleted);
+    auto survivor = makeCounted<Counted>(deleted);
     object.reset();
     CThreadManager::Shutdown();
     EXPECT_EQ(deleted, 3);
+    survivor.reset();
+    EXPECT_EQ(deleted, 4);
 }
 
 } // namespace
