@@ -26,6 +26,10 @@ public:
         setsockopt(handle_, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
     }
     TcpPeer(TcpPeer&& other) noexcept : handle_(std::exchange(other.handle_, -1)) {}
+    TcpPeer& operator=(TcpPeer other) noexcept {
+        std::swap(handle_, other.handle_);
+        return *this;
+    }
     ~TcpPeer() { close(); }
 
     static TcpPeer connect(uint16_t port) {

@@ -1,0 +1,107 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "kit/base/CTPMgr.h"
+#include "kit/base/KitTest.h"
+#include "kit/base/TcpPeer.h"
+
+/// Bytes as they stand on the wire: "02 1e270000"_hex.
+inline std::string operator""_hex(const char* text, size_t length) {
+    std::string bytes;
+    for (size_t i = 0; i + 1 < length; i += 2) {
+        if (text[i] == ' ') ++i;
+        bytes += static_cast<char>(std::stoi(std::string(text + i, 2), nullptr, 16));
+    }
+    return bytes;
+}
+
+/// An integer of the protocol.
+inline std::string number(uint32_t value, size_t width = 4) {
+    std::string bytes;
+    for (size_t i = 0; i < width; ++i) bytes += static_cast<char>(value >> 8 * i & 0xff);
+    return bytes;
+}
+
+/// A server that speaks in datagrams, and knows nothing but bytes.
+class UdpPeer {
+public:
+    UdpPeer() {
+        socklen_t size = sizeof address_;
+        bind(socket_, reinterpret_cast<sockaddr*>(&address_), size);
+        getsockname(socket_, reinterpret_cast<sockaddr*>(&address_), &size);
+        const timeval patience{5, 0};
+        setsockopt(socket_, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
+    }
+    ~UdpPeer() { close(socket_); }
+    UdpPeer(const UdpPeer&) = delete;
+
+    CNetAddress address() const { return {"127.0.0.1", ntohs(address_.sin_port)}; }
+    int handle() const { return socket_; }
+
+    /// The next datagram, or nothing when none comes for long.
+    std::string receive() {
+        char buffer[65536];
+        socklen_t size = sizeof client_;
+        const ssize_t got = recvfrom(socket_, buffer, sizeof buffer, 0,
+                                     reinterpret_cast<sockaddr*>(&client_), &size);
+        return {buffer, static_cast<size_t>(std::max<ssize_t>(got, 0))};
+    }
+
+    /// To whoever was heard last.
+    void send(std::string_view datagram) {
+        sendto(socket_, datagram.data(), datagram.size(), 0, reinterpret_cast<sockaddr*>(&client_),
+               sizeof client_);
+    }
+
+private:
+    const int socket_ = socket(AF_INET, SOCK_DGRAM, 0);
+    sockaddr_in address_ = loopback(0);
+    sockaddr_in client_{};
+};
+
+/// The user of a connection, on the main thread.
+class TPUser : public IAcceptorConnectorSink, public ITransportSink {
+public:
+    ~TPUser() override {
+        if (connector_) connector_->CancelConnect();
+        if (transport) transport->Disconnect(RESULT_OK);
+    }
+
+    void connect(int type, const CNetAddress& address, const std::string& id = "id") {
+        ASSERT_EQ(CTPMgr::Instance().CreateThreadProxyConnector(type, connector_), RESULT_OK);
+        connector_->AsyncConnect(this, address, {}, id);
+    }
+    void cancel() { connector_->CancelConnect(); }
+
+    int send(std::string_view message) {
+        CDataPackage package = CDataPackage::View(message.data(), message.size());
+        return transport->SendData(package);
+    }
+
+    int sendReliably(std::string_view message) {
+        CDataPackage package = CDataPackage::View(message.data(), message.size());
+        return transport->SendDataByUDP(package, 3, 0xffffffff, 0);
+    }
+
+    CSmartPointerT<ITransport> transport;
+    std::vector<int> results; // of the connect
+    std::vector<std::string> received;
+    std::vector<int> ends;
+    int sendCalls = 0;
+
+private:
+    void OnConnectIndication(int result, ITransport* made, IAcceptorConnectorId*) override {
+        results.push_back(result);
+        transport = made;
+        if (transport) transport->Open(this);
+    }
+    void OnReceive(CDataPackage& package, ITransport*) override {
+        received.push_back(package.FlattenPackage());
+    }
+    void OnSend(ITransport*) override { ++sendCalls; }
+    void OnDisconnect(int reason, ITransport*) override { ends.push_back(reason); }
+
+    CSmartPointerT<IConnector> connector_;
+};
