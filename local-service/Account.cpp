@@ -109,13 +109,6 @@ QJsonObject bindPhone(QJsonObject& user, const Request& request) {
 } // namespace
 
 void addAccount(Service& service) {
-    const auto forUser = [&service](auto handler) {
-        return [&service, handler](const Request& request) -> QJsonObject {
-            auto* user = service.user(request);
-            return user ? handler(*user, request) : refusal("请重新登录", -100000);
-        };
-    };
-
     service.handle("/user/login", [&](const Request& r) { return signIn(service, r); });
     service.handle("/user/login/open",
                    [&](const Request& r) { return signInElsewhere(service, r); });
@@ -132,24 +125,23 @@ void addAccount(Service& service) {
     });
     service.handle("/user/account/passwd",
                    [&](const Request& r) { return changePassword(service, r); });
-    service.handle("/user/account/phone",
-                   forUser([](QJsonObject& user, const Request& r) { return bindPhone(user, r); }));
-    service.handle("/user/info/my", forUser([](QJsonObject& user, const Request&) {
-                       return success({}, withoutSecrets(user));
-                   }));
-    service.handle("/user/info/add", forUser([&](QJsonObject& user, const Request& r) {
-                       return changeProfile(service, user, r);
-                   }));
+    service.handleForUser("/user/account/phone", bindPhone);
+    service.handleForUser("/user/info/my", [](const QJsonObject& user, const Request&) {
+        return success({}, withoutSecrets(user));
+    });
+    service.handleForUser("/user/info/add", [&](QJsonObject& user, const Request& r) {
+        return changeProfile(service, user, r);
+    });
 
     auto avatars = std::make_shared<QHash<QString, QByteArray>>();
-    service.handle("/user/avatar/add", forUser([avatars](QJsonObject& user, const Request& r) {
-                       const auto picture = r.files.value("fileData");
-                       if (picture.isEmpty()) return refusal("上传失败");
-                       const auto uid = user["uid"].toString();
-                       (*avatars)[uid] = picture;
-                       user["onpic"] = "http://{host}/avatars/" + uid;
-                       return success("上传成功");
-                   }));
+    service.handleForUser("/user/avatar/add", [avatars](QJsonObject& user, const Request& r) {
+        const auto picture = r.files.value("fileData");
+        if (picture.isEmpty()) return refusal("上传失败");
+        const auto uid = user["uid"].toString();
+        (*avatars)[uid] = picture;
+        user["onpic"] = "http://{host}/avatars/" + uid;
+        return success("上传成功");
+    });
     service.page("/avatars", [avatars](const Request& r) {
         return Answer{.type = "image/jpeg", .body = avatars->value(r.path.section('/', -1))};
     });

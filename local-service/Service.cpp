@@ -3,7 +3,7 @@
 #include <QDir>
 #include <QFile>
 #include <QJsonArray>
-#include <QJsonDocument>
+#include <QRegularExpression>
 #include <QUuid>
 #include <utility>
 
@@ -21,6 +21,22 @@ QByteArray readFile(const QString& path) {
 QString contentPath(const QString& folder, const QString& path, const QString& extension) {
     const auto clean = QDir::cleanPath("/" + path);
     return QStringLiteral(CONTENT_FOLDER "/") + folder + clean + extension;
+}
+
+/// Puts Unix times in the place of texts like "{-3h}" or "{+1d 19:00}".
+QByteArray withTimes(const QByteArray& json, const QDateTime& start) {
+    static const QRegularExpression pattern(R"("\{([+-]\d+)([dhm])(?: (\d\d:\d\d))?\}")");
+    QString text = QString::fromUtf8(json);
+    for (auto match = pattern.match(text); match.hasMatch();
+         match = pattern.match(text, match.capturedStart())) {
+        const auto unit = match.captured(2);
+        const int seconds = unit == "d" ? 86400 : unit == "h" ? 3600 : 60;
+        auto time = start.addSecs(match.captured(1).toLongLong() * seconds);
+        if (match.hasCaptured(3)) time.setTime(QTime::fromString(match.captured(3), "hh:mm"));
+        text.replace(match.capturedStart(), match.capturedLength(),
+                     QString::number(time.toSecsSinceEpoch()));
+    }
+    return text.toUtf8();
 }
 
 bool fits(const QJsonObject& condition, const Request& request) {
@@ -52,9 +68,9 @@ void cutToPage(QJsonObject& answer, const Request& request) {
 Service::Service(quint16 port)
     : server_([this](const Request& request) { return respond(request); }) {
     server_.listen(QHostAddress::LocalHost, port);
-    const auto users = QJsonDocument::fromJson(readFile(contentPath("answers", "users", ".json")));
-    for (const auto& user : users.array()) users_.append(user.toObject());
+    for (const auto& user : content("users").array()) users_.append(user.toObject());
     addAccount(*this);
+    addCourse(*this);
     addMisc(*this);
     addPictures(*this);
 }
@@ -92,9 +108,13 @@ Answer Service::respond(const Request& request) {
     return {404, "text/plain", "not found", {}};
 }
 
+QJsonDocument Service::content(const QString& name) const {
+    return QJsonDocument::fromJson(
+        withTimes(readFile(contentPath("answers", name, ".json")), started_));
+}
+
 QJsonObject Service::fromFile(const Request& request) const {
-    const auto file =
-        QJsonDocument::fromJson(readFile(contentPath("answers", request.path, ".json")));
+    const auto file = content(request.path);
     if (file.isObject()) {
         auto answer = file.object();
         cutToPage(answer, request);
@@ -117,6 +137,13 @@ Answer Service::asAnswer(QJsonObject object) {
     answer.body.replace("{host}", address().toLatin1());
     if (!newCookie_.isNull()) answer.headers.append({"Set-Cookie", std::exchange(newCookie_, {})});
     return answer;
+}
+
+void Service::handleForUser(const QString& path, UserHandler handler) {
+    handle(path, [this, handler = std::move(handler)](const Request& request) -> QJsonObject {
+        auto* user = this->user(request);
+        return user ? handler(*user, request) : refusal("请重新登录", -100000);
+    });
 }
 
 QJsonObject* Service::user(const Request& request) {

@@ -1,10 +1,13 @@
 #pragma once
 
+#include <QDateTime>
+#include <QJsonDocument>
 #include <QJsonObject>
 #include <QStringList>
 #include <functional>
 
 #include "Http.h"
+#include "platform/core/Clock.h"
 
 namespace local {
 
@@ -16,6 +19,7 @@ namespace local {
 class Service {
 public:
     using Handler = std::function<QJsonObject(const Request&)>;
+    using UserHandler = std::function<QJsonObject(QJsonObject& user, const Request&)>;
 
     explicit Service(quint16 port = 0); // 0: a free one
     QString address() const;            // "127.0.0.1:PORT"
@@ -31,10 +35,13 @@ public:
 
     // For the feature files
     void handle(const QString& path, Handler handler) { handlers_[path] = std::move(handler); }
+    /// Asks to sign in when nobody is.
+    void handleForUser(const QString& path, UserHandler handler);
     void page(const QString& path, std::function<Answer(const Request&)> page) {
         pages_[path] = std::move(page);
     }
     QJsonObject fromFile(const Request& request) const; // the answer that the files have for it
+    QJsonDocument content(const QString& name) const;   // a file below answers/
     /// The user who sent the request; null when nobody is signed in.
     QJsonObject* user(const Request& request);
     QList<QJsonObject>& users() { return users_; }
@@ -46,6 +53,7 @@ private:
     Answer respond(const Request& request);
     Answer asAnswer(QJsonObject object);
 
+    const QDateTime started_ = platform::Clock::date();
     HttpServer server_;
     QHash<QString, Answer> prepared_;
     QHash<QString, Handler> handlers_;
@@ -64,8 +72,14 @@ inline QJsonObject success(const QString& message = {}, const QJsonObject& res =
     return {{"state", 1}, {"errmsg", message}, {"res", res}};
 }
 
+/// The entry of a list with this id; empty when there is none.
+QJsonObject find(const QJsonDocument& list, const QString& id);
+/// A series of lessons, a live class or a paper, as every list shows it.
+QJsonObject courseItem(const Service& service, const QString& id);
+
 // The feature files
 void addAccount(Service& service);
+void addCourse(Service& service);
 void addMisc(Service& service);
 void addPictures(Service& service);
 
