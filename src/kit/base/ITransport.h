@@ -1,13 +1,9 @@
 #pragma once
 
-#include <memory>
 #include <string>
-#include <vector>
 
 #include "kit/base/CDataPackage.h"
-#include "kit/base/CEventWrapper.h"
 #include "kit/base/CThreadWrapper.h"
-#include "kit/base/IMsg.h"
 
 class ITransport;
 
@@ -78,11 +74,9 @@ inline constexpr uint32_t TP_OPT_TRANSPORT_PAUSE = 1034;       // set uint8_t: r
 // Set uint8_t: when the peer ends the connection in order, the reason is RESULT_END_OF_DATA.
 inline constexpr uint32_t TP_OPT_TRANSPORT_TELL_END = 1035;
 
-/// Moves a transport to a network thread, or counts it there.
+/// Counts a transport as load of the network thread that it lives on.
 struct CBindThreadArg {
     CThreadWrapper* thread = nullptr;
     int loadType = 0; // 2 counts the multicast id as well
     std::string multicastId;
-    std::shared_ptr<CEventWrapper> event;        // waited for on the new thread, if given
-    std::vector<std::unique_ptr<IMsg>> messages; // handled there right after the binding
 };
