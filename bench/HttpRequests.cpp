@@ -8,6 +8,7 @@
 #include <fstream>
 #include <vector>
 
+#include "kit/base/CEventWrapper.h"
 #include "kit/base/CNetHttpRequest.h"
 #include "kit/base/CThreadManager.h"
 #include "kit/base/IHttpGetFile.h"
