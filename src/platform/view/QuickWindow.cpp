@@ -66,9 +66,13 @@ void QuickWindow::prepareFrame() {
     Animator::shared().step();
     if (pixelsPerPoint() != drawnAt_) root_->redrawAll();
     drawnAt_ = pixelsPerPoint();
-    // A pass may ask for another one. What still isn't settled then waits for the next frame.
-    for (int pass = 0; pass < 4 && root_->needsLayoutPass(); ++pass) root_->layoutIfNeeded();
+    layOut();
     root_->drawIfNeeded(drawnAt_);
+}
+
+/// A pass may ask for another one. What still isn't settled then waits for the next frame.
+void QuickWindow::layOut() {
+    for (int pass = 0; pass < 4 && root_->needsLayoutPass(); ++pass) root_->layoutIfNeeded();
 }
 
 /// Where nothing waits for the screen (no graphics card), frames would follow each other as fast as
@@ -150,6 +154,7 @@ bool QuickWindow::hasForeignItem(const QPointF& at) const {
 }
 
 void QuickWindow::begin(const QPointF& at) {
+    layOut(); // a finger may be faster than the next frame
     touches_.began(at);
     foreign_ = hasForeignItem(at);
 }

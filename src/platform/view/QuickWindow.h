@@ -34,6 +34,7 @@ protected:
 
 private:
     void fit();
+    void layOut();
     bool isTooEarly();
     bool mouse(QMouseEvent* event);
     bool touch(QTouchEvent* event);

@@ -1,0 +1,139 @@
+#include "platform/view/Dialogs.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/view/Button.h"
+#include "platform/view/IntroductionView.h"
+#include "support/Hands.h"
+
+namespace ui {
+namespace {
+
+using namespace std::chrono_literals;
+using platform::Clock;
+
+/// The visible view that shows the text, searched from the front.
+View* find(const QString& text, View* in = Window::shared().rootView()) {
+    if (in->isHidden() || !in->isTouchable()) return nullptr;
+    for (auto view = in->subviews().rbegin(); view != in->subviews().rend(); ++view) {
+        if (View* found = find(text, *view)) return found;
+    }
+    return in->shownText() == text ? in : nullptr;
+}
+
+void tap(const QString& text) {
+    View* view = find(text);
+    ASSERT_TRUE(view) << text.toStdString();
+    hands::tap(view->convertTo(nullptr, view->bounds().center()));
+    Clock::advance(500ms);
+}
+
+struct DialogsTest : testing::Test {
+    DialogsTest() {
+        Clock::hold(QDateTime(QDate(2018, 3, 1), QTime(8, 0)));
+        window.show({320, 568});
+        page->setFrame(window.rootView()->bounds());
+    }
+    ~DialogsTest() override { page->removeFromSuperview(); }
+
+    Window& window = Window::shared();
+    View* page = window.layer(Window::Layer::Screens)->add<View>();
+};
+
+TEST_F(DialogsTest, AlertsWaitForEachOtherAndAnswerOnce) {
+    QStringList told;
+    const auto tell = [&](const QString& name) {
+        return [&told, name](int button) { told << name + QString::number(button); };
+    };
+    int below = 0;
+    auto* button = page->add<Button>(page->bounds());
+    button->onTap = [&] { ++below; };
+
+    show(Alert{"提示", "第一个", {"取消", "确定"}, 0, tell("first ")});
+    show(ActionSheet{"", {"拍照", "相册"}, "取消", -1, tell("sheet ")});
+    show(Alert{"提示", QString("很长\n").repeated(100), {"一", "二", "三"}, 0, [&](int button) {
+                   tell("last ")(button);
+                   show(Alert{"又一个", "", {}, 0, tell("next ")});
+               }});
+    EXPECT_FALSE(find("拍照"));
+    hands::tap({5, 5}); // beside it
+    tap("确定");
+    tap("相册");
+    tap("一");
+    tap("确定");
+    EXPECT_EQ(hands::joined(told), "first 1, sheet 1, last 0, next 0");
+
+    show(ActionSheet{"", {"拍照"}, "取消", -1, tell("sheet ")});
+    Clock::advance(1s);
+    EXPECT_EQ(below, 0);
+    hands::tap({100, 100});
+    EXPECT_EQ(told.last(), "sheet -1");
+    Clock::advance(1s);
+    hands::tap({100, 100});
+    EXPECT_EQ(below, 1);
+}
+
+TEST_F(DialogsTest, AToastGoesByItselfAndANewOneReplacesIt) {
+    toast({});
+    toast("");
+    EXPECT_TRUE(shownToast().isNull());
+    toast("一");
+    Clock::advance(1500ms);
+    toast("二");
+    Clock::advance(1500ms);
+    EXPECT_EQ(shownToast(), "二");
+    Clock::advance(500ms);
+    EXPECT_TRUE(shownToast().isNull());
+    Clock::advance(1s);
+    EXPECT_TRUE(window.layer(Window::Layer::Dialogs)->subviews().empty());
+}
+
+TEST_F(DialogsTest, BusyOverlaysAreCountedAndKeepTouchesAway) {
+    auto* button = page->add<Button>(page->bounds());
+    int taps = 0;
+    button->onTap = [&] { ++taps; };
+
+    hideBusy(page);
+    showBusy(page);
+    showBusy(page, "请稍候");
+    hideBusy(page);
+    EXPECT_TRUE(isBusy(page));
+    Clock::advance(1s);
+    hands::tap({100, 100});
+    EXPECT_EQ(taps, 0);
+    hideBusy(page, false);
+    EXPECT_FALSE(isBusy(page));
+    hands::tap({100, 100});
+    EXPECT_EQ(taps, 1);
+}
+
+TEST_F(DialogsTest, AnIntroductionEndsAfterItsLastPageOrWhenHidden) {
+    for (const bool swipes : {true, false}) {
+        int ends = 0;
+        auto* introduction =
+            new IntroductionView(window.rootView()->bounds(), {new View, new View});
+        introduction->onFinish = [&] { ++ends; };
+        introduction->showIn(window.overlay(), 0.3);
+        Clock::advance(1s);
+        const auto swipe = [] {
+            hands::flick({300, 300}, {50, 300});
+            Clock::advance(2s);
+        };
+        swipe();
+        EXPECT_EQ(introduction->currentPage(), 1);
+        EXPECT_EQ(ends, 0);
+        if (swipes) {
+            swipe();
+        } else {
+            introduction->hide(0.4);
+            Clock::advance(399ms);
+            EXPECT_EQ(ends, 0);
+            Clock::advance(1s);
+        }
+        EXPECT_EQ(ends, 1);
+        EXPECT_TRUE(window.overlay()->subviews().empty());
+    }
+}
+
+} // namespace
+} // namespace ui

@@ -1,0 +1,87 @@
+#include "platform/view/WebImages.h"
+
+#include <gtest/gtest.h>
+
+#include <QBuffer>
+
+#include "local-service/Service.h"
+#include "platform/view/ImageView.h"
+#include "support/Hands.h"
+
+namespace ui {
+namespace {
+
+QByteArray png(const QColor& color) {
+    QImage image(4, 4, QImage::Format_RGB32);
+    image.fill(color);
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    image.save(&buffer, "PNG");
+    return buffer.data();
+}
+
+struct WebImagesTest : testing::Test {
+    WebImagesTest() {
+        service.answer("/red.png", local::Answer{.type = "image/png", .body = png(Qt::red)});
+        service.answer("/blue.png", local::Answer{.type = "image/png", .body = png(Qt::blue)});
+        service.answer("/broken.png", local::Answer{.type = "image/png", .body = "no picture"});
+    }
+
+    QString url(const QString& name) { return "http://" + service.address() + name; }
+
+    static void wait(const int& count, int until) {
+        while (count < until) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    }
+
+    static QColor color(const Image& image) { return image.pixels().pixelColor(0, 0); }
+
+    local::Service service;
+    WebImages& images = WebImages::shared();
+};
+
+TEST_F(WebImagesTest, AsksTheWebOnceAndThenMemoryAndDisk) {
+    int answers = 0;
+    const auto answered = [&](const Image& image) {
+        EXPECT_EQ(color(image), QColor(Qt::red));
+        ++answers;
+    };
+    images.load(url("/red.png"), answered);
+    images.load(url("/red.png"), answered);
+    EXPECT_EQ(answers, 0);
+    wait(answers, 2);
+    EXPECT_EQ(images.load(url("/red.png"), answered), 0u);
+    EXPECT_EQ(answers, 3) << "at once";
+    EXPECT_EQ(service.requests("/red.png").size(), 1);
+
+    images.forget(url("/red.png"));
+    EXPECT_TRUE(images.inMemory(url("/red.png")).isNull());
+    images.load(url("/red.png"), answered);
+    wait(answers, 4);
+    EXPECT_EQ(service.requests("/red.png").size(), 2);
+}
+
+TEST_F(WebImagesTest, AViewShowsWhatItWasAskedForLast) {
+    ImageView view({0, 0, 10, 10});
+    const Image placeholder = Image::solid(Qt::green);
+    int blue = 0;
+    int failed = 0;
+    view.setWebImage(url("/red.png"), placeholder, [](const Image&) { ADD_FAILURE(); });
+    view.setWebImage(url("/blue.png"), placeholder, [&](const Image&) { ++blue; });
+    EXPECT_EQ(color(view.image()), QColor(Qt::green));
+    wait(blue, 1);
+    EXPECT_EQ(color(view.image()), QColor(Qt::blue));
+
+    for (const char* missing : {"/broken.png", "/nothing.png"}) {
+        view.setWebImage(url(missing), placeholder, [&](const Image& image) {
+            EXPECT_TRUE(image.isNull());
+            ++failed;
+        });
+        wait(failed, failed + 1);
+        EXPECT_EQ(color(view.image()), QColor(Qt::green));
+    }
+    view.setWebImage("file:///etc/hostname", {}, [&](const Image&) { ++failed; });
+    wait(failed, 3);
+}
+
+} // namespace
+} // namespace ui
