@@ -13,7 +13,7 @@ QJsonObject withoutSecrets(QJsonObject user) {
     return user;
 }
 
-QJsonObject* find(Service& service, const QStringList& fields, const QString& value) {
+QJsonObject* findUser(Service& service, const QStringList& fields, const QString& value) {
     for (auto& user : service.users()) {
         for (const auto& field : fields) {
             if (!value.isEmpty() && user[field].toString() == value) return &user;
@@ -28,7 +28,7 @@ QJsonObject enter(Service& service, const QJsonObject& user, const QString& mess
 }
 
 QJsonObject signIn(Service& service, const Request& request) {
-    auto* user = find(service, {"uname", "phone", "email"}, request["email"]);
+    auto* user = findUser(service, {"uname", "phone", "email"}, request["email"]);
     if (!user || (*user)["passwd"].toString() != request["passwd"])
         return refusal("用户名或密码错误");
     if (request["isbind"] == "1") (*user)["openid"] = request["openid"];
@@ -36,14 +36,14 @@ QJsonObject signIn(Service& service, const Request& request) {
 }
 
 QJsonObject signInElsewhere(Service& service, const Request& request) {
-    const auto* user = find(service, {"openid"}, request["openid"]);
+    const auto* user = findUser(service, {"openid"}, request["openid"]);
     return user ? enter(service, *user, "登录成功") : refusal("该账号尚未绑定");
 }
 
 QJsonObject registerUser(Service& service, const Request& request) {
     if (request["code"] != sentCode) return refusal("验证码错误");
-    if (find(service, {"uname"}, request["uname"])) return refusal("用户名已被使用");
-    if (find(service, {"phone"}, request["phone"])) return refusal("手机号已被注册");
+    if (findUser(service, {"uname"}, request["uname"])) return refusal("用户名已被使用");
+    if (findUser(service, {"phone"}, request["phone"])) return refusal("手机号已被注册");
     QJsonObject user{{"uid", QString::number(2001 + service.users().size())},
                      {"uname", request["uname"]},
                      {"phone", request["phone"]},
@@ -55,15 +55,9 @@ QJsonObject registerUser(Service& service, const Request& request) {
     return enter(service, user, "注册成功");
 }
 
-/// The display names that belong to the chosen ids.
-QString nameOf(const Service& service, const QString& path, const QString& id) {
-    Request everything;
-    everything.path = path;
-    for (const auto& entry : service.fromFile(everything)["res"].toObject()["list"].toArray()) {
-        if (entry.toObject()["id"].toVariant().toString() == id)
-            return entry.toObject()["name"].toString();
-    }
-    return {};
+/// The display name that belongs to an id.
+QString nameOf(const Service& service, const QString& list, const QString& id) {
+    return find(service.rows(list), id)["name"].toString();
 }
 
 QJsonObject changeProfile(Service& service, QJsonObject& user, const Request& request) {
@@ -73,15 +67,15 @@ QJsonObject changeProfile(Service& service, QJsonObject& user, const Request& re
     if (request.has("schids")) {
         QStringList names;
         for (const auto& id : request["schids"].split(',', Qt::SkipEmptyParts))
-            names << nameOf(service, "/misc/school/list", id);
+            names << nameOf(service, "misc/school/list", id);
         user["schnames"] = names.join(',');
         user["schid"] = request["schids"].section(',', 0, 0);
         user["schname"] = names.value(0);
     }
     if (request.has("speid"))
-        user["spename"] = nameOf(service, "/misc/major/list", request["speid"]);
+        user["spename"] = nameOf(service, "misc/major/list", request["speid"]);
     if (request.has("preschid"))
-        user["preschname"] = nameOf(service, "/misc/school/list", request["preschid"]);
+        user["preschname"] = nameOf(service, "misc/school/list", request["preschid"]);
     const auto filled = [&user](const char* field) { return !user[field].toString().isEmpty(); };
     user["isdone"] = int(filled("year") && filled("schid") && filled("speid"));
     return success("修改成功");
@@ -93,7 +87,7 @@ QJsonObject checkCode(const Request& request) {
 }
 
 QJsonObject changePassword(Service& service, const Request& request) {
-    auto* user = find(service, {"phone"}, request["yaozi"].section('-', 1));
+    auto* user = findUser(service, {"phone"}, request["yaozi"].section('-', 1));
     if (!user) return refusal("验证已失效，请重新获取验证码");
     (*user)["passwd"] = request["passwd"];
     return success("密码修改成功");
@@ -120,7 +114,7 @@ void addAccount(Service& service) {
     service.handle("/user/check/sendcode", [](const Request&) { return success("验证码已发送"); });
     service.handle("/user/check/iscode", [](const Request& r) { return checkCode(r); });
     service.handle("/user/check/user", [&](const Request& r) {
-        const bool known = find(service, {"uname", "phone", "email"}, r["email"]);
+        const bool known = findUser(service, {"uname", "phone", "email"}, r["email"]);
         return known ? success("手机号已被注册") : refusal("");
     });
     service.handle("/user/account/passwd",

@@ -8,20 +8,15 @@ namespace {
 
 /// The page behind one question of the help list.
 Answer helpPage(const Service& service, const Request& request) {
-    Request list;
-    list.path = "/misc/faq/list";
-    for (const auto& entry : service.fromFile(list)["res"].toObject()["list"].toArray()) {
-        const auto question = entry.toObject();
-        if (question["id"].toString() != request["id"]) continue;
-        return {.body = QString("<!doctype html><meta charset=utf-8>"
-                                "<meta name=viewport content='width=device-width'><title>%1</title>"
-                                "<body style='font:16px/1.7 sans-serif;margin:20px;color:#333'>"
-                                "<h3>%1</h3><p>%2</p>")
-                            .arg(question["title"].toString().toHtmlEscaped(),
-                                 question["answer"].toString().toHtmlEscaped())
-                            .toUtf8()};
-    }
-    return {404, "text/plain", "not found", {}};
+    const auto question = find(service.rows("misc/faq/list"), request["id"]);
+    if (question.isEmpty()) return {404, "text/plain", "not found", {}};
+    return {.body = QString("<!doctype html><meta charset=utf-8>"
+                            "<meta name=viewport content='width=device-width'><title>%1</title>"
+                            "<body style='font:16px/1.7 sans-serif;margin:20px;color:#333'>"
+                            "<h3>%1</h3><p>%2</p>")
+                        .arg(question["title"].toString().toHtmlEscaped(),
+                             question["answer"].toString().toHtmlEscaped())
+                        .toUtf8()};
 }
 
 } // namespace
@@ -51,7 +46,6 @@ void addMisc(Service& service) {
     });
     service.handle("/misc/feedback/list", [&service, written](const Request& r) {
         auto answer = service.fromFile(r);
-        if (r["skip"].toInt() > 0) return answer;
         auto res = answer["res"].toObject();
         auto list = *written;
         for (const auto& entry : res["list"].toArray()) list.append(entry);

@@ -68,8 +68,9 @@ void cutToPage(QJsonObject& answer, const Request& request) {
 Service::Service(quint16 port)
     : server_([this](const Request& request) { return respond(request); }) {
     server_.listen(QHostAddress::LocalHost, port);
-    for (const auto& user : content("users").array()) users_.append(user.toObject());
+    for (const auto& user : rows("users")) users_.append(user.toObject());
     addAccount(*this);
+    addComments(*this);
     addCourse(*this);
     addMisc(*this);
     addPictures(*this);
@@ -97,15 +98,26 @@ QList<Request> Service::requests(const QString& path) const {
 Answer Service::respond(const Request& request) {
     requests_.append(request);
     if (prepared_.contains(request.path)) return prepared_[request.path];
-    if (handlers_.contains(request.path)) return asAnswer(handlers_[request.path](request));
+    if (const auto answer = ask(request); !answer.isEmpty()) return asAnswer(answer);
     for (auto page = pages_.begin(); page != pages_.end(); ++page) {
         if (request.path == page.key() || request.path.startsWith(page.key() + "/"))
             return (*page)(request);
     }
-    if (const auto answer = fromFile(request); !answer.isEmpty()) return asAnswer(answer);
-    if (const auto html = readFile(contentPath("pages", request.path, ".html")); !html.isEmpty())
-        return {.body = html};
+    if (auto html = readFile(contentPath("pages", request.path, ".html")); !html.isEmpty())
+        return {.body = html.replace("{host}", address().toLatin1())};
     return {404, "text/plain", "not found", {}};
+}
+
+QJsonObject Service::ask(const Request& request) const {
+    const auto handler = handlers_.value(request.path);
+    auto answer = handler ? handler(request) : fromFile(request);
+    cutToPage(answer, request);
+    return answer;
+}
+
+QJsonArray Service::rows(const QString& name) const {
+    const auto file = content(name);
+    return file.isArray() ? file.array() : file["res"].toObject()["list"].toArray();
 }
 
 QJsonDocument Service::content(const QString& name) const {
@@ -115,16 +127,10 @@ QJsonDocument Service::content(const QString& name) const {
 
 QJsonObject Service::fromFile(const Request& request) const {
     const auto file = content(request.path);
-    if (file.isObject()) {
-        auto answer = file.object();
-        cutToPage(answer, request);
-        return answer;
-    }
+    if (file.isObject()) return file.object();
     for (const auto& entry : file.array()) {
         auto answer = entry.toObject();
-        if (!fits(answer.take("when").toObject(), request)) continue;
-        cutToPage(answer, request);
-        return answer;
+        if (fits(answer.take("when").toObject(), request)) return answer;
     }
     return {};
 }

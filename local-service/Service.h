@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QDateTime>
+#include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QStringList>
@@ -40,7 +41,9 @@ public:
     void page(const QString& path, std::function<Answer(const Request&)> page) {
         pages_[path] = std::move(page);
     }
-    QJsonObject fromFile(const Request& request) const; // the answer that the files have for it
+    QJsonObject ask(const Request& request) const; // what the service answers; empty without answer
+    QJsonObject fromFile(const Request& request) const; // what the files alone would answer
+    QJsonArray rows(const QString& name) const;         // the list in a file below answers/
     QJsonDocument content(const QString& name) const;   // a file below answers/
     /// The user who sent the request; null when nobody is signed in.
     QJsonObject* user(const Request& request);
@@ -73,12 +76,13 @@ inline QJsonObject success(const QString& message = {}, const QJsonObject& res =
 }
 
 /// The entry of a list with this id; empty when there is none.
-QJsonObject find(const QJsonDocument& list, const QString& id);
+QJsonObject find(const QJsonArray& list, const QString& id);
 /// A series of lessons, a live class or a paper, as every list shows it.
 QJsonObject courseItem(const Service& service, const QString& id);
 
 // The feature files
 void addAccount(Service& service);
+void addComments(Service& service);
 void addCourse(Service& service);
 void addMisc(Service& service);
 void addPictures(Service& service);
