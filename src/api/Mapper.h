@@ -9,7 +9,7 @@
 #include "api/Json.h"
 
 // Turns answers into records and records into requests. A record names its fields once, each with
-// its name on the wire; a name may be a path into nested objects:
+// its name on the wire; a name may be a path into nested objects, or empty for the object itself:
 //
 //     struct LXHelpListData {
 //         QString cid;
@@ -105,7 +105,7 @@ template <Record Type>
 bool set(Type& record, Json value) {
     if (!value.isObject()) return false;
     Type::fields([&](const char* name, auto field) {
-        const auto member = value[name];
+        const auto member = *name ? value[name] : value;
         if (member.kind() == Json::Kind::Null) {
             record.*field = {};
         } else if (member.kind() != Json::Kind::Missing) {

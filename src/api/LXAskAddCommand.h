@@ -1,0 +1,30 @@
+#pragma once
+
+#include "api/LXBaseCommand.h"
+
+struct LXAskAddCommand_input {
+    QString sid; // the subject
+    QString title;
+    QString content;
+    QString srcid;
+    QString onpic; // address of a picture
+
+    static void fields(auto&& field) {
+        field("sid", &LXAskAddCommand_input::sid);
+        field("title", &LXAskAddCommand_input::title);
+        field("content", &LXAskAddCommand_input::content);
+        field("srcid", &LXAskAddCommand_input::srcid);
+        field("onpic", &LXAskAddCommand_input::onpic);
+    }
+};
+
+/// Asks the teachers.
+class LXAskAddCommand : public LXCommand<LXAskAddCommand_input> {
+public:
+    LXAskAddCommand() : LXCommand("/course/ask/add") {}
+    void startAddAskWith(const QVariantMap& fields, Completion complete) {
+        input = {};
+        fillParameters(input, fields);
+        startPost(std::move(complete));
+    }
+};

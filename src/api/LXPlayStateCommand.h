@@ -1,0 +1,17 @@
+#pragma once
+
+#include "api/LXBaseCommand.h"
+#include "api/LXPlayerStatic.h"
+
+struct LXPlayStateCommand_input {
+    QString data;
+
+    static void fields(auto&& field) { field("data", &LXPlayStateCommand_input::data); }
+};
+
+/// Reports what was watched. Records leave LXPlayerStatic once the service has them.
+class LXPlayStateCommand : public LXCommand<LXPlayStateCommand_input> {
+public:
+    LXPlayStateCommand() : LXCommand("/course/video/playvideo") {}
+    void uploadPlayStatus(const LXPlayRecords& records);
+};

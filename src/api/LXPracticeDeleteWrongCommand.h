@@ -1,0 +1,22 @@
+#pragma once
+
+#include "api/LXBaseCommand.h"
+
+struct LXPracticeDeleteWrongCommand_input {
+    QString fid; // the sub-question
+    QString sid;
+
+    static void fields(auto&& field) {
+        field("fid", &LXPracticeDeleteWrongCommand_input::fid);
+        field("sid", &LXPracticeDeleteWrongCommand_input::sid);
+    }
+};
+
+class LXPracticeDeleteWrongCommand : public LXCommand<LXPracticeDeleteWrongCommand_input> {
+public:
+    LXPracticeDeleteWrongCommand() : LXCommand("/zode/wrong/del") {}
+    void deleteTestID(const QString& testID, const QString& sid, Completion complete) {
+        input = {testID, sid};
+        startPost(std::move(complete));
+    }
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "api/LXBaseCommand.h"
+#include "api/PictureFile.h"
+
+struct LXUploadPicCommand_input {
+    QString ftype; // "1" for a question, "2" an answer, "3" an error report
+
+    static void fields(auto&& field) { field("ftype", &LXUploadPicCommand_input::ftype); }
+};
+
+/// Uploads a picture before the form that refers to it: `res["url"]` is its address.
+class LXUploadPicCommand : public LXCommand<LXUploadPicCommand_input> {
+public:
+    LXUploadPicCommand() : LXCommand("/img/up/add") {}
+    void startPostUploadPictureWith(const QByteArray& jpeg, const QString& ftype,
+                                    Completion complete) {
+        input = {ftype};
+        startUploadFilePath(savePicture(jpeg, "2.jpg"), "fileData", std::move(complete));
+    }
+};
