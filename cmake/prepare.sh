@@ -14,12 +14,17 @@ prepare_packages() {
         $missing >/dev/null
 }
 
-# build FOLDER [CMake option...]
+# configure FOLDER [CMake option...]
+configure() {
+    [ -f "$1/build.ninja" ] || cmake -S . -B "$@" -G Ninja >/dev/null
+}
+
+# build FOLDER [target...]
 build() {
     local folder=$1
     shift
-    [ -f "$folder/build.ninja" ] || cmake -S . -B "$folder" -G Ninja "$@" >/dev/null
-    cmake --build "$folder" ${JOBS:+-j "$JOBS"}
+    configure "$folder"
+    cmake --build "$folder" ${JOBS:+-j "$JOBS"} ${1:+--target "$@"}
 }
 
 # run_tests FOLDER [CTest option...]

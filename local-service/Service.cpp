@@ -73,6 +73,7 @@ Service::Service(quint16 port)
     addComments(*this);
     addCourse(*this);
     addMisc(*this);
+    addPartners(*this);
     addPictures(*this);
 }
 

@@ -85,6 +85,7 @@ void addAccount(Service& service);
 void addComments(Service& service);
 void addCourse(Service& service);
 void addMisc(Service& service);
+void addPartners(Service& service);
 void addPictures(Service& service);
 
 } // namespace local

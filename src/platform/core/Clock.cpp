@@ -182,16 +182,25 @@ void later(const Living* owner, std::function<void()> function) {
     later(weakly(owner, std::move(function)));
 }
 
-void inBackground(std::function<void()> work, std::function<void()> done) {
+static QThreadPool& backgroundQueue() {
     static auto* queue = [] {
         auto* pool = new QThreadPool(QCoreApplication::instance());
         pool->setMaxThreadCount(1);
         return pool;
     }();
-    queue->start([work = std::move(work), done = std::move(done)] {
+    return *queue;
+}
+
+void inBackground(std::function<void()> work, std::function<void()> done) {
+    backgroundQueue().start([work = std::move(work), done = std::move(done)] {
         work();
         if (done) later(done);
     });
+}
+
+void waitForBackground() {
+    backgroundQueue().waitForDone();
+    QThreadPool::globalInstance()->waitForDone();
 }
 
 void assertMainThread() {

@@ -6,6 +6,9 @@
 #include <QJsonObject>
 #include <QStandardPaths>
 
+// Outside of every namespace, as the macro demands.
+static void loadResources() { Q_INIT_RESOURCE(resources); }
+
 namespace platform {
 namespace {
 
@@ -19,10 +22,11 @@ void addFile(QHash<QString, QString>& settings, const QString& path) {
 
 QHash<QString, QString>& settings() {
     static QHash<QString, QString> all = [] {
+        loadResources();
         QHash<QString, QString> read;
         addFile(read, ":/settings.json");
         addFile(read, QStandardPaths::locate(QStandardPaths::AppConfigLocation, "settings.json"));
-        addFile(read, qEnvironmentVariable("PRODUCT_SETTINGS"));
+        addFile(read, qEnvironmentVariable("CORVINA_SETTINGS"));
         return read;
     }();
     return all;

@@ -51,6 +51,7 @@ public:
     quint64 send(const HttpRequest& request, Completion completion);
     void cancel(quint64 id); // the completion is not called
 
+    bool isBusy() const { return !running_.empty(); }
     QNetworkAccessManager& network() { return network_; }
 
 private:

@@ -13,7 +13,7 @@ struct Alert {
     QString message;
     QStringList buttons; // by index, as they are reported
     int tag = 0;
-    std::function<void(int button)> onButton;
+    std::function<void(int button)> onButton = {};
 };
 void show(const Alert& alert);
 
@@ -23,7 +23,7 @@ struct ActionSheet {
     QStringList choices;
     QString cancel = QStringLiteral("取消");
     int destructive = -1;
-    std::function<void(int choice)> onChoice;
+    std::function<void(int choice)> onChoice = {};
 };
 void show(const ActionSheet& sheet);
 

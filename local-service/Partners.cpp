@@ -1,0 +1,43 @@
+#include <QJsonArray>
+#include <QJsonDocument>
+
+#include "Service.h"
+
+namespace local {
+
+/// The partners of the application: statistics, push messages, signing in elsewhere, payments.
+/// A message is pushed by `curl -d 'type=5&alert=...' http://HOST/partner/push/send` (fields: type,
+/// alert, id, taskid).
+void addPartners(Service& service) {
+    auto messages = std::make_shared<QList<QJsonObject>>();
+    service.handle("/partner/push/register", [](const Request& r) {
+        return QJsonObject{{"token", r["token"]}};
+    });
+    service.handle("/partner/push/send", [messages](const Request& r) {
+        QJsonObject aps;
+        for (const auto field : {"type", "alert", "id", "taskid"}) {
+            if (r.has(field)) aps[field] = r[field];
+        }
+        messages->append({{"aps", aps}});
+        return success("已发送");
+    });
+    service.handle("/partner/push/next", [messages](const Request&) {
+        return messages->isEmpty() ? QJsonObject() : messages->takeFirst();
+    });
+
+    for (const auto kind : {"start", "event", "begin", "end"})
+        service.handle(QString("/partner/analytics/") + kind,
+                       [](const Request&) { return QJsonObject(); });
+    service.handle("/partner/patch", [](const Request&) { return QJsonObject(); });
+    service.handle("/partner/social", [](const Request& r) {
+        const auto name = r["service"];
+        return QJsonObject{{"code", 200},
+                           {"token", "token-of-" + name},
+                           {"expires", 4102444800.0},
+                           {"id", name + "-17"},
+                           {"name", name == "qq" ? "企鹅同学" : "微博同学"},
+                           {"picture", "http://{host}/pictures/avatar/" + name}};
+    });
+}
+
+} // namespace local

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "platform/kits/Partners.h"
+
+namespace platform {
+
+/// Partners that are played by the local service (setting "partners"; without it they are silent).
+Partners localPartners();
+
+} // namespace platform

@@ -1,0 +1,35 @@
+#include "platform/kits/SignedPatch.h"
+
+#include <openssl/evp.h>
+#include <openssl/pem.h>
+
+#include <QJSEngine>
+#include <memory>
+
+#include "platform/core/Settings.h"
+
+namespace platform {
+
+bool isSignedByService(const QByteArray& script, const QByteArray& signature) {
+    const auto pem = setting("patchPublicKey").toUtf8();
+    const std::unique_ptr<BIO, decltype(&BIO_free)> text(
+        BIO_new_mem_buf(pem.constData(), int(pem.size())), &BIO_free);
+    const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(
+        PEM_read_bio_PUBKEY(text.get(), nullptr, nullptr, nullptr), &EVP_PKEY_free);
+    const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> check(EVP_MD_CTX_new(),
+                                                                        &EVP_MD_CTX_free);
+    const auto bytes = [](const QByteArray& data) {
+        return reinterpret_cast<const unsigned char*>(data.constData());
+    };
+    return key &&
+           EVP_DigestVerifyInit(check.get(), nullptr, EVP_sha256(), nullptr, key.get()) == 1 &&
+           EVP_DigestVerify(check.get(), bytes(signature), size_t(signature.size()), bytes(script),
+                            size_t(script.size())) == 1;
+}
+
+void runPatch(const QByteArray& script) {
+    static QJSEngine engine;
+    engine.evaluate(QString::fromUtf8(script), "patch");
+}
+
+} // namespace platform
