@@ -1,0 +1,4 @@
+#pragma once
+
+/// Makes the account screens known by their names.
+void addAccountScreens();

@@ -1,0 +1,182 @@
+#include "account/LXLoginViewController.h"
+
+#include "account/LXThirdPlantView.h"
+#include "api/HostApplication.h"
+#include "api/LXLoginCommand.h"
+#include "api/UserDataCenter.h"
+#include "app/Screens.h"
+#include "platform/core/Device.h"
+#include "platform/core/Text.h"
+#include "platform/kits/Partners.h"
+#include "platform/view/Dialogs.h"
+#include "platform/view/Gesture.h"
+#include "ui/LXFont.h"
+
+using ui::rgb;
+
+namespace {
+
+const QColor plainLine = rgb(220, 220, 220);
+const QColor activeLine = rgb(40, 159, 243);
+constexpr double margin = 60;
+constexpr double fieldHeight = 40;
+
+bool isSmallScreen() { return ui::screenHeight() <= 568; }
+
+double logoTop() {
+    if (platform::Device::current().model == "iPad") return 45;
+    return isSmallScreen() ? 60 : 133;
+}
+
+} // namespace
+
+void LXLoginViewController::loadView() {
+    setView(new ui::View({{0, 0}, ui::screenSize()}));
+    view()->addGesture<ui::TapGesture>([this] { hideKeyBoard(); });
+    headerBgView_ = view()->add<ui::View>(view()->bounds());
+    headerBgView_->setBackgroundColor(Qt::white);
+    buildViews();
+}
+
+void LXLoginViewController::viewWillAppear(bool animated) {
+    if (navigation()) navigation()->setBarHidden(true, animated);
+    LXViewController::viewWillAppear(animated);
+}
+
+void LXLoginViewController::viewWillDisappear(bool animated) {
+    if (navigation()) navigation()->setBarHidden(false, animated);
+    hideKeyBoard();
+    LXViewController::viewWillDisappear(animated);
+}
+
+void LXLoginViewController::buildViews() {
+    const bool small = isSmallScreen();
+    const double width = ui::screenWidth();
+    const double lineWidth = width - 2 * margin;
+
+    auto* logo = headerBgView_->add<ui::ImageView>(ui::Image::named("deng-logo"));
+    logo->setFrame(width / 2 - 42, logoTop(), 84, 75);
+
+    const double iconHeight = ui::Image::named("icon_login_uname").height();
+    const double unameTop = logo->bottom() + 53;
+    const double unameBottom = unameTop + iconHeight;
+    uname_ = addRow("icon_login_uname", unameTop, width - 112, unameBottom + (small ? -8 : 10),
+                    "用户名(Fennix账号可直接登陆)");
+    if (small) uname_.field->setY(uname_.field->y() - 20);
+    uname_.field->setTag(321);
+    uname_.field->setClearButton(true);
+    if (const auto& name = UserDataCenter::defaultCenter().uname; !platform::isBlank(name))
+        uname_.field->setText(name);
+
+    const double pwdTop = unameBottom + (small ? 20 : 30);
+    pwd_ = addRow("icon_login_pwd", pwdTop, width - 112 - 23, pwdTop + iconHeight + 10, "密码");
+    pwd_.field->setTag(322);
+    pwd_.field->setSecure(true);
+    pwd_.field->onReturn = [this] {
+        loginButtonMethod();
+        return true;
+    };
+    uname_.field->onReturn = [this] {
+        pwd_.field->focus();
+        return true;
+    };
+
+    displayPwdButton_ = headerBgView_->add<ui::Button>(
+        QRectF(pwd_.field->right(), pwd_.field->centerY() - 6, 22, 12));
+    displayPwdButton_->setBackgroundImage(ui::Image::named("eye.png"));
+    displayPwdButton_->setHitMargin(12);
+    displayPwdButton_->setHidden(true);
+    displayPwdButton_->onTap = [this] { displayPwdButtonMethod(); };
+    pwd_.field->shouldChange = [this](int, int length, const QString& replacement) {
+        const auto rest = pwd_.field->text().size() - length + replacement.size();
+        displayPwdButton_->setHidden(rest == 0);
+        return true;
+    };
+
+    auto* login = headerBgView_->add<ui::Button>(
+        QRectF(margin, pwd_.underline->bottom() + 22, lineWidth, 43), "登录", ui::systemFont(15));
+    login->setBackgroundImage(ui::Image::solid(activeLine, login->size()));
+    login->setCornerRadius(4);
+    login->onTap = [this] { loginButtonMethod(); };
+
+    const double linkTop = login->bottom() + (small ? 15 : 25);
+    addLink({margin, linkTop, 80, 21}, "注册", ui::Alignment::Left)->onTap = [this] {
+        registerButtonMethod();
+    };
+    auto* forgotten = addLink({width - 138, linkTop, 80, 21}, "忘记密码？", ui::Alignment::Right);
+    forgotten->onTap = [this] { forgetPwdButtonMethod(); };
+
+    auto* others = headerBgView_->add<LXThirdPlantView>(
+        QRectF(0, forgotten->bottom() + 30, width, ui::screenHeight() / 2));
+    others->setMyViewController(this);
+}
+
+LXLoginViewController::Row LXLoginViewController::addRow(const QString& icon, double iconTop,
+                                                         double fieldWidth, double underlineTop,
+                                                         const QString& placeholder) {
+    auto* picture = headerBgView_->add<ui::ImageView>(ui::Image::named(icon));
+    picture->setOrigin({margin, iconTop});
+
+    // The field begins at the icon, its text behind it.
+    Row row{};
+    row.field = headerBgView_->add<ui::TextField>(
+        QRectF(margin + 1, picture->centerY() - fieldHeight / 2, fieldWidth, fieldHeight),
+        placeholder);
+    row.field->setLeftInset(picture->width() + 8);
+    row.underline = headerBgView_->add<ui::View>(
+        QRectF(margin, underlineTop, ui::screenWidth() - 2 * margin, 0.5));
+    row.underline->setBackgroundColor(plainLine);
+    row.field->onBegin = [this, row] { highlight(row); };
+    return row;
+}
+
+ui::Button* LXLoginViewController::addLink(const QRectF& frame, const QString& title,
+                                           ui::Alignment alignment) {
+    auto* link =
+        headerBgView_->add<ui::Button>(frame, title, lx_systemFontOfSize(14), rgb(51, 51, 51));
+    link->setContentAlignment(alignment);
+    return link;
+}
+
+void LXLoginViewController::highlight(const Row& row) {
+    for (auto* line : {uname_.underline, pwd_.underline})
+        line->setBackgroundColor(line == row.underline ? activeLine : plainLine);
+}
+
+void LXLoginViewController::hideKeyBoard() {
+    uname_.field->unfocus();
+    pwd_.field->unfocus();
+}
+
+void LXLoginViewController::displayPwdButtonMethod() {
+    pwd_.field->setSecure(!pwd_.field->isSecure());
+}
+
+void LXLoginViewController::loginButtonMethod() {
+    const auto name = uname_.field->text();
+    const auto password = pwd_.field->text();
+    if (platform::isBlank(name) || platform::isBlank(password))
+        return ui::toast("请输入用户名和密码");
+
+    platform::Partners::shared().analytics->event("login", {{"action", "本站"}});
+    pwd_.field->unfocus();
+    ui::showBusy(view());
+    LXLoginCommand().requestWithDictionary(
+        {{"email", name}, {"passwd", password}, {"isbind", "0"}},
+        {weakly(this,
+                [this](auto* output, bool failed) {
+                    ui::toast(output ? output->errmsg : "网络链接失败");
+                    if (failed) return;
+                    navigation()->dismiss(false);
+                    HostApplication::current().addUserLoginStateObserver();
+                }),
+         weakly(this, [this] { ui::hideBusy(view(), false); })});
+}
+
+void LXLoginViewController::registerButtonMethod() {
+    pushView(screens::make("LXRegisterViewController"));
+}
+
+void LXLoginViewController::forgetPwdButtonMethod() {
+    pushView(screens::make("LXResetPwdCodeViewController", {{"title", "找回密码"}}));
+}

@@ -1,0 +1,78 @@
+#include "account/LXThirdPlantView.h"
+
+#include "api/HostApplication.h"
+#include "api/LXBindUserCommand.h"
+#include "api/UserDataCenter.h"
+#include "app/LXSkipUrlViewController.h"
+#include "app/Screens.h"
+#include "platform/core/Settings.h"
+#include "platform/core/Text.h"
+#include "platform/view/Button.h"
+#include "platform/view/Dialogs.h"
+#include "platform/view/Gesture.h"
+#include "platform/view/Label.h"
+
+using Service = platform::SocialSignIn::Service;
+
+static constexpr int firstTag = 100;
+static constexpr double buttonSize = 45;
+
+LXThirdPlantView::LXThirdPlantView(const QRectF& frame) : View(frame) {
+    addButton(firstTag, "qqDeng", "QQ", [this] { signIn(Service::QQ); });
+    addButton(firstTag + 1, "weiBo", "微博", [this] { signIn(Service::Weibo); });
+    addButton(firstTag + 2, "youKe", "试试看", [this] { lookAround(); });
+}
+
+void LXThirdPlantView::setMyViewController(LXViewController* screen) {
+    screen_ = std::static_pointer_cast<LXViewController>(screen->shared_from_this());
+}
+
+void LXThirdPlantView::addButton(int tag, const QString& picture, const QString& caption,
+                                 std::function<void()> action) {
+    auto* button = add<ui::Button>(QRectF(0, 0, buttonSize, buttonSize));
+    button->setCenterX(bounds().width() * (tag - firstTag + 1) / 4);
+    button->setBackgroundImage(ui::Image::named(picture));
+    button->setTag(tag);
+    button->onTap = std::move(action);
+    auto* label = add<ui::Label>(QRectF(button->x(), button->bottom() + 6, buttonSize, 20), caption,
+                                 ui::systemFont(12), ui::rgb(136, 136, 136), ui::Alignment::Center);
+    label->addGesture<ui::TapGesture>([button] { button->tap(); });
+}
+
+void LXThirdPlantView::signIn(Service service) {
+    const bool isQQ = service == Service::QQ;
+    auto& partners = platform::Partners::shared();
+    partners.analytics->event("login", {{"action", isQQ ? "QQ" : "微博"}});
+    partners.social->signIn(service, weakly(this, [this, isQQ](int code, const auto& account) {
+                                if (code != 200) return;
+                                bind({{"opentoken", account.token},
+                                      {"openexptime", platform::format("%.0f", account.expires)},
+                                      {"openid", account.id},
+                                      {"opentype", isQQ ? "qq" : "weibo"},
+                                      {"openuname", account.name},
+                                      {"openpic", account.picture}});
+                            }));
+}
+
+void LXThirdPlantView::bind(const QVariantMap& account) {
+    LXBindUserCommand().requestWithDictionary(
+        account, weakly(this, [this, account](auto* output, bool) {
+            const auto screen = screen_.lock();
+            if (!screen) return;
+            if (!output) return ui::toast("网络链接失败");
+            if (output->state < 0) return ui::toast(output->errmsg);
+            if (output->state == 0)
+                return screen->pushView(
+                    screens::make("LXThirdLoginViewController", {{"snsAccountDic", account}}));
+            const bool complete = UserDataCenter::defaultCenter().isdone.value_or(0) != 0;
+            if (screen->navigation()) screen->navigation()->dismiss(complete);
+            HostApplication::current().addUserLoginStateObserver();
+        }));
+}
+
+void LXThirdPlantView::lookAround() {
+    platform::Partners::shared().analytics->event("login", {{"action", "随便看看"}});
+    const auto screen = screen_.lock();
+    LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(
+        platform::setting("mobileSite") + "/user/look", screen.get());
+}

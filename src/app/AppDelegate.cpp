@@ -1,0 +1,166 @@
+#include "app/AppDelegate.h"
+
+#include <cassert>
+
+#include "api/LXPushHitsCommand.h"
+#include "api/UserDataCenter.h"
+#include "app/LXLaunchAnimationManager.h"
+#include "app/LXSkipUrlViewController.h"
+#include "app/LXSplashManager.h"
+#include "app/LaunchView.h"
+#include "app/Screens.h"
+#include "platform/core/Device.h"
+#include "platform/core/Files.h"
+#include "platform/core/Settings.h"
+#include "platform/core/Text.h"
+#include "platform/kits/Partners.h"
+#include "platform/view/Dialogs.h"
+#include "platform/view/Window.h"
+
+static AppDelegate* running = nullptr;
+
+AppDelegate::AppDelegate() {
+    running = this;
+    HostApplication::setCurrent(this);
+}
+
+AppDelegate::~AppDelegate() {
+    HostApplication::setCurrent(nullptr);
+    running = nullptr;
+}
+
+AppDelegate& AppDelegate::shared() {
+    assert(running);
+    return *running;
+}
+
+void AppDelegate::didFinishLaunching(const QVariantMap& options) {
+    setupAll();
+    observeLifecycle();
+    launchOptions = options;
+    launchAnimation_ = std::make_unique<LXLaunchAnimationManager>();
+    launchAnimation_->start([this] { enterAppAfterLaunchAnimation(); });
+}
+
+void AppDelegate::enterAppAfterLaunchAnimation() {
+    if (!launchOptions.isEmpty()) return enterAppAfterSplash({});
+    splash_ = std::make_unique<LXSplashManager>();
+    splash_->start([this](const QString& link) { enterAppAfterSplash(link); });
+}
+
+void AppDelegate::enterAppAfterSplash(const QString& link) {
+    showMain(0);
+    platform::later(this, [this] {
+        launchAnimation_.reset();
+        splash_.reset();
+    });
+    if (launchOptions.contains("aps")) dealLaunchWithRemoteNotification();
+    if (!platform::isBlank(link))
+        LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(link, studyMainVC.get());
+}
+
+void AppDelegate::showMain(int tab) {
+    auto& window = ui::Window::shared();
+    if (tabBarController) {
+        window.setRoot(tabBarController);
+        return tabBarController->select(tab);
+    }
+
+    const auto stack = [](auto root, const char* icon, const char* title) {
+        return std::make_shared<LXCustomNavigationController>(root, icon, title);
+    };
+    studyMainVC = screens::make("LXStudyMainViewController");
+    tabBarController = std::make_shared<LXTabbarController>();
+    tabBarController->setViewControllers(
+        {stack(studyMainVC, "study", "课程"),
+         stack(screens::make("LXExerciseViewController"), "exercise", "练习"),
+         stack(screens::make("LXDiscoverViewController"), "discovery", "发现"),
+         stack(screens::make("LXMyZoneViewController"), "mine", "我的")});
+    window.setRoot(tabBarController);
+
+    if (platform::UserDefaults::boolValue("firstLaunch")) {
+        addUserLoginStateObserver();
+    } else {
+        initIntroduction();
+    }
+}
+
+LXViewController* AppDelegate::visibleScreen() const {
+    if (!tabBarController) return nullptr;
+    auto* selected = tabBarController->selectedScreen();
+    if (const auto* stack = dynamic_cast<ui::NavigationStack*>(selected))
+        return dynamic_cast<LXViewController*>(stack->top());
+    return dynamic_cast<LXViewController*>(selected);
+}
+
+void AppDelegate::initIntroduction() {
+    auto& window = ui::Window::shared();
+    std::vector<ui::View*> pages;
+    for (int page = 0; page < launchView::pages; ++page) {
+        auto* view = new launchView({{0, 0}, window.size()}, page);
+        if (view->button) view->button->onTap = [this] { finishClick(); };
+        pages.push_back(view);
+    }
+    intro_ = new ui::IntroductionView({{0, 0}, window.size()}, std::move(pages));
+    intro_->onFinish = [this] {
+        intro_ = nullptr;
+        addUserLoginStateObserver();
+    };
+    platform::UserDefaults::set("firstLaunch", true);
+    intro_->showIn(window.overlay(), 0.3);
+}
+
+void AppDelegate::finishClick() {
+    if (intro_ && intro_->currentPage() + 1 == intro_->pages()) intro_->hide(0.4);
+}
+
+void AppDelegate::addUserLoginStateObserver() {
+    const auto& user = UserDataCenter::defaultCenter();
+    if (!user.isLogined()) return presentAlone(screens::make("LXLoginViewController"));
+    if (user.isdone.value_or(0) == 0)
+        return presentAlone(screens::make("LXCompleteInfoViewController"));
+    if (startVideoDownload) startVideoDownload();
+}
+
+void AppDelegate::presentAlone(ui::ScreenRef screen) {
+    if (auto* root = ui::Window::shared().root())
+        root->present(std::make_shared<ui::NavigationStack>(std::move(screen)));
+}
+
+void AppDelegate::showUpdateView() {
+    ui::show(
+        ui::Alert{.title = "",
+                  .message = "应用版本过低，请升级",
+                  .buttons = {"确认"},
+                  .tag = 10006,
+                  .onButton = [](int) { platform::openOutside(platform::setting("storePage")); }});
+}
+
+void AppDelegate::observeLifecycle() {
+    auto& lifecycle = platform::Lifecycle::shared();
+    lifecycle.willResignActive.connect(this, [this] {
+        if (pauseVodPlayer) pauseVodPlayer();
+    });
+    lifecycle.didBecomeActive.connect(this, [this] {
+        if (vodPlayerPlaying && resumeVodPlayer) resumeVodPlayer();
+        auto& badge = platform::Partners::shared().push->badge;
+        if (badge > 0) --badge;
+        if (startPostIAPData) startPostIAPData();
+        startTime_ = platform::Clock::unixTime();
+        const auto& uid = UserDataCenter::defaultCenter().uid;
+        LXPushHitsCommand().startStartStopWithDic(
+            {{"ct", "start"}, {"tid", "21"}, {"uid", uid.isNull() ? QString("") : uid}}, nullptr);
+    });
+    lifecycle.didEnterBackground.connect(this, [this] { sendStopHit(); });
+    lifecycle.willTerminate.connect(this, [this] { sendStopHit(); });
+}
+
+void AppDelegate::sendStopHit() {
+    const auto& uid = UserDataCenter::defaultCenter().uid;
+    const double active = startTime_ == 0 ? 0 : platform::Clock::unixTime() - startTime_;
+    LXPushHitsCommand().startStartStopWithDic({{"ct", "stop"},
+                                               {"tid", "21"},
+                                               {"uid", platform::isBlank(uid) ? QString("0") : uid},
+                                               {"time", platform::format("%.0f", active)}},
+                                              nullptr);
+}

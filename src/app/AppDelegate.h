@@ -1,0 +1,76 @@
+#pragma once
+
+#include <QVariantMap>
+#include <memory>
+
+#include "api/HostApplication.h"
+#include "app/LXTabbarController.h"
+#include "app/LXViewController.h"
+#include "platform/core/Signal.h"
+#include "platform/view/IntroductionView.h"
+
+class LXLaunchAnimationManager;
+class LXSplashManager;
+
+/// The application as a whole: its start-up, its main screen, the sign-in gate, push messages and
+/// addresses that other applications open, and what several features share.
+class AppDelegate : public platform::Living, public HostApplication {
+public:
+    AppDelegate();
+    ~AppDelegate() override;
+    static AppDelegate& shared(); // the only one, as long as it lives
+
+    /// Starts the application. The options hold the push message with which it was opened, if any.
+    void didFinishLaunching(const QVariantMap& options = {});
+
+    void showMain(int tab);
+    LXViewController* visibleScreen() const; // on top of the selected tab
+
+    // What the service client asks for
+    void addUserLoginStateObserver() override; // the sign-in gate
+    void showUpdateView() override;
+    void submitTokenInfo() override;
+    QString token() const override { return token_; }
+
+    // Push messages and opened addresses
+    void didReceiveRemoteNotification(const QVariantMap& payload);
+    void dealLaunchWithRemoteNotification();
+    bool openUrl(const QString& url);
+
+    // Shared by the features
+    std::shared_ptr<LXTabbarController> tabBarController;
+    std::shared_ptr<LXViewController> studyMainVC;
+    std::shared_ptr<LXViewController> payViewController; // waits for a payment's result
+    QVariantMap launchOptions;                         // the push message that waits to be handled
+    platform::Observable<QVariantMap> downloadInfoDic; // the running lesson download
+    platform::Observable<float> downloadProgress;
+    bool wwanDownloadingAllowed = false;
+    bool showFinishTips = false;
+
+    // The features behind these put themselves here when they are there.
+    std::function<void()> startVideoDownload;
+    std::function<void()> startPostIAPData;
+    std::function<void()> pauseVodPlayer;
+    std::function<void()> resumeVodPlayer;
+    bool vodPlayerPlaying = false;
+
+private:
+    void setupAll();
+    void setupNavigationBar();
+    void setupPartners();
+    void setupPush();
+    void observeLifecycle();
+    void sendStopHit();
+
+    void enterAppAfterLaunchAnimation();
+    void enterAppAfterSplash(const QString& link);
+    void initIntroduction();
+    void finishClick();
+    void presentAlone(ui::ScreenRef screen);
+
+    std::unique_ptr<LXLaunchAnimationManager> launchAnimation_;
+    std::unique_ptr<LXSplashManager> splash_;
+    ui::IntroductionView* intro_ = nullptr;
+    QString token_;        // of this device for push messages; null until it is registered
+    double startTime_ = 0; // of the last activation, Unix time
+};

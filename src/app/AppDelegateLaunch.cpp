@@ -1,0 +1,40 @@
+#include "api/LXUserDataCommand.h"
+#include "api/ServerConfig.h"
+#include "api/UserDataCenter.h"
+#include "app/AppDelegate.h"
+#include "platform/core/Device.h"
+#include "platform/core/Settings.h"
+#include "platform/kits/Partners.h"
+
+using platform::setting;
+
+void AppDelegate::setupAll() {
+    setupNavigationBar();
+    setupPartners();
+    setDefaultConfig();
+    platform::Partners::shared().patches->start(setting("patchKey"));
+    platform::Partners::shared().patches->synchronise();
+    setupPush();
+
+    // Neither of the two requests is waited for.
+    UserDataCenter::defaultCenter().readUserDataFromFile();
+    if (UserDataCenter::defaultCenter().isLogined()) {
+        // An answer is only stored when somebody asks for it.
+        LXUserDataCommand().getMyInfo([](auto*, bool) {});
+    }
+    setUpDomainBackupList();
+}
+
+void AppDelegate::setupNavigationBar() {
+    ui::NavigationStack::defaultLook().back = ui::Image::named("backButton.png");
+}
+
+void AppDelegate::setupPartners() {
+    using Service = platform::SocialSignIn::Service;
+    auto& partners = platform::Partners::shared();
+    partners.analytics->start(setting("analyticsKey"),
+                              platform::Device::current().applicationVersion);
+    partners.social->start(Service::QQ, setting("qqId"), setting("qqKey"), setting("webSite"));
+    partners.social->start(Service::Weibo, setting("weiboKey"), {}, setting("weiboRedirect"));
+    partners.wechat->start(setting("wechatId"), "Corvina");
+}

@@ -1,0 +1,105 @@
+#include <QUrl>
+
+#include "api/DeviceIdentity.h"
+#include "api/LXPushHitsCommand.h"
+#include "api/LXSubmitTokenCommand.h"
+#include "api/ServerConfig.h"
+#include "api/UserDataCenter.h"
+#include "app/AppDelegate.h"
+#include "app/LXSkipUrlViewController.h"
+#include "platform/core/Settings.h"
+#include "platform/core/Text.h"
+#include "platform/kits/Partners.h"
+#include "platform/view/Dialogs.h"
+
+namespace {
+
+enum PushType { OpenLink = 4, ShowMessage = 5, RefreshConfig = 99 };
+
+const QString newMessage = "你有一条新消息,请点击查看";
+
+QVariantMap apsOf(const QVariantMap& payload) { return payload.value("aps").toMap(); }
+int typeOf(const QVariantMap& aps) { return platform::intValue(aps.value("type").toString()); }
+
+} // namespace
+
+void AppDelegate::setupPush() {
+    auto& push = *platform::Partners::shared().push;
+    push.onToken = [this](const QByteArray& token) { token_ = QString::fromLatin1(token.toHex()); };
+    push.onMessage = [this](const QVariantMap& payload) { didReceiveRemoteNotification(payload); };
+    push.registerDevice();
+}
+
+void AppDelegate::submitTokenInfo() {
+    const auto& user = UserDataCenter::defaultCenter();
+    if (token_.isNull() || !user.isLogined()) return;
+
+    LXSubmitTokenCommand().submitTokeInfo({{"uuid", getUUID()},
+                                           {"uid", user.uid},
+                                           {"uname", user.uname},
+                                           {"proid", user.proid},
+                                           {"cityid", user.cityid},
+                                           {"schid", user.schid},
+                                           {"speid", user.speid},
+                                           {"year", user.year},
+                                           {"token", token_},
+                                           {"sysdev", deviceModel()},
+                                           {"sysver", systemVersion()},
+                                           {"appver", applicationVersion()},
+                                           {"apptype", clientType},
+                                           {"appchg", salesChannel}},
+                                          nullptr);
+}
+
+void AppDelegate::didReceiveRemoteNotification(const QVariantMap& payload) {
+    launchOptions = payload;
+    const auto aps = apsOf(payload);
+    if (typeOf(aps) != OpenLink) return dealLaunchWithRemoteNotification();
+    const auto text = aps.value("alert").toString();
+    ui::show(ui::Alert{.title = "提示",
+                       .message = platform::isBlank(text) ? newMessage : text,
+                       .buttons = {"取消", "确定"},
+                       .tag = 10005,
+                       .onButton = weakly(this, [this](int button) {
+                           if (button == 1) dealLaunchWithRemoteNotification();
+                       })});
+}
+
+void AppDelegate::dealLaunchWithRemoteNotification() {
+    const auto aps = apsOf(launchOptions);
+    if (aps.isEmpty()) return;
+    launchOptions.clear();
+
+    switch (typeOf(aps)) {
+        case RefreshConfig:
+            refreshConfigAtNextStart();
+            break;
+        case ShowMessage: {
+            const auto text = aps.value("alert").toString();
+            ui::show(ui::Alert{.title = "提示",
+                               .message = text.isEmpty() ? newMessage : text,
+                               .buttons = {"确定"}});
+            break;
+        }
+        case OpenLink:
+            LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(aps.value("id").toString(),
+                                                                  visibleScreen());
+            break;
+        default:
+            break;
+    }
+    LXPushHitsCommand().startPushHitsWith(aps.value("taskid").toString(),
+                                          aps.value("type").toString(), nullptr);
+}
+
+bool AppDelegate::openUrl(const QString& text) {
+    const QUrl url(text);
+    auto& partners = platform::Partners::shared();
+    if (url.host() == "safepay") {
+        partners.alipay->handleUrl(text);
+        return true;
+    }
+    if (!url.scheme().isEmpty() && url.scheme() == platform::setting("wechatId"))
+        return partners.wechat->handleUrl(text);
+    return partners.social->handleUrl(text);
+}

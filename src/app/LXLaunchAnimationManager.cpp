@@ -1,0 +1,46 @@
+#include "app/LXLaunchAnimationManager.h"
+
+#include "platform/view/Animation.h"
+#include "platform/view/Window.h"
+
+using namespace std::chrono_literals;
+
+static constexpr int frames = 36;
+static constexpr double secondsAFrame = 1.8 / 50;
+
+void LXLaunchAnimationManager::start(std::function<void()> done) {
+    done_ = std::move(done);
+
+    auto& window = ui::Window::shared();
+    window.setBackgroundColor(Qt::white);
+    const auto screen = std::make_shared<ui::Screen>();
+    window.setRoot(screen);
+    auto* view = screen->view();
+
+    std::vector<ui::Image> pictures;
+    for (int frame = 1; frame <= frames; ++frame)
+        pictures.push_back(ui::Image::named(QString("launchanimate_%1").arg(frame)));
+    const auto size = pictures.back().size() / 2;
+    animation_ = view->add<ui::ImageView>(QRectF({0, 0}, size), pictures.back());
+    animation_->setCenter(
+        {view->bounds().center().x(), view->bounds().center().y() - size.height()});
+    animation_->setFrames(std::move(pictures), secondsAFrame, 1);
+    animation_->startAnimating();
+
+    logo_ = view->add<ui::ImageView>(ui::Image::named("launch_animate_logo"));
+    logo_->setCenterX(animation_->centerX());
+    logo_->setY(animation_->bottom() + 35);
+    logo_->setAlpha(0);
+
+    platform::after(this, 1800ms, [this] { showLogo(); });
+}
+
+void LXLaunchAnimationManager::showLogo() {
+    ui::animate(
+        0.8,
+        [this] {
+            logo_->setAlpha(1);
+            logo_->setCenterY(animation_->bottom() + 20);
+        },
+        weakly(this, [this] { platform::after(this, 500ms, [this] { done_(); }); }));
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <functional>
+
+#include "platform/view/ImageView.h"
+#include "platform/view/Screen.h"
+
+/// The base of every screen: its background, page-view logging, tips for empty and failed pages,
+/// the loading animation, and short ways to push and pop.
+class LXViewController : public ui::Screen {
+public:
+    void viewDidLoad() override;
+    void viewWillAppear(bool animated) override;
+    void viewWillDisappear(bool animated) override;
+
+    QString logPageName;                   // null: the title
+    QString name() const { return name_; } // under which the screen was made
+    void setName(const QString& name) { name_ = name; }
+
+    /// Tips in the middle of a view, in place of those shown before. A tap runs the action. A null
+    /// title or picture name stands for "nothing here".
+    void showTipsWithText(const QString& title, const QString& tipsText, const QString& imageName,
+                          ui::View* inView, std::function<void()> onTouch = {});
+    enum TipsType { NetworkFailure, Empty, Error, EmptyCart, NoCachedCourse };
+    void showTipsViewWithType(TipsType type, ui::View* inView, std::function<void()> onTouch = {});
+    void removeTipsView();
+    void refreshView(); // what a tap on the tips does
+
+    void showLoadingAnimationInView(ui::View* view);
+    void removeAnimationView();
+
+    void setCanDragBack(bool canDragBack); // by a swipe from the edge
+    bool canDragBack() const { return canDragBack_; }
+
+    // Nothing happens on a screen that is in no navigation stack.
+    void pushView(ui::ScreenRef screen);
+    void popView();
+    void popViewWithoutAnimation();
+    void popView(ui::Screen* screen, bool animated = true);
+    void popToSelf(bool animated = true);
+
+private:
+    QString pageName() const;
+
+    QString name_;
+    std::function<void()> onPressed_;
+    ui::Control* tips_ = nullptr;
+    ui::ImageView* loading_ = nullptr;
+    bool canDragBack_ = true;
+};

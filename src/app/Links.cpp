@@ -1,0 +1,20 @@
+#include "app/Links.h"
+
+#include <QRegularExpression>
+#include <QStringDecoder>
+#include <QUrl>
+
+QString percentDecoded(const QString& text) {
+    static const QRegularExpression broken("%(?![0-9A-Fa-f]{2})");
+    if (text.contains(broken)) return text;
+    const auto bytes = QByteArray::fromPercentEncoding(text.toUtf8());
+    QStringDecoder decoder(QStringDecoder::Utf8);
+    const QString decoded = decoder(bytes);
+    return decoder.hasError() ? text : decoded;
+}
+
+QString telephoneAddress(const QString& number) {
+    static const QRegularExpression dialled("^[0-9+\\-*#, ]+$");
+    if (!dialled.match(number).hasMatch()) return {};
+    return "tel://" + QString(number).remove(' ');
+}

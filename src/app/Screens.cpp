@@ -1,0 +1,68 @@
+#include "app/Screens.h"
+
+#include <QHash>
+
+namespace screens {
+namespace {
+
+QHash<QString, Factory>& factories() {
+    static QHash<QString, Factory> all;
+    return all;
+}
+
+class NotBegunScreen : public LXViewController {
+public:
+    explicit NotBegunScreen(const QString& title) { setTitle(title); }
+
+    void viewDidLayout() override { showTipsWithText("暂未开始", "", {}, view()); }
+};
+
+/// The titles of the screens that are still to come.
+QString titleOf(const QString& name) {
+    static const QHash<QString, QString> titles{
+        {"LXStudyMainViewController", "课程"},
+        {"LXExerciseViewController", "练习"},
+        {"LXDiscoverViewController", "发现"},
+        {"LXMyZoneViewController", "我的"},
+        {"LXShoppingCartViewController", "购物车"},
+        {"LXOrderListViewController", "我的订单"},
+        {"LXCouponListViewController", "优惠券"},
+        {"LXMyAskListViewController", "我的答疑"},
+        {"LXBookCacheViewController", "课程缓存"},
+        {"LXOrderDetailViewController", "订单详情"},
+        {"LXStudyDetailViewController", "课程详情"},
+        {"LXActivityDetailViewController", "联报详情"},
+        {"LXVideoStudyViewController", "视频学习"},
+        {"LXVideoLiveDetaiViewController", "直播课"},
+        {"LXVideoLiveViewController", "直播指导"},
+        {"LXExerciseListViewController", "练习"},
+        {"LXPracticeViewController", "智能练习"},
+        {"LXSheetExamListViewController", "章节练习"},
+        {"LXEnglishExamListViewController", "专项练习"},
+        {"LXExerciseRecordListViewController", "练习记录"},
+        {"LXCompleteInfoViewController", "完善信息"},
+        {"LXResetPwdCodeViewController", "修改密码"},
+        {"LXRegisterViewController", "注册"},
+    };
+    return titles.value(name);
+}
+
+} // namespace
+
+void add(const QString& name, Factory factory) { factories()[name] = std::move(factory); }
+
+std::shared_ptr<LXViewController> make(const QString& name, const QVariantMap& fields) {
+    const auto factory = factories().value(name);
+    auto screen =
+        factory ? factory(fields)
+                : std::make_shared<NotBegunScreen>(fields.value("title", titleOf(name)).toString());
+    screen->setName(name);
+    return screen;
+}
+
+bool is(const ui::Screen* screen, const QString& name) {
+    const auto* own = dynamic_cast<const LXViewController*>(screen);
+    return own && own->name() == name;
+}
+
+} // namespace screens

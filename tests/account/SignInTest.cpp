@@ -1,0 +1,87 @@
+#include <gtest/gtest.h>
+
+#include "api/UserDataCenter.h"
+#include "platform/view/TextInput.h"
+#include "tests/support/App.h"
+
+namespace {
+
+const QString nameField = "用户名(Fennix账号可直接登陆)";
+
+TEST(SignIn, ShowsWhatTheServiceAnswersWhenRefusedAndKeepsWhatWasTyped) {
+    App app;
+    app.type(nameField, "小雨").type("密码", "wrong").tap("登录");
+    EXPECT_EQ(app.toast(), "用户名或密码错误");
+    EXPECT_FALSE(app.busy());
+    EXPECT_TRUE(app.shows("小雨"));
+
+    app.service().forgetRequests();
+    app.type("小雨", "").tap("登录");
+    EXPECT_EQ(app.service().requests("/user/login").last()["passwd"], "wrong");
+}
+
+TEST(SignIn, AsksForBothTexts) {
+    App app;
+    app.type(nameField, "   ").type("密码", "123456").tap("登录");
+    EXPECT_EQ(app.toast(), "请输入用户名和密码");
+    EXPECT_TRUE(app.service().requests("/user/login").isEmpty());
+}
+
+TEST(SignIn, ClosesWhenItSucceededAndRemembersTheNameAfterSigningOut) {
+    App app;
+    app.type(nameField, "小雨").type("密码", "123456").tap("登录");
+    EXPECT_EQ(app.toast(), "登录成功");
+    EXPECT_TRUE(app.shows("发现"));
+    EXPECT_EQ(UserDataCenter::defaultCenter().uid, "1001");
+
+    UserDataCenter::endSession();
+    AppDelegate::shared().addUserLoginStateObserver();
+    EXPECT_TRUE(app.pass(1s).shows("小雨"));
+}
+
+TEST(SignIn, EndsItsIndicatorWhateverTheServiceDoes) {
+    const local::Trouble troubles[] = {{.refuse = true}, {.cutAt = 10}};
+    App app;
+    app.type(nameField, "小雨").type("密码", "123456");
+    for (const auto& trouble : troubles) {
+        app.service().trouble("/user/login", trouble);
+        app.tap("登录");
+        EXPECT_EQ(app.toast(), "网络链接失败");
+        EXPECT_FALSE(app.busy());
+        app.pass(5s);
+    }
+    app.service().recover();
+    EXPECT_TRUE(app.tap("登录").shows("发现"));
+}
+
+TEST(SignIn, TheEyeShowsThePasswordAndIsThereOnlyWhileThereIsOne) {
+    App app;
+    app.type("密码", "secret");
+    auto* field = app.screen()->view()->viewWithTag<ui::TextField>(322);
+    const auto eye = field->convertTo(nullptr, QPointF(field->bounds().width() + 11, 20));
+    EXPECT_TRUE(field->isSecure());
+    app.tap(eye);
+    EXPECT_FALSE(field->isSecure());
+    app.tap(eye);
+    EXPECT_TRUE(field->isSecure());
+    EXPECT_EQ(field->text(), "secret");
+}
+
+TEST(SignIn, AnAccountOfAnotherServiceSignsInOrIsOfferedToBeBound) {
+    App app;
+    app.tap("QQ");
+    EXPECT_EQ(app.screen()->name(), "LXThirdLoginViewController");
+
+    app.restart();
+    app.service().answer("/user/login/open", R"({"state": -1, "errmsg": "授权已过期"})");
+    app.tap("微博");
+    EXPECT_EQ(app.toast(), "授权已过期");
+    app.service().recover();
+    for (auto& user : app.service().users()) {
+        if (user["uid"] == "1001") user["openid"] = "weibo-17";
+    }
+    app.tap("微博");
+    EXPECT_TRUE(app.shows("发现"));
+}
+
+} // namespace

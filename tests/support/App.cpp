@@ -1,0 +1,162 @@
+#include "tests/support/App.h"
+
+#include <gtest/gtest.h>
+
+#include "account/Account.h"
+#include "api/LXLoginCommand.h"
+#include "api/ServerConfig.h"
+#include "api/UserDataCenter.h"
+#include "platform/core/Device.h"
+#include "platform/core/Files.h"
+#include "platform/core/Settings.h"
+#include "platform/net/CookieStore.h"
+#include "platform/net/HttpClient.h"
+#include "platform/view/Dialogs.h"
+#include "platform/view/Label.h"
+#include "ui/Artwork.h"
+
+using platform::Clock;
+
+namespace {
+
+/// Whether a view can be seen where it is: inside the window and covered by nothing that isn't part
+/// of it or around it.
+bool isSeen(const ui::View& view) {
+    auto* root = ui::Window::shared().rootView();
+    const auto area = view.convertTo(nullptr, view.bounds()) & root->bounds();
+    if (area.isEmpty()) return false;
+    const auto* front = root->hitTest(area.center());
+    return !front || front->isInside(&view) || view.isInside(front);
+}
+
+/// Visits what shows a text, from back to front; not the parts that a control is made of.
+template <class Visit>
+void visitSeen(ui::View* view, const Visit& visit) {
+    if (view->isHidden() || view->alpha() < 0.01) return;
+    if (!view->shownText().isEmpty()) {
+        if (isSeen(*view)) visit(view);
+        return;
+    }
+    for (auto* child : view->subviews()) visitSeen(child, visit);
+}
+
+void useService(const QString& address) {
+    const auto url = "http://" + address;
+    for (const auto name : {"apiUrl", "backupListUrl", "partners", "mobileSite", "webSite"})
+        platform::setSetting(name, url);
+    platform::setSetting("loghits", address);
+}
+
+void addEverythingOnce() {
+    static const bool added = [] {
+        artwork::addAll();
+        addAccountScreens();
+        return true;
+    }();
+    (void)added;
+}
+
+} // namespace
+
+App::App(const Start& start) : service_(std::make_unique<local::Service>()) {
+    addEverythingOnce();
+    if (!Clock::isHeld()) Clock::hold(QDateTime(QDate(2018, 10, 8), QTime(9, 30)));
+    useService(service_->address());
+    QFile::remove(serverConfigPath()); // the service has a new address
+    setDefaultConfig();
+    platform::UserDefaults::set("firstLaunch", start.introduced);
+    if (start.signedIn) {
+        LXLoginCommand().requestWithDictionary({{"email", "小雨"}, {"passwd", "123456"}},
+                                               [](auto*, bool) {});
+        settle();
+    }
+
+    ui::Window::shared().show(start.screen);
+    launch(start.push);
+    if (start.launched) passSplash();
+    service_->forgetRequests();
+}
+
+App& App::launch(const QVariantMap& push) {
+    settle();
+    delegate_.reset();
+    platform::CookieStore::shared().load();
+    delegate_ = std::make_unique<AppDelegate>();
+    delegate_->didFinishLaunching(push);
+    return *this;
+}
+
+App::~App() { settle(); }
+
+App& App::settle() {
+    const auto patience = std::chrono::steady_clock::now() + 20s;
+    int quietPasses = 0;
+    while (quietPasses < 3) {
+        platform::waitForBackground();
+        Clock::advance(0ms);
+        quietPasses = platform::HttpClient::shared().isBusy() ? 0 : quietPasses + 1;
+        if (quietPasses == 0) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        if (std::chrono::steady_clock::now() > patience) {
+            ADD_FAILURE() << "a request never ended";
+            break;
+        }
+    }
+    return *this;
+}
+
+App& App::pass(Clock::duration time) {
+    settle();
+    Clock::advance(time);
+    return settle();
+}
+
+App& App::tap(const QPointF& at) {
+    hands::tap(at);
+    return pass(1s); // transitions included
+}
+
+App& App::tap(const QString& text) {
+    const auto* view = find(text);
+    if (!view) {
+        ADD_FAILURE() << "nothing shows \"" << text.toStdString()
+                      << "\", only: " << texts().join(" | ").toStdString();
+        return *this;
+    }
+    return tap(view->convertTo(nullptr, view->bounds()).center());
+}
+
+App& App::type(const QString& field, const QString& text) {
+    tap(field);
+    hands::type(text);
+    return settle();
+}
+
+QStringList App::texts() const {
+    QStringList found;
+    visitSeen(ui::Window::shared().rootView(), [&](ui::View* view) { found << view->shownText(); });
+    return found;
+}
+
+ui::View* App::find(const QString& text) const {
+    ui::View* found = nullptr;
+    visitSeen(ui::Window::shared().rootView(), [&](ui::View* view) {
+        if (view->shownText() == text) found = view;
+    });
+    return found;
+}
+
+QString App::toast() const { return ui::shownToast(); }
+
+bool App::busy() const {
+    auto* front = ui::Window::shared().topScreen();
+    return front && ui::isBusy(front->view());
+}
+
+LXViewController* App::screen() const {
+    return dynamic_cast<LXViewController*>(ui::Window::shared().topScreen());
+}
+
+const App& App::save(const QString& file) const {
+    ui::Window::shared().picture().save(file);
+    return *this;
+}
