@@ -11,8 +11,8 @@ ProxyAnswer CGetProxyInfoFromUpperLayer::GetProxyInfo(const std::string&, uint16
     const std::scoped_lock lock(lock_);
     // The same one is offered until it doesn't do.
     for (; next_ < proxies_.size(); ++next_)
-        if (!proxies_[next_].empty() &&
-            CProxyManager::Instance().CreateProxyInfo(proxies_[next_], next_ + 1, proxy))
+        if (!proxies_[next_].empty() && CProxyManager::Instance().CreateProxyInfo(
+                                            proxies_[next_], static_cast<int>(next_) + 1, proxy))
             return ProxyAnswer::Given;
     return ProxyAnswer::None;
 }

@@ -16,8 +16,8 @@ namespace {
 
 constexpr size_t writeSize = 32768;
 // How much waits in memory for a file that can't be opened at the moment.
-constexpr size_t waitLimit = 1024 * 1024;
-constexpr int64_t memoryLimit = 256 * 1024 * 1024;
+constexpr size_t waitLimit = 1 << 20;
+constexpr int64_t memoryLimit = 1 << 28;
 constexpr uint32_t silenceLimit = 60'000; // ms
 constexpr int stallLimit = 10;
 
@@ -139,6 +139,9 @@ void CHttpGetFile::OnConnect(int result, IHttpClient*) {
     uint8_t on = 1;
     m_httpclient->SetOption(HTTP_OPT_NO_CONTENT_LENGTH, &on);
     m_httpclient->SetOption(HTTP_OPT_RESPONSE_IN_PARTS, &on);
+    // The small buffer of other connections would hold a distant server back.
+    int32_t buffer = 1 << 20;
+    m_httpclient->SetOption(TP_OPT_TRANSPORT_RCVBUF, &buffer);
     // A redirect comes here with the same client, and repeated ranges would be joined.
     m_httpclient->SetRequestHeader("RANGE", "");
     if (stored_ > 0) {
@@ -331,7 +334,8 @@ void CHttpGetFile::RunQueue() {
 }
 
 int CHttpGetFile::GetProgress() const {
-    return end_ > start_ ? (GetReceived() - start_) * 100 / (end_ - start_) : 0;
+    if (end_ <= start_) return 0;
+    return static_cast<int>((GetReceived() - start_) * 100 / (end_ - start_));
 }
 
 std::string CHttpGetFile::GetUrlText(bool whole) const {

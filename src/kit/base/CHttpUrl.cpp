@@ -1,5 +1,6 @@
 #include "kit/base/CHttpUrl.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <vector>
 

@@ -10,6 +10,8 @@ public:
     /// A connector for any thread of the kits.
     static int Create(CSmartPointerT<IConnector>& connector);
 
+    ~CTlsConnector() override { CancelConnect(); }
+
     int AsyncConnect(IAcceptorConnectorSink* sink, const CNetAddress& remote,
                      CTimeValueWrapper timeout, const std::string& text,
                      const CNetAddress* local) override;

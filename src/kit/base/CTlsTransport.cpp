@@ -44,14 +44,13 @@ CTlsTransport::~CTlsTransport() {
 int CTlsTransport::Handshake(std::function<void(int)> onEnd) {
     const int result = inner_->Open(this);
     if (result != RESULT_OK) return result;
-    uint8_t on = 1;
-    inner_->SetOption(TP_OPT_TRANSPORT_TELL_END, &on);
     onHandshake_ = std::move(onEnd);
     ContinueHandshake();
     return RESULT_OK;
 }
 
 void CTlsTransport::ContinueHandshake() {
+    ERR_clear_error(); // what others left there would count as ours
     const int done = SSL_do_handshake(tls_.get());
     const int error = SSL_get_error(tls_.get(), done);
     Flush();
@@ -63,7 +62,6 @@ void CTlsTransport::ContinueHandshake() {
     logWarn("CTlsTransport::ContinueHandshake, err=", reason,
             ", certificate=", X509_verify_cert_error_string(SSL_get_verify_result(tls_.get())),
             " this=", this);
-    ERR_clear_error();
     End(RESULT_FAILURE);
 }
 
@@ -77,9 +75,12 @@ int CTlsTransport::SendData(CDataPackage& package) {
     if (!inner_) return RESULT_WRONG_STATE;
     blocked_ = unsent_.GetPackageLength() > 0;
     if (blocked_) return RESULT_NO_ROOM;
-    package.VisitUnread(
-        [this](const uint8_t* bytes, uint32_t count) { SSL_write(tls_.get(), bytes, count); });
-    return Flush();
+    bool taken = true;
+    package.VisitUnread([&](const uint8_t* bytes, uint32_t count) {
+        size_t written = 0;
+        taken = taken && SSL_write_ex(tls_.get(), bytes, count, &written) == 1;
+    });
+    return taken ? Flush() : RESULT_SOCKET_FAILED;
 }
 
 // What the peer is to get waits in the memory of the TLS object.
@@ -108,7 +109,8 @@ void CTlsTransport::OnSend(ITransport*) {
 void CTlsTransport::OnReceive(CDataPackage& package, ITransport*) {
     const CSmartPointerT<CTlsTransport> self(this);
     package.VisitUnread([this](const uint8_t* bytes, uint32_t count) {
-        BIO_write(SSL_get_rbio(tls_.get()), bytes, count);
+        size_t written = 0;
+        BIO_write_ex(SSL_get_rbio(tls_.get()), bytes, count, &written);
     });
     if (onHandshake_) ContinueHandshake();
     ReadPlain();
@@ -116,8 +118,9 @@ void CTlsTransport::OnReceive(CDataPackage& package, ITransport*) {
 
 void CTlsTransport::ReadPlain() {
     // One call brings one record of at most 16 KiB: hand over several at once.
-    static thread_local std::vector<char> buffer(128 * 1024);
+    static thread_local std::vector<char> buffer(size_t{128} * 1024);
     while (m_sink && inner_) {
+        ERR_clear_error();
         size_t filled = 0;
         size_t count = 0;
         while (filled < buffer.size() &&
@@ -131,7 +134,6 @@ void CTlsTransport::ReadPlain() {
         }
         if (error == SSL_ERROR_NONE) continue;
         if (error == SSL_ERROR_WANT_READ) return;
-        ERR_clear_error();
         return End(error == SSL_ERROR_ZERO_RETURN ? RESULT_END_OF_DATA : RESULT_SOCKET_FAILED);
     }
 }
@@ -144,7 +146,7 @@ void CTlsTransport::OnDisconnect(int, ITransport*) {
 }
 
 void CTlsTransport::End(int reason) {
-    const auto inner = std::exchange(inner_, nullptr);
+    const auto inner = TakeInner();
     if (!inner) return;
     inner->Disconnect(reason);
     if (const auto onHandshake = std::exchange(onHandshake_, nullptr)) return onHandshake(reason);
@@ -158,7 +160,17 @@ int CTlsTransport::Disconnect(int reason) {
     if (!inner_) return RESULT_OK;
     if (SSL_is_init_finished(tls_.get())) SSL_shutdown(tls_.get());
     Flush();
-    return std::exchange(inner_, nullptr)->Disconnect(reason);
+    return TakeInner()->Disconnect(reason);
+}
+
+CSmartPointerT<ITransport> CTlsTransport::TakeInner() {
+    const std::scoped_lock lock(lock_);
+    return std::exchange(inner_, nullptr);
+}
+
+CSmartPointerT<ITransport> CTlsTransport::GetInner() const {
+    const std::scoped_lock lock(lock_);
+    return inner_;
 }
 
 int CTlsTransport::SetOption(uint32_t option, void* argument) {
@@ -166,9 +178,11 @@ int CTlsTransport::SetOption(uint32_t option, void* argument) {
         tellEnd_ = *static_cast<uint8_t*>(argument) != 0;
         return RESULT_OK;
     }
-    return inner_ ? inner_->SetOption(option, argument) : RESULT_WRONG_STATE;
+    const auto inner = GetInner();
+    return inner ? inner->SetOption(option, argument) : RESULT_WRONG_STATE;
 }
 
 int CTlsTransport::GetOption(uint32_t option, void* argument) {
-    return inner_ ? inner_->GetOption(option, argument) : RESULT_WRONG_STATE;
+    const auto inner = GetInner();
+    return inner ? inner->GetOption(option, argument) : RESULT_WRONG_STATE;
 }

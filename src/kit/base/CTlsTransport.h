@@ -2,8 +2,10 @@
 
 #include <openssl/ssl.h>
 
+#include <atomic>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <string>
 
 #include "kit/base/ITransport.h"
@@ -37,12 +39,15 @@ private:
     void ReadPlain();
     int Flush();
     void End(int reason);
+    CSmartPointerT<ITransport> TakeInner();
+    CSmartPointerT<ITransport> GetInner() const;
 
+    mutable std::mutex lock_; // options come from other threads too
     CSmartPointerT<ITransport> inner_;
     std::unique_ptr<SSL, Deleter> tls_;
     std::function<void(int)> onHandshake_;
     ITransportSink* m_sink = nullptr;
     CDataPackage unsent_;  // encrypted, not taken by the inner transport yet
     bool blocked_ = false; // the sink waits for OnSend
-    bool tellEnd_ = false;
+    std::atomic<bool> tellEnd_{false};
 };

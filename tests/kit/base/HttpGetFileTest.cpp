@@ -174,6 +174,14 @@ TEST_F(HttpGetFileTest, ServesOneAfterTheOtherWhateverBecomesOfThem) {
     EXPECT_EQ(content(), "last");
 }
 
+TEST_F(HttpGetFileTest, WaitsForAFileThatIsNotThereYetWhenAsked) {
+    HttpPeer server({{"", HttpPeer::Close}, {reply("", "", "404 No")}, {reply("abc")}});
+    ASSERT_EQ(getter->Download(server.url(), this, path, true, true), RESULT_OK);
+    EXPECT_EQ(result(), RESULT_OK);
+    EXPECT_EQ(content(), "abc");
+    EXPECT_EQ(server.requests().size(), 3u);
+}
+
 TEST_F(HttpGetFileTest, GoesOnAfterAStall) {
     HttpPeer server({{"HTTP/1.1 200 OK\r\nContent-Length: 6\r\nAccept-Ranges: bytes\r\n\r\nabc"},
                      {partOf("abcdef", 3)},

@@ -98,6 +98,7 @@ std::string HttpPeer::readRequest(int socket) {
         const auto count = recv(socket, bytes, sizeof bytes, 0);
         if (count <= 0) return {};
         request.append(bytes, count);
+        if (request[0] < ' ') return request; // SOCKS messages are short and come whole
     }
 }
 
