@@ -29,6 +29,7 @@ public:
     void setWebImage(const QString& url, const Image& placeholder = {},
                      std::function<void(const Image&)> done = {},
                      std::function<void(double fraction)> progress = {});
+    bool isLoading() const { return load_ != 0; }
 
     void setFrames(std::vector<Image> frames, double secondsEach, int repeat = 0); // 0: endless
     void startAnimating();

@@ -24,6 +24,12 @@ QFont systemFont(double size) { return font(size, QFont::Normal); }
 
 QFont boldSystemFont(double size) { return font(size, QFont::Bold); }
 
+QFont namedFont(const QString& name, double size) {
+    QFont font = systemFont(size);
+    font.setFamilies(QStringList(name) + font.families());
+    return font;
+}
+
 QSizeF screenSize() { return platform::Device::current().screen; }
 
 } // namespace ui

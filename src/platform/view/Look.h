@@ -14,6 +14,7 @@ inline QColor rgb(int red, int green, int blue, double alpha = 1) {
 /// The system font; sizes are points of the screen.
 QFont systemFont(double size);
 QFont boldSystemFont(double size);
+QFont namedFont(const QString& name, double size); // the system font where there is none such
 
 enum class Alignment { Left, Center, Right };
 

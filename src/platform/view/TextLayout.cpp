@@ -4,6 +4,8 @@
 #include <QTextLayout>
 #include <algorithm>
 #include <cmath>
+#include <set>
+#include <span>
 
 namespace ui {
 namespace {
@@ -14,10 +16,16 @@ constexpr double ascent = 0.95;
 constexpr double descent = 0.25;
 
 constexpr double unlimited = 1e6;
+constexpr double largestBox = 1e5; // more than any screen shows, less than overflows in a line
 constexpr QChar ellipsis(0x2026);
 constexpr QChar boxCharacter(0xFFFC);
 // Stands for a box while lines are broken: as wide as the font is high, with a break on both sides.
 constexpr QChar square(0x4E00);
+
+/// Within what a line can hold, whatever was asked for.
+QSizeF boxSize(const TextStyle& style) {
+    return QSizeF(0, 0).expandedTo(*style.box).boundedTo({largestBox, largestBox});
+}
 
 void merge(TextStyle& style, const TextStyle& over) {
     if (over.font) style.font = over.font;
@@ -26,6 +34,8 @@ void merge(TextStyle& style, const TextStyle& over) {
     if (over.kerning) style.kerning = over.kerning;
     if (over.underlined) style.underlined = over.underlined;
     if (over.struckThrough) style.struckThrough = over.struckThrough;
+    if (over.outline) style.outline = over.outline;
+    if (over.lineSpacing) style.lineSpacing = over.lineSpacing;
     if (over.box) {
         style.box = over.box;
         style.boxDescent = over.boxDescent;
@@ -35,44 +45,60 @@ void merge(TextStyle& style, const TextStyle& over) {
 /// The text's stretches without overlaps, in order; together they cover the whole text.
 std::vector<StyledText::Stretch> flattened(const StyledText& text) {
     const int end = int(text.text().size());
-    std::vector<int> cuts{0, end};
-    for (const auto& stretch : text.stretches()) {
-        cuts.push_back(std::clamp(stretch.start, 0, end));
-        cuts.push_back(std::clamp(stretch.start + stretch.length, 0, end));
+    const auto& stretches = text.stretches();
+    struct Cut {
+        int position;
+        int stretch; // begins or ends there; -1: none
+    };
+    std::vector<Cut> cuts{{0, -1}, {end, -1}};
+    for (int i = 0; i < std::ssize(stretches); ++i) {
+        const auto& stretch = stretches[size_t(i)];
+        cuts.push_back({std::clamp(stretch.start, 0, end), i});
+        cuts.push_back({std::clamp(stretch.start + stretch.length, 0, end), i});
     }
-    std::ranges::sort(cuts);
-    cuts.erase(std::unique(cuts.begin(), cuts.end()), cuts.end());
+    std::ranges::stable_sort(cuts, {}, &Cut::position);
 
     std::vector<StyledText::Stretch> result;
+    std::set<int> open; // later ones win
     for (size_t i = 0; i + 1 < cuts.size(); ++i) {
-        StyledText::Stretch part{cuts[i], cuts[i + 1] - cuts[i], {}};
-        for (const auto& stretch : text.stretches()) {
-            if (stretch.start <= part.start && part.start < stretch.start + stretch.length) {
-                merge(part.style, stretch.style);
-            }
+        if (const int stretch = cuts[i].stretch; stretch >= 0 && !open.insert(stretch).second) {
+            open.erase(stretch);
         }
-        result.push_back(part);
+        const int length = cuts[i + 1].position - cuts[i].position;
+        if (length == 0) continue;
+        StyledText::Stretch part{cuts[i].position, length, {}};
+        for (const int stretch : open) merge(part.style, stretches[size_t(stretch)].style);
+        result.push_back(std::move(part));
     }
     return result;
+}
+
+double sizeOf(const QFont& font) {
+    return font.pixelSize() > 0 ? font.pixelSize() : QFontInfo(font).pixelSize();
+}
+
+void setSpacing(QTextCharFormat& format, double points) {
+    format.setFontLetterSpacingType(QFont::AbsoluteSpacing);
+    format.setFontLetterSpacing(points);
 }
 
 QTextCharFormat format(const TextStyle& style, const QFont& base) {
     QTextCharFormat format;
     const QFont font = style.font.value_or(base);
     if (style.font) format.setFont(font);
+    if (style.box) {
+        format.setForeground(Qt::transparent);
+        setSpacing(format, boxSize(style).width() - QFontMetricsF(font).horizontalAdvance(square));
+        return format;
+    }
     if (style.color) format.setForeground(*style.color);
     if (style.background) format.setBackground(*style.background);
     if (style.underlined) format.setFontUnderline(*style.underlined);
     if (style.struckThrough) format.setFontStrikeOut(*style.struckThrough);
-    std::optional<double> spacing = style.kerning;
-    if (style.box) {
-        spacing = style.box->width() - QFontMetricsF(font).horizontalAdvance(square);
-        format.setForeground(Qt::transparent);
+    if (style.outline && style.outline->width > 0) {
+        format.setTextOutline(QPen(style.outline->color, style.outline->width * sizeOf(font)));
     }
-    if (spacing) {
-        format.setFontLetterSpacingType(QFont::AbsoluteSpacing);
-        format.setFontLetterSpacing(*spacing);
-    }
+    if (style.kerning) setSpacing(format, *style.kerning);
     return format;
 }
 
@@ -160,7 +186,7 @@ bool TextLayout::shape(const StyledText& text, double width, int lines) {
     shaped_->color = text.color();
     lines_.clear();
     boxes_.clear();
-    size_ = {};
+    size_ = {0, 0};
 
     auto& layout = shaped_->layout;
     layout.setFont(text.font());
@@ -180,6 +206,7 @@ bool TextLayout::shape(const StyledText& text, double width, int lines) {
     const int end = int(layout.text().size());
     double y = 0;
     int next = 0;
+    auto first = stretches.begin(); // the line's
     layout.beginLayout();
     while (next < end && (lines == 0 || int(lines_.size()) < lines)) {
         QTextLine shaped = layout.createLine();
@@ -188,14 +215,16 @@ bool TextLayout::shape(const StyledText& text, double width, int lines) {
         next = shaped.textStart() + shaped.textLength();
 
         Line line{shaped.textStart(), shaped.textLength(), {}, 0, 0, shaped.naturalTextWidth()};
-        for (const auto& [start, length, style] : stretches) {
-            if (start >= next || start + length <= line.start) continue;
-            const double size = style.font.value_or(text.font()).pixelSize();
-            line.ascent = std::max(line.ascent, size * ascent);
-            line.descent = std::max(line.descent, size * descent);
-            if (!style.box) continue;
-            line.ascent = std::max(line.ascent, style.box->height() - style.boxDescent);
-            line.descent = std::max(line.descent, style.boxDescent);
+        while (first->start + first->length <= line.start) ++first;
+        const auto last = std::find_if(first, stretches.end(),
+                                       [next](const auto& part) { return part.start >= next; });
+        for (const auto& part : std::span(first, last)) {
+            const TextStyle& style = part.style;
+            const double size = sizeOf(style.font.value_or(text.font()));
+            const double below = style.box ? style.boxDescent : size * descent;
+            const double above = style.box ? boxSize(style).height() - below : size * ascent;
+            line.ascent = std::max(line.ascent, above);
+            line.descent = std::max(line.descent, below);
         }
         line.ascent += std::max(0.0, text.minimumLineHeight - line.ascent - line.descent);
 
@@ -205,18 +234,27 @@ bool TextLayout::shape(const StyledText& text, double width, int lines) {
                                                              : room,
                        y + line.ascent};
         shaped.setPosition({line.origin.x(), line.origin.y() - shaped.ascent()});
-        for (const auto& [start, length, style] : stretches) {
-            if (!style.box || start < line.start || start >= next) continue;
-            const double top = line.origin.y() + style.boxDescent - style.box->height();
-            boxes_.push_back({start, {{shaped.cursorToX(start), top}, *style.box}});
+        for (const auto& [start, length, style] : std::span(first, last)) {
+            if (!style.box || start < line.start) continue;
+            const QSizeF size = boxSize(style);
+            const double top = line.origin.y() + style.boxDescent - size.height();
+            boxes_.push_back({start, {{shaped.cursorToX(start), top}, size}});
         }
         size_ = {std::max(size_.width(), line.width), y + line.ascent + line.descent};
-        y = size_.height() + text.lineSpacing;
+        y = size_.height() + first->style.lineSpacing.value_or(text.lineSpacing);
         if (layout.text()[next - 1] == QChar::LineSeparator) y += text.paragraphSpacing;
         lines_.push_back(line);
     }
     layout.endLayout();
     return next >= end;
+}
+
+void TextLayout::dropLinesBelow(double height) {
+    while (!lines_.empty() && lines_.back().rect().bottom() > height) {
+        while (!boxes_.empty() && boxes_.back().position >= lines_.back().start) boxes_.pop_back();
+        lines_.pop_back();
+        size_.setHeight(lines_.empty() ? 0 : lines_.back().rect().bottom());
+    }
 }
 
 /// The text up to where an ellipsis still fits into its last line, be it in the middle of a word.
@@ -265,7 +303,9 @@ std::vector<QRectF> TextLayout::rects(int start, int length) const {
 void TextLayout::draw(QPainter& painter, const QPointF& topLeft, const QColor& color) const {
     if (!shaped_) return;
     painter.setPen(color.isValid() ? color : shaped_->color);
-    shaped_->layout.draw(&painter, topLeft);
+    for (size_t i = 0; i < lines_.size(); ++i) {
+        shaped_->layout.lineAt(int(i)).draw(&painter, topLeft);
+    }
 }
 
 QSizeF measure(const QString& text, const QFont& font, double width) {

@@ -15,6 +15,12 @@ class QPainter;
 
 namespace ui {
 
+/// A line along the edges of the letters.
+struct Outline {
+    QColor color;
+    double width = 0; // in parts of the font's size; 0: none
+};
+
 /// How a stretch of text looks; what is not set is taken from the text's own default.
 struct TextStyle {
     std::optional<QFont> font = {};
@@ -23,8 +29,10 @@ struct TextStyle {
     std::optional<double> kerning = {}; // points between characters
     std::optional<bool> underlined = {};
     std::optional<bool> struckThrough = {};
-    std::optional<QSizeF> box = {}; // an inline box in place of the one character there
-    double boxDescent = 0;          // how far the box reaches below the base line
+    std::optional<Outline> outline = {};
+    std::optional<double> lineSpacing = {}; // below the lines that begin here
+    std::optional<QSizeF> box = {};         // an inline box in place of the one character here
+    double boxDescent = 0;                  // how far the box reaches below the base line
 };
 
 /// A text with stretches of their own look. All positions are UTF-16 units.
@@ -90,6 +98,7 @@ public:
     const std::vector<Line>& lines() const { return lines_; }
     const std::vector<Box>& boxes() const { return boxes_; }
     bool isCut() const { return cut_; }
+    void dropLinesBelow(double height); // those that don't end above it
 
     int positionAt(const QPointF& point) const;             // -1 where no text is
     std::vector<QRectF> rects(int start, int length) const; // one a line
@@ -105,7 +114,7 @@ private:
     std::shared_ptr<Shaped> shaped_;
     std::vector<Line> lines_;
     std::vector<Box> boxes_;
-    QSizeF size_;
+    QSizeF size_{0, 0};
     bool cut_ = false;
 };
 

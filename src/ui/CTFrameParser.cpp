@@ -1,0 +1,69 @@
+#include "ui/CTFrameParser.h"
+
+#include "platform/core/Text.h"
+
+namespace ui {
+namespace {
+
+// Pictures are made for phones with two pixels a point and shown a little smaller than that.
+constexpr double pixelsPerPoint = 2 * 1.5;
+constexpr double imageDescent = 2;
+
+double points(const QVariant& pixels) {
+    return platform::doubleValue(pixels.toString()) / pixelsPerPoint;
+}
+
+} // namespace
+
+NxCoreTextData CTFrameParser::parseArray(const QVariantList& content,
+                                         const CTFrameParserConfig& config) {
+    std::vector<CoreTextImageData> images;
+    auto data = parseAttributedContent(loadData(content, config, images), config);
+    data.setImageArray(std::move(images));
+    return data;
+}
+
+NxCoreTextData CTFrameParser::parseContent(const QString& text, const CTFrameParserConfig& config) {
+    return parseAttributedContent(StyledText().append(text, attributesWithConfig(config)), config);
+}
+
+NxCoreTextData CTFrameParser::parseAttributedContent(const StyledText& text,
+                                                     const CTFrameParserConfig& config) {
+    return {text, config.width};
+}
+
+TextStyle CTFrameParser::attributesWithConfig(const CTFrameParserConfig& config) {
+    return {.font = namedFont("ArialMT", config.fontSize),
+            .color = config.textColor,
+            .lineSpacing = config.lineSpace};
+}
+
+StyledText CTFrameParser::loadData(const QVariantList& content, const CTFrameParserConfig& config,
+                                   std::vector<CoreTextImageData>& imageArray) {
+    StyledText text;
+    for (const QVariant& entry : content) {
+        const QVariantMap item = entry.toMap();
+        const QString type = item["type"].toString();
+        if (type == "txt") {
+            text.append(parseKestrinAttributedContentFromNSDictionary(item, config));
+        } else if (type == "img") {
+            imageArray.push_back({item["value"].toString(), int(text.text().size()), {}});
+            text.append(parseImageDataFromNSDictionary(item, config));
+        }
+    }
+    return text;
+}
+
+StyledText CTFrameParser::parseKestrinAttributedContentFromNSDictionary(
+    const QVariantMap& item, const CTFrameParserConfig& config) {
+    return StyledText().append(item["value"].toString(), attributesWithConfig(config));
+}
+
+StyledText CTFrameParser::parseImageDataFromNSDictionary(const QVariantMap& item,
+                                                         const CTFrameParserConfig& config) {
+    return StyledText()
+        .appendBox({points(item["w"]), points(item["h"]) + imageDescent}, imageDescent)
+        .setStyle(0, 1, attributesWithConfig(config));
+}
+
+} // namespace ui

@@ -1,0 +1,219 @@
+#include "ui/LXAttributedLabel.h"
+
+#include <QPainter>
+#include <cmath>
+
+namespace ui {
+namespace {
+
+constexpr double touchMargin = 5; // above and below a line
+constexpr int closeTouch = 10;    // a finger that moves less has not left the link
+
+bool isClose(const QPointF& first, const QPointF& second) {
+    const QPointF way = second - first;
+    return std::abs(int(way.x())) < closeTouch && std::abs(int(way.y())) < closeTouch;
+}
+
+QRectF grown(const QRectF& rect) { return rect.adjusted(0, -touchMargin, 0, touchMargin); }
+
+} // namespace
+
+LXAttributedLabel::LXAttributedLabel(const QRectF& frame)
+    : View(frame), linkTypes_(canCall ? WebLinks | PhoneNumbers : WebLinks) {}
+
+// The text
+
+void LXAttributedLabel::setText(const QString& text) {
+    text_ = StyledText(QString(text).replace("\r\n", "\n").trimmed(), font_, textColor_);
+    text_.alignment = alignment_;
+    changed();
+}
+
+void LXAttributedLabel::setAttString(const StyledText& text, std::vector<MarkupImage> images) {
+    images_ = std::move(images);
+    setAttributedText(text);
+}
+
+void LXAttributedLabel::setAttributedText(const StyledText& text) {
+    text_ = text;
+    customLinks_.clear();
+    changed();
+}
+
+void LXAttributedLabel::setFont(const QFont& font) {
+    font_ = font;
+    text_.setFont(font).setStyle(0, int(text_.text().size()), {.font = font});
+    changed();
+}
+
+void LXAttributedLabel::setTextColor(const QColor& color) {
+    textColor_ = color;
+    text_.setColor(color).setStyle(0, int(text_.text().size()), {.color = color});
+    changed();
+}
+
+void LXAttributedLabel::setTextAlignment(Alignment alignment) {
+    alignment_ = alignment;
+    text_.alignment = alignment;
+    changed();
+}
+
+void LXAttributedLabel::setCenterVertically(bool center) {
+    centerVertically_ = center;
+    changed();
+}
+
+void LXAttributedLabel::setExtendBottomToFit(bool extend) {
+    extendBottomToFit_ = extend;
+    changed();
+}
+
+void LXAttributedLabel::changed() {
+    layoutSize_ = {};
+    setNeedsDisplay();
+}
+
+// Links
+
+void LXAttributedLabel::setAutomaticallyAddLinksForType(int types) {
+    linkTypes_ = types;
+    changed();
+}
+
+void LXAttributedLabel::addCustomLink(const QString& url, int start, int length) {
+    customLinks_.push_back({url, start, length});
+    changed();
+}
+
+void LXAttributedLabel::removeAllCustomLinks() {
+    customLinks_.clear();
+    changed();
+}
+
+const TextLink* LXAttributedLabel::linkAtCharacterIndex(int index) const {
+    layOut();
+    const auto link =
+        std::ranges::find_if(links_, [index](const auto& link) { return link.holds(index); });
+    return link == links_.end() ? nullptr : &*link;
+}
+
+const TextLink* LXAttributedLabel::linkAtPoint(const QPointF& point) const {
+    layOut();
+    if (!grown(drawingRect_).contains(point)) return nullptr;
+    const QPointF inText = point - drawingRect_.topLeft();
+    for (const auto& line : shown_.lines()) {
+        if (!grown(line.rect()).contains(inText)) continue;
+        const int index = shown_.positionAt({inText.x(), line.origin.y()});
+        if (const TextLink* link = linkAtCharacterIndex(index)) return link;
+    }
+    return nullptr;
+}
+
+StyledText LXAttributedLabel::attributedTextWithLinks() const {
+    StyledText text = text_;
+    for (const TextLink& link : links_) {
+        TextStyle style;
+        bool underlined = underlineLinks;
+        const QColor color = colorForLink ? colorForLink(link, underlined) : linkColor;
+        if (color.isValid()) style.color = color;
+        if (underlined) style.underlined = true;
+        text.setStyle(link.start, link.length, style);
+    }
+    return text;
+}
+
+// Layout
+
+void LXAttributedLabel::layOut() const {
+    const QSizeF size = bounds().size();
+    if (size == layoutSize_) return;
+    if (size.width() != layoutSize_.width()) {
+        links_ = findLinks(text_.text(), linkTypes_);
+        links_.insert(links_.end(), customLinks_.begin(), customLinks_.end());
+        layout_ = TextLayout(attributedTextWithLinks(), size.width());
+    }
+    layoutSize_ = size;
+
+    const double needed = layout_.size().height();
+    drawingRect_ = bounds();
+    if (extendBottomToFit_) {
+        const double missing = std::max(0.0, std::ceil(needed - size.height()));
+        drawingRect_.setHeight(size.height() + missing + 10);
+    }
+    if (centerVertically_) drawingRect_.translate(0, (drawingRect_.height() - needed) / 2);
+
+    shown_ = layout_;
+    shown_.dropLinesBelow(drawingRect_.height());
+    attachImages();
+}
+
+void LXAttributedLabel::attachImages() const {
+    imageInfoArr_.clear();
+    auto image = images_.begin();
+    for (const auto& box : shown_.boxes()) {
+        while (image != images_.end() && image->location < box.position) ++image;
+        if (image == images_.end()) return;
+        if (image->location != box.position) continue;
+        imageInfoArr_.push_back({image->fileName, box.rect.translated(drawingRect_.topLeft())});
+    }
+}
+
+const std::vector<LXAttributedLabel::ImageInfo>& LXAttributedLabel::imageInfoArr() const {
+    layOut();
+    return imageInfoArr_;
+}
+
+QSizeF LXAttributedLabel::sizeThatFits(const QSizeF& available) const {
+    if (text_.isEmpty()) return {0, 0};
+    const QSizeF size = TextLayout(text_, available.width()).size();
+    return {std::floor(size.width() + 1), std::floor(size.height() + 1)};
+}
+
+QRectF LXAttributedLabel::drawnArea() const {
+    layOut();
+    return bounds() | drawingRect_;
+}
+
+void LXAttributedLabel::draw(QPainter& painter) {
+    layOut();
+    painter.translate(drawingRect_.topLeft());
+    if (activeLink_) {
+        for (const QRectF& rect : shown_.rects(activeLink_->start, activeLink_->length)) {
+            painter.fillRect(QRectF(rect.toAlignedRect()).adjusted(-1, -1, 1, 1),
+                             highlightedLinkColor);
+        }
+    }
+    shown_.draw(painter, {0, 0});
+}
+
+// Touches
+
+View* LXAttributedLabel::hitTest(const QPointF& point) {
+    View* hit = View::hitTest(point);
+    return hit == this && onlyCatchTouchesOnLinks && !linkAtPoint(point) ? nullptr : hit;
+}
+
+void LXAttributedLabel::touchBegan(const Touch& touch) {
+    const TextLink* link = linkAtPoint(touch.position);
+    activeLink_ = link ? std::optional(*link) : std::nullopt;
+    touchStart_ = touch.position;
+    setNeedsDisplay();
+}
+
+void LXAttributedLabel::touchEnded(const Touch& touch) {
+    const auto link = std::exchange(activeLink_, std::nullopt);
+    setNeedsDisplay();
+    if (!link) return;
+    const TextLink* end = linkAtPoint(touch.position);
+    const bool onSameLink = end && end->start == link->start && end->length == link->length;
+    if (!onSameLink && !isClose(touchStart_, touch.position)) return;
+    if (shouldFollowLink && !shouldFollowLink(*link)) return;
+    if (openLink) openLink(link->url);
+}
+
+void LXAttributedLabel::touchCancelled() {
+    activeLink_.reset();
+    setNeedsDisplay();
+}
+
+} // namespace ui

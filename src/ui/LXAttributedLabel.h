@@ -1,0 +1,96 @@
+#pragma once
+
+#include <functional>
+
+#include "platform/view/View.h"
+#include "ui/MarkupParser.h"
+#include "ui/TextLinks.h"
+
+namespace ui {
+
+/// A text with links that can be tapped and with room for small pictures, which its owner lays over
+/// it. Starts at the top.
+class LXAttributedLabel : public View {
+public:
+    struct ImageInfo {
+        QString fileName;
+        QRectF rect; // in the label
+    };
+
+    explicit LXAttributedLabel(const QRectF& frame = {});
+
+    void setText(const QString& text);              // without white space around it
+    void setAttributedText(const StyledText& text); // drops the custom links
+    void setAttString(const StyledText& text, std::vector<MarkupImage> images);
+    const StyledText& attributedText() const { return text_; }
+
+    // Of the whole text
+    void setFont(const QFont& font);
+    void setTextColor(const QColor& color);
+    void setTextAlignment(Alignment alignment);
+
+    void setCenterVertically(bool center);
+    void setExtendBottomToFit(bool extend); // shows lines below the label's own edge
+
+    void setAutomaticallyAddLinksForType(int types); // TextLinkTypes
+    void addCustomLink(const QString& url, int start, int length);
+    void removeAllCustomLinks();
+    const TextLink* linkAtCharacterIndex(int index) const;
+    const TextLink* linkAtPoint(const QPointF& point) const;
+
+    // To be set before the text is shown
+    QColor linkColor = Qt::blue;
+    QColor highlightedLinkColor = rgb(102, 102, 102, 0.3);
+    bool underlineLinks = true;
+    bool onlyCatchTouchesOnLinks = true;
+    std::function<QColor(const TextLink& link, bool& underlined)> colorForLink;
+
+    std::function<bool(const TextLink& link)> shouldFollowLink;
+    /// Opens a link outside the application, which sets this.
+    static inline std::function<void(const QString& url)> openLink;
+    static inline bool canCall = false; // telephone numbers are links
+
+    /// The room left for each picture that is shown.
+    const std::vector<ImageInfo>& imageInfoArr() const;
+
+    QSizeF sizeThatFits(const QSizeF& available) const override;
+    QString shownText() const override { return text_.text(); }
+    View* hitTest(const QPointF& point) override;
+    void touchBegan(const Touch& touch) override;
+    void touchEnded(const Touch& touch) override;
+    void touchCancelled() override;
+    bool takesTaps() const override { return true; }
+
+protected:
+    bool draws() const override { return !text_.isEmpty(); }
+    QRectF drawnArea() const override;
+    void draw(QPainter& painter) override;
+
+private:
+    void changed();
+    StyledText attributedTextWithLinks() const;
+    void layOut() const;
+    void attachImages() const;
+
+    StyledText text_;
+    QFont font_ = systemFont(17);
+    QColor textColor_ = Qt::black;
+    Alignment alignment_ = Alignment::Left;
+    std::vector<MarkupImage> images_;
+    int linkTypes_;
+    bool centerVertically_ = false;
+    bool extendBottomToFit_ = false;
+    std::vector<TextLink> customLinks_;
+    std::optional<TextLink> activeLink_; // under the finger
+    QPointF touchStart_;
+
+    // Made when they are first asked for, and again for another size.
+    mutable TextLayout layout_;
+    mutable std::vector<TextLink> links_; // the found ones first
+    mutable QSizeF layoutSize_;
+    mutable QRectF drawingRect_;
+    mutable TextLayout shown_; // as much as the drawing rectangle has room for
+    mutable std::vector<ImageInfo> imageInfoArr_;
+};
+
+} // namespace ui
