@@ -8,8 +8,9 @@ namespace {
 /// Every text message carries this code.
 const QString sentCode = "1234";
 
-QJsonObject withoutSecrets(QJsonObject user) {
-    for (const auto key : {"passwd", "openid"}) user.remove(key);
+/// What the user is told about himself: neither the password nor what he has.
+QJsonObject profile(QJsonObject user) {
+    for (const auto key : {"passwd", "openid", "cart", "orders", "coupons"}) user.remove(key);
     return user;
 }
 
@@ -24,7 +25,7 @@ QJsonObject* findUser(Service& service, const QStringList& fields, const QString
 
 QJsonObject enter(Service& service, const QJsonObject& user, const QString& message) {
     service.signIn(user);
-    return success(message, withoutSecrets(user));
+    return success(message, profile(user));
 }
 
 QJsonObject signIn(Service& service, const Request& request) {
@@ -121,7 +122,7 @@ void addAccount(Service& service) {
                    [&](const Request& r) { return changePassword(service, r); });
     service.handleForUser("/user/account/phone", bindPhone);
     service.handleForUser("/user/info/my", [](const QJsonObject& user, const Request&) {
-        return success({}, withoutSecrets(user));
+        return success({}, profile(user));
     });
     service.handleForUser("/user/info/add", [&](QJsonObject& user, const Request& r) {
         return changeProfile(service, user, r);

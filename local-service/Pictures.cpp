@@ -61,6 +61,53 @@ void paintCurve(QPainter& painter, const QSizeF& size, const QString& text) {
     painter.drawPath(curve);
 }
 
+/// Somebody's head and shoulders; a name always gets the same ones.
+void paintPortrait(QPainter& painter, const QSizeF& size, const QString& name) {
+    static const QColor skins[] = {0xf6d7bd, 0xf1c9a5, 0xe8b98f};
+    static const QColor hairs[] = {0x2b2320, 0x4a3428, 0x1d2530};
+    const auto hash = qHash(name, 11);
+    painter.scale(size.width() / 200, size.height() / 200);
+    painter.setPen(Qt::NoPen);
+    const auto ellipse = [&painter](QColor color, double x, double y, double w, double h) {
+        painter.setBrush(color);
+        painter.drawEllipse(QPointF(x, y), w, h);
+    };
+    const auto& hair = hairs[hash / 3 % 3];
+    const bool isLong = hash / 9 % 2;
+    ellipse(hair, 100, isLong ? 92 : 78, isLong ? 52 : 46, isLong ? 62 : 46);
+    ellipse(colorsFor(name + "x").second, 100, 210, 72, 62);
+    painter.setBrush(skins[hash % 3].darker(108));
+    painter.drawRoundedRect(QRectF(86, 118, 28, 40), 12, 12);
+    ellipse(skins[hash % 3], 100, 92, 37, 43);
+    QPainterPath fringe(QPointF(60, 88));
+    fringe.cubicTo(62, 34, 138, 34, 140, 88);
+    fringe.cubicTo(126, 60, 92, 64, 60, 88);
+    painter.setBrush(hair);
+    painter.drawPath(fringe);
+    for (const int x : {85, 115}) ellipse(0x33302e, x, 96, 3.2, 4);
+    painter.setBrush(Qt::NoBrush);
+    painter.setPen(QPen(QColor(0xb06a58), 2.5, Qt::SolidLine, Qt::RoundCap));
+    painter.drawArc(QRectF(88, 104, 24, 14), 200 * 16, 140 * 16);
+}
+
+/// A heading with lines below it: TITLE|LINE|LINE.
+void paintPoster(QPainter& painter, const QSizeF& size, const QString& text) {
+    const auto lines = text.split('|');
+    const double unit = size.width() / 20;
+    paintTitle(painter, QRectF(unit, unit, size.width() - 2 * unit, unit * 5), lines[0],
+               unit * 1.5);
+    const double height =
+        std::min((size.height() - unit * 8) / std::max<qsizetype>(lines.size() - 1, 1), unit * 4);
+    for (qsizetype i = 1; i < lines.size(); ++i) {
+        const QRectF row(unit * 1.5, unit * 7 + double(i - 1) * height, size.width() - unit * 3,
+                         height - unit * 0.8);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(QColor(255, 255, 255, 50));
+        painter.drawRoundedRect(row, unit * 0.5, unit * 0.5);
+        paintTitle(painter, row.adjusted(unit / 2, 0, -unit / 2, 0), lines[i], unit * 0.8);
+    }
+}
+
 /// /pictures/KIND/TEXT?w=..&h=..
 Answer picture(const Request& request) {
     const auto kind = request.path.section('/', 2, 2);
@@ -69,7 +116,7 @@ Answer picture(const Request& request) {
         const auto value = request[field].toInt();
         return value > 0 ? std::min(value, 2000) : otherwise;
     };
-    const bool square = kind == "avatar" || kind == "icon";
+    const bool square = kind == "avatar" || kind == "icon" || kind == "portrait";
     const QSize size(side("w", kind == "ad" ? 750
                                : square     ? 200
                                             : 480),
@@ -84,6 +131,12 @@ Answer picture(const Request& request) {
         paintCurve(painter, size, text);
     } else {
         paintBackground(painter, size, text);
+    }
+    if (kind == "portrait") {
+        paintPortrait(painter, size, text);
+    } else if (kind == "poster") {
+        paintPoster(painter, size, text);
+    } else if (kind != "curve") {
         const double letter = square ? size.height() * 0.42 : size.width() * 0.075;
         paintTitle(painter, QRectF({0, 0}, size).adjusted(20, 20, -20, -20),
                    square ? text.left(1) : text, letter);

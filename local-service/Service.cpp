@@ -72,9 +72,11 @@ Service::Service(quint16 port)
     addAccount(*this);
     addComments(*this);
     addCourse(*this);
+    addGoods(*this);
     addMisc(*this);
     addPartners(*this);
     addPictures(*this);
+    addShop(*this);
 }
 
 QString Service::address() const { return "127.0.0.1:" + QString::number(server_.serverPort()); }

@@ -84,8 +84,10 @@ QJsonObject courseItem(const Service& service, const QString& id);
 void addAccount(Service& service);
 void addComments(Service& service);
 void addCourse(Service& service);
+void addGoods(Service& service);
 void addMisc(Service& service);
 void addPartners(Service& service);
 void addPictures(Service& service);
+void addShop(Service& service);
 
 } // namespace local
