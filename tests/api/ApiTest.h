@@ -29,6 +29,12 @@ struct SentRequest {
     QMap<QString, QString> fields;
 };
 
+/// A request method of a new command, with its arguments.
+template <class Command, class... Parameters>
+std::function<void(Completion<>)> sends(void (Command::*method)(Parameters...), auto... arguments) {
+    return [=](Completion<> done) { (Command().*method)(arguments..., std::move(done)); };
+}
+
 /// The answer as its command reads it from the service's bytes.
 template <class Command>
 auto answered(const QByteArray& json) {

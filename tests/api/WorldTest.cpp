@@ -1,0 +1,214 @@
+#include <QRegularExpression>
+
+#include "ApiTest.h"
+#include "api/LXAddCartCommand.h"
+#include "api/LXAddCommentCommand.h"
+#include "api/LXAddCouponCommand.h"
+#include "api/LXChangeSubjectCommand.h"
+#include "api/LXCommentListCommand.h"
+#include "api/LXCouponListCommand.h"
+#include "api/LXCourseDetailCommand.h"
+#include "api/LXLoginCommand.h"
+#include "api/LXOrderAddCommand.h"
+#include "api/LXOrderCancelCommand.h"
+#include "api/LXOrderDetailCommand.h"
+#include "api/LXOrderListCommand.h"
+#include "api/LXOrderPayCommand.h"
+#include "api/LXOrderStatusCommand.h"
+#include "api/LXReplaceCommand.h"
+#include "api/LXShopCartGetCommand.h"
+#include "api/LXStudyHomeCommand.h"
+#include "api/LXSubjectListCommand.h"
+#include "local-service/Service.h"
+#include "platform/core/Clock.h"
+#include "platform/net/HttpClient.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+/// The service client before the sample world of the local service, signed in as 小雨.
+class WorldTest : public ApiTest {
+protected:
+    WorldTest() {
+        platform::setSetting("apiUrl", "http://" + service_.address());
+        QFile::remove(serverConfigPath());
+        setDefaultConfig();
+        outcome(sends(&LXLoginCommand::requestWithDictionary,
+                      QVariantMap{{"email", "小雨"}, {"passwd", "123456"}}));
+    }
+
+    /// The answer to a request method of a new command.
+    template <class Command, class... Parameters>
+    auto ask(void (Command::*method)(Parameters...), auto... arguments) {
+        Command command;
+        outcome([&](Completion<> done) { (command.*method)(arguments..., std::move(done)); });
+        return command.output;
+    }
+    LXCourseDetailData goods(const QString& id) {
+        return ask(&LXCourseDetailCommand::loadCourseDetail, id)
+            ->courseIntroData.value_or(LXCourseDetailData());
+    }
+    QString cart() {
+        QStringList ids;
+        const auto output = ask(&LXShopCartGetCommand::getShopCartWith);
+        for (const auto& item : output->cartArray) ids << item.good_id;
+        return ids.join(' ');
+    }
+    auto order(const QVariantMap& fields) {
+        return ask(&LXOrderAddCommand::startAddOrderWith, fields);
+    }
+    LXOrderInfoObject order(const QString& id) {
+        return ask(&LXOrderDetailCommand::getOrderDetailWith, id)->orderDetailData.info;
+    }
+    /// The body of an answer; null when it is none.
+    QByteArray fetch(const QString& path) {
+        std::optional<platform::HttpAnswer> answer;
+        platform::HttpRequest request;
+        request.url = "http://" + service_.address() + path;
+        platform::HttpClient::shared().send(request, [&](const auto& come) { answer = come; });
+        waitFor([&] { return answer.has_value(); });
+        return answer->ok ? answer->body : QByteArray();
+    }
+
+    local::Service service_;
+};
+
+TEST_F(WorldTest, SimilarGoodsTakeEachOthersPlaceInTheCart) {
+    EXPECT_EQ(cart(), "108 106 122");
+    const auto refused = ask(&LXAddCartCommand::addCartWithGids, "109");
+    EXPECT_EQ(refused->state, -1);
+    ASSERT_EQ(refused->replaceData.list.size(), 1);
+    EXPECT_EQ(refused->replaceData.list[0].name, "数学一全程班");
+    ask(&LXReplaceCommand::replaceGoods, "109");
+    EXPECT_EQ(cart(), "109 106 122");
+    EXPECT_EQ(goods("104").cartcount, 3);
+}
+
+TEST_F(WorldTest, ACodeBecomesACouponThatPaysForAnOrderOnce) {
+    const auto coupons = [&] {
+        return ask(&LXCouponListCommand::getMyCouponListWith)->list.list.size();
+    };
+    const auto before = coupons();
+    const auto redeem = [&] { return ask(&LXAddCouponCommand::startAddCouponWith, "KAOYAN"); };
+    const auto coupon = redeem()->couponData;
+    EXPECT_EQ(coupon.cut_price, "150");
+    EXPECT_EQ(redeem()->state, 0);
+    EXPECT_EQ(coupons(), before + 1);
+
+    const auto added = order({{"gids", "105"}, {"coupon", coupon.coupon_id}, {"phone", "138"}});
+    const auto placed = order(added->res["id"].toString());
+    EXPECT_EQ(placed.price, "1230.00");
+    EXPECT_EQ(placed.oprice, "1380.00");
+    EXPECT_EQ(coupons(), before);
+    EXPECT_EQ(order({{"gids", "105"}, {"coupon", coupon.coupon_id}})->state, 0);
+}
+
+TEST_F(WorldTest, APaidOrderOpensTheCourse) {
+    EXPECT_FALSE(goods("107").courseIntro.isbuy);
+    const auto id = order({{"gids", "107"}, {"phone", "138"}})->res["id"].toString();
+    const auto state = [&] { return ask(&LXOrderStatusCommand::getOrderStateWith, id)->state; };
+    const auto payment = ask(&LXOrderPayCommand::startPayOrderWith, id, "1");
+    EXPECT_EQ(state(), 0);
+    fetch("/shop/pay/notify?out_trade_no=" + payment->alipayData->out_trade_no);
+    EXPECT_EQ(state(), 1);
+    EXPECT_TRUE(goods("107").courseIntro.isbuy);
+    const auto home = ask(&LXStudyHomeCommand::getPurchasedByPosition, "1");
+    EXPECT_EQ(home->purchasedData.total, 4);
+    EXPECT_EQ(home->purchasedData.list[0].name, "核心词汇打卡营");
+
+    EXPECT_EQ(order({{"gids", "112"}, {"phone", "138"}})->state, -1); // free
+    EXPECT_TRUE(goods("112").courseIntro.isbuy);
+}
+
+TEST_F(WorldTest, AnOrderIsClosedAfterADay) {
+    platform::Clock::hold(platform::Clock::date());
+    const auto id = order({{"gids", "107"}, {"phone", "138"}})->res["id"].toString();
+    platform::Clock::advance(23h);
+    EXPECT_EQ(order(id).state, 2);
+    EXPECT_NEAR(order(id).duration, 3600, 1);
+    platform::Clock::advance(1h);
+    EXPECT_EQ(order(id).state, 9);
+    platform::Clock::release();
+
+    const auto change = [&](int state) {
+        return ask(&LXOrderCancelCommand::startCancelOrderWith, state, id)->state;
+    };
+    const auto total = [&] {
+        return ask(&LXOrderListCommand::getOrderListWith, 0, true)->list.total.toInt();
+    };
+    const int before = total();
+    EXPECT_EQ(change(9), 0);
+    EXPECT_EQ(change(4), 1);
+    EXPECT_EQ(total(), before - 1);
+}
+
+TEST_F(WorldTest, WhatIsWrittenAndChosenIsThereForTheNextRequest) {
+    const auto comments = [&](const QString& item) {
+        return ask(&LXCommentListCommand::getCommentListWith, item, "3", true)->list.list;
+    };
+    const auto write = [&](const LXAddCommentCommand_input& comment) {
+        const auto output = ask(&LXAddCommentCommand::startAddCommentWith, comment);
+        return QString::number(output->state);
+    };
+    const auto id = write({.fid = "30101", .ftype = "3", .content = "第一次听懂"});
+    const auto reply = write({.fid = "30101", .ftype = "3", .pid = id, .content = "同感"});
+    write({.fid = "30101", .ftype = "3", .pid = id, .spid = reply, .content = "+1"});
+    const auto latest = comments("30101")[0];
+    EXPECT_EQ(latest.commentId, id);
+    EXPECT_EQ(latest.uname, "小雨");
+    ASSERT_EQ(latest.son.size(), 2);
+    EXPECT_EQ(latest.son[0].spid, reply);
+    EXPECT_EQ(comments("30102").size(), 10);
+    EXPECT_NE(comments("30102")[0].uname, "小雨");
+
+    ask(&LXChangeSubjectCommand::startChangeSubjectWith, "1,4,5,401");
+    const auto subjects = ask(&LXSubjectListCommand::getSubjectListWith);
+    EXPECT_EQ(subjects->info, QList<int>({1, 4, 5, 401}));
+    EXPECT_EQ(goods("115").courseIntro.sid, 401); // no longer asks to choose one of the group
+    EXPECT_EQ(goods("116").courseIntro.sid, 300);
+}
+
+TEST_F(WorldTest, EveryLinkLeadsSomewhere) {
+    // Where the application finds what a link opens; nothing for links that need no answer.
+    const QMap<QString, QString> places{{"good_topic", "/shop/goods/get?id="},
+                                        {"activity_topic", "/shop/activity/get?id="},
+                                        {"live_list", "/course/live/list?ids="},
+                                        {"exam_list", "/zode/sheet/evaluation?ids="},
+                                        {"h5", ""},
+                                        {"", ""},
+                                        {"ask_my", ""},
+                                        {"coupon", ""},
+                                        {"learn_examlist", ""},
+                                        {"learn_smarttiku", ""},
+                                        {"learn_wrong", ""},
+                                        {"live_topic", ""},
+                                        {"login", ""},
+                                        {"qrcode", ""},
+                                        {"tel", ""},
+                                        {"video_topic", ""}};
+    static const QRegularExpression link(R"re(velmar://\?([^"'\\]*))re");
+    static const QRegularExpression act("(?:^|&)act=([^&]*)");
+    static const QRegularExpression id("(?:^|&)ids?=([^&]*)");
+    QStringList open{"/misc/startup/get", "/shop/goods/purchased", "/shop/goods/listindex",
+                     "/course/find/list", "/shop/cart/get",        "/shop/coupon/list",
+                     "/shop/order/list"};
+    for (qsizetype i = 0; i < open.size(); ++i) {
+        const auto body = fetch(open[i]);
+        const JsonDocument answer(body); // missing for a web page
+        EXPECT_FALSE(body.isEmpty()) << open[i].toStdString();
+        EXPECT_NE(answer.root()["state"].integer().value_or(1), 0) << open[i].toStdString();
+        EXPECT_FALSE(body.contains("\"res\":[]")) << open[i].toStdString();
+        for (const auto& match : link.globalMatch(QString::fromUtf8(body))) {
+            const auto query = match.captured(1);
+            const auto action = act.match(query).captured(1);
+            EXPECT_TRUE(places.contains(action)) << query.toStdString();
+            auto next = places[action].isEmpty() ? query.section(service_.address(), 1)
+                                                 : places[action] + id.match(query).captured(1);
+            if (!next.isEmpty() && !open.contains(next)) open << next;
+        }
+    }
+    EXPECT_GT(open.size(), 40);
+}
+
+} // namespace
