@@ -14,6 +14,7 @@ int main(int count, char** arguments) {
     const QTemporaryDir home;
     qputenv("XDG_RUNTIME_DIR", home.path().toUtf8());
     platform::setHomeFolder(home.path());
+    QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // for web pages
     QGuiApplication application(count, arguments);
     return RUN_ALL_TESTS();
 }

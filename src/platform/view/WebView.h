@@ -6,6 +6,7 @@
 
 #include "platform/net/HttpClient.h"
 #include "platform/view/View.h"
+#include "platform/view/WebEngine.h"
 
 namespace ui {
 
@@ -13,36 +14,38 @@ namespace ui {
 /// ways; local files can't be reached.
 class WebView : public View {
 public:
-    enum class Navigation { LinkTapped, FormSubmitted, BackForward, Reload, Other };
+    using Navigation = WebPage::Navigation;
 
     explicit WebView(const QRectF& frame = {});
     ~WebView() override;
 
     void load(const QUrl& url);
     void loadHtml(const QString& html, const QUrl& base = {});
-    void reload();
-    void stop();
-    bool canGoBack() const;
-    void goBack();
-    QString title() const;
-    QUrl url() const;
+    void reload() { page_->reload(); }
+    void stop() { page_->stop(); }
+    bool canGoBack() const { return page_->canGoBack(); }
+    void goBack() { page_->goBack(); }
+    QString title() const { return page_->title(); }
+    QUrl url() const { return page_->url(); }
 
     static void setUserAgentSuffix(const QString& suffix); // for pages opened from now on
     /// Added to each request for a page itself, not to what it loads.
     std::function<platform::Fields(const QUrl&)> headers;
 
-    std::function<bool(const QUrl&, Navigation)> shouldLoad; // none: everything over http and https
+    /// Asked before the page goes elsewhere, also for addresses that are no web pages; those are
+    /// never loaded.
+    std::function<bool(const QUrl&, Navigation)> shouldLoad;
     std::function<void()> onStart;
     std::function<void(double fraction)> onProgress;
-    std::function<void()> onFinish;
+    std::function<void()> onFinish; // also when it was stopped, and the page before it stays
     std::function<void(const QString& error)> onError;
     std::function<void(const QString& title)> onTitle;
 
     void layoutSubviews() override;
+    void touchBegan(const Touch&) override {} // the page gets them itself
 
 private:
-    struct Private;
-    std::unique_ptr<Private> private_;
+    std::unique_ptr<WebPage> page_;
 };
 
 } // namespace ui

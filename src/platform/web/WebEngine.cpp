@@ -1,0 +1,189 @@
+#include "platform/view/WebEngine.h"
+
+#include <QCoreApplication>
+#include <QQmlComponent>
+#include <QQmlEngine>
+#include <QQuickItem>
+#include <QQuickWebEngineProfile>
+#include <QWebEngineCookieStore>
+#include <QWebEngineLoadingInfo>
+#include <QWebEngineNavigationRequest>
+#include <QWebEngineUrlRequestInterceptor>
+
+namespace ui {
+namespace {
+
+// Links into new windows open in the same one, as there is no other.
+constexpr auto pageText = R"(
+import QtWebEngine
+WebEngineView {
+    settings.localContentCanAccessFileUrls: false
+    settings.unknownUrlSchemePolicy: WebEngineSettings.AllowAllUnknownUrlSchemes
+    settings.showScrollBars: false
+    onNewWindowRequested: request => url = request.requestedUrl
+    onContextMenuRequested: request => request.accepted = true
+})";
+
+class Page;
+
+/// The page that has asked last whether it may load something is the one that loads it.
+Page* loading = nullptr;
+
+class Page : public QObject, public WebPage {
+    Q_OBJECT
+
+public:
+    Page(QQuickItem* view, QQuickItem* parent) : view_(view) {
+        view->setParentItem(parent);
+        connect(view, SIGNAL(navigationRequested(QWebEngineNavigationRequest*)),
+                SLOT(navigationRequested(QWebEngineNavigationRequest*)));
+        connect(view, SIGNAL(loadingChanged(QWebEngineLoadingInfo)),
+                SLOT(loadingChanged(QWebEngineLoadingInfo)));
+        connect(view, SIGNAL(loadProgressChanged()), SLOT(progressChanged()));
+        connect(view, SIGNAL(titleChanged()), SLOT(titleChanged()));
+    }
+    ~Page() override {
+        if (loading == this) loading = nullptr;
+        view_->disconnect(this);
+        view_->setParentItem(nullptr);
+        view_->deleteLater(); // it may be what is calling
+    }
+
+    QQuickItem& item() override { return *view_; }
+    void setZoom(double factor) override { view_->setProperty("zoomFactor", factor); }
+    void load(const QUrl& url) override { view_->setProperty("url", url); }
+    void loadHtml(const QString& html, const QUrl& base) override {
+        QMetaObject::invokeMethod(view_, "loadHtml", Q_ARG(QString, html), Q_ARG(QUrl, base));
+    }
+    void reload() override { QMetaObject::invokeMethod(view_, "reload"); }
+    void stop() override { QMetaObject::invokeMethod(view_, "stop"); }
+    void goBack() override { QMetaObject::invokeMethod(view_, "goBack"); }
+    bool canGoBack() const override { return view_->property("canGoBack").toBool(); }
+    QString title() const override { return view_->property("title").toString(); }
+    QUrl url() const override { return view_->property("url").toUrl(); }
+
+private slots:
+    void navigationRequested(QWebEngineNavigationRequest* request) {
+        if (!request->isMainFrame()) return;
+        loading = this;
+        if (mayLoad && !mayLoad(request->url(), kind(request->navigationType()))) request->reject();
+    }
+
+    void loadingChanged(const QWebEngineLoadingInfo& info) {
+        switch (info.status()) {
+            case QWebEngineLoadingInfo::LoadStartedStatus:
+                return tell(onStart);
+            case QWebEngineLoadingInfo::LoadStoppedStatus: // the page before it stays
+            case QWebEngineLoadingInfo::LoadSucceededStatus:
+                return tell(onFinish);
+            case QWebEngineLoadingInfo::LoadFailedStatus:
+                return tell(onError, info.errorString());
+        }
+    }
+
+    void progressChanged() { tell(onProgress, view_->property("loadProgress").toInt() / 100.0); }
+    void titleChanged() { tell(onTitle); }
+
+private:
+    template <class... Arguments>
+    static void tell(const std::function<void(Arguments...)>& listener,
+                     const std::type_identity_t<Arguments>&... arguments) {
+        if (const auto kept = listener) kept(arguments...);
+    }
+
+    static Navigation kind(QWebEngineNavigationRequest::NavigationType type) {
+        switch (type) {
+            case QWebEngineNavigationRequest::LinkClickedNavigation:
+                return Navigation::LinkTapped;
+            case QWebEngineNavigationRequest::FormSubmittedNavigation:
+                return Navigation::FormSubmitted;
+            case QWebEngineNavigationRequest::BackForwardNavigation:
+                return Navigation::BackForward;
+            case QWebEngineNavigationRequest::ReloadNavigation:
+                return Navigation::Reload;
+            default:
+                return Navigation::Other;
+        }
+    }
+
+    QQuickItem* view_;
+};
+
+class Interceptor : public QWebEngineUrlRequestInterceptor {
+public:
+    using QWebEngineUrlRequestInterceptor::QWebEngineUrlRequestInterceptor;
+
+    void interceptRequest(QWebEngineUrlRequestInfo& info) override {
+        const QUrl url = info.requestUrl();
+        if (url.isLocalFile() || url.scheme() == "file") return info.block(true);
+        if (info.resourceType() != QWebEngineUrlRequestInfo::ResourceTypeMainFrame) return;
+        if (!loading || !loading->headers) return;
+        for (const auto& [name, value] : loading->headers(url)) info.setHttpHeader(name, value);
+    }
+};
+
+class Engine : public QObject, public WebEngine {
+public:
+    explicit Engine(const Setup& setup)
+        : QObject(QCoreApplication::instance()),
+          profile_(QQuickWebEngineProfile::defaultProfile()),
+          page_(&qml_),
+          userAgent_(profile_->httpUserAgent()) {
+        profile_->setCachePath(setup.cacheFolder);
+        profile_->setPersistentStoragePath(setup.cacheFolder);
+        profile_->setPersistentCookiesPolicy(QQuickWebEngineProfile::NoPersistentCookies);
+        profile_->setUrlRequestInterceptor(new Interceptor(profile_));
+        setUserAgentSuffix(setup.userAgentSuffix);
+        auto* cookies = profile_->cookieStore();
+        connect(cookies, &QWebEngineCookieStore::cookieAdded, this, setup.cookieAdded);
+        connect(cookies, &QWebEngineCookieStore::cookieRemoved, this, setup.cookieRemoved);
+        page_.setData(pageText, {});
+    }
+
+    std::unique_ptr<WebPage> makePage(QQuickItem* parent) override {
+        auto* view = qobject_cast<QQuickItem*>(page_.create());
+        if (!view) qFatal("%s", qPrintable(page_.errorString()));
+        return std::make_unique<Page>(view, parent);
+    }
+
+    void setUserAgentSuffix(const QString& suffix) override {
+        profile_->setHttpUserAgent(userAgent_ + suffix);
+    }
+
+    void setCookie(const QNetworkCookie& cookie) override {
+        profile_->cookieStore()->setCookie(hostOnly(cookie), origin(cookie));
+    }
+
+    void removeCookie(const QNetworkCookie& cookie) override {
+        profile_->cookieStore()->deleteCookie(hostOnly(cookie), origin(cookie));
+    }
+
+private:
+    /// A cookie of one host must not name it, or it counts for the hosts below as well.
+    static QNetworkCookie hostOnly(QNetworkCookie cookie) {
+        if (!cookie.domain().startsWith('.')) cookie.setDomain({});
+        return cookie;
+    }
+
+    static QUrl origin(const QNetworkCookie& cookie) {
+        QUrl url;
+        url.setScheme(cookie.isSecure() ? "https" : "http");
+        url.setHost(cookie.domain().startsWith('.') ? cookie.domain().mid(1) : cookie.domain());
+        url.setPath("/");
+        return url;
+    }
+
+    QQuickWebEngineProfile* profile_;
+    QQmlEngine qml_;
+    QQmlComponent page_;
+    QString userAgent_;
+};
+
+} // namespace
+} // namespace ui
+
+extern "C" Q_DECL_EXPORT ui::WebEngine* startWebEngine(const ui::WebEngine::Setup& setup) {
+    return new ui::Engine(setup);
+}
+
+#include "WebEngine.moc"

@@ -1,0 +1,143 @@
+#include "platform/view/WebView.h"
+
+#include <gtest/gtest.h>
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <QTcpServer>
+
+#include "local-service/Http.h"
+#include "platform/net/CookieStore.h"
+#include "platform/view/Window.h"
+
+namespace ui {
+namespace {
+
+using platform::CookieStore;
+
+/// A page of a web site with links, and what the site was asked for.
+struct WebViewTest : testing::Test {
+    WebViewTest() {
+        site.listen(QHostAddress::LocalHost);
+        window.show({375, 667});
+        web->headers = [](const QUrl&) { return platform::Fields{{"X-App", "21"}, {"X-No", {}}}; };
+        web->onFinish = [this] { ++finished; };
+        web->shouldLoad = [this](const QUrl& url, WebView::Navigation kind) {
+            asked << url.toString(QUrl::RemoveAuthority | QUrl::RemoveScheme) +
+                         (kind == WebView::Navigation::LinkTapped ? " link" : "");
+            return !url.path().contains("forbidden");
+        };
+    }
+    ~WebViewTest() override {
+        web->removeFromSuperview();
+        QCoreApplication::processEvents();
+    }
+
+    static local::Answer page(const local::Request& request) {
+        if (request.path == "/picture" || request.path == "/favicon.ico") return {.status = 404};
+        const QString title = request.path + (request.has("link") ? " to " + request["link"] : "");
+        return {.body = "<title>" + title.toUtf8() + "</title><img src=/picture>" +
+                        "<body style='margin:0'><a href='" + request["link"].toUtf8() +
+                        "' style='display:block;height:300px;background:red'>link</a>",
+                .headers = {{"Set-Cookie", "visit=" + request.path.mid(1).toUtf8()}}};
+    }
+    QUrl url(const QString& path) const {
+        return QString("http://127.0.0.1:%1%2").arg(site.serverPort()).arg(path);
+    }
+    bool waitFor(const std::function<bool()>& condition, int milliseconds = 20000) {
+        QElapsedTimer time;
+        time.start();
+        while (!condition() && time.elapsed() < milliseconds)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+        return condition();
+    }
+    bool open(const QString& path) {
+        const int before = finished;
+        web->load(url(path));
+        return waitFor([&] { return finished > before; });
+    }
+    const local::Request& request(const QString& path) {
+        for (const auto& each : requests)
+            if (each.path == path) return each;
+        return requests.emplace_back();
+    }
+
+    QList<local::Request> requests;
+    local::HttpServer site{[this](const local::Request& request) {
+        requests << request;
+        return page(request);
+    }};
+    Window& window = Window::shared();
+    WebView* web = window.rootView()->add<WebView>(QRectF(0, 0, 375, 667));
+    QStringList asked;
+    int finished = 0;
+};
+
+TEST_F(WebViewTest, OpensPagesWithTheHeadersAndCookiesOfTheApplication) {
+    WebView::setUserAgentSuffix("; Student/1.0");
+    QNetworkCookie session("session", "abc");
+    session.setDomain("127.0.0.1");
+    CookieStore::shared().set(session);
+
+    ASSERT_TRUE(open("/first"));
+    EXPECT_EQ(web->title(), "/first");
+    EXPECT_EQ(request("/first").headers["x-app"], "21");
+    EXPECT_FALSE(request("/first").headers.contains("x-no"));
+    EXPECT_TRUE(request("/first").headers["user-agent"].endsWith("; Student/1.0"));
+    EXPECT_EQ(request("/first").cookie("session"), "abc");
+    EXPECT_FALSE(request("/picture").headers.contains("x-app"));
+    EXPECT_TRUE(waitFor([&] { return CookieStore::shared().value(url("/"), "visit") == "first"; }));
+
+    CookieStore::shared().remove(url("/"), "session");
+    ASSERT_TRUE(open("/second"));
+    EXPECT_FALSE(request("/second").headers["cookie"].contains("session"));
+    EXPECT_EQ(request("/second").cookie("visit"), "first");
+    EXPECT_TRUE(
+        waitFor([&] { return CookieStore::shared().value(url("/"), "visit") == "second"; }));
+    EXPECT_EQ(CookieStore::shared().all().size(), 1);
+
+    // The engine tells late of both, and neither comes back.
+    for (const QByteArray value : {"third", "fourth"}) {
+        auto cookie = CookieStore::shared().all().first();
+        cookie.setValue(value);
+        CookieStore::shared().set(cookie);
+    }
+    QStringList later;
+    CookieStore::shared().added.connect(web, [&](const auto& cookie) { later << cookie.value(); });
+    CookieStore::shared().removed.connect(web, [&](const auto&) { later << "removed"; });
+    waitFor([] { return false; }, 300);
+    EXPECT_EQ(later.join(", ").toStdString(), "");
+    EXPECT_EQ(CookieStore::shared().value(url("/"), "visit"), "fourth");
+}
+
+TEST_F(WebViewTest, AsksBeforeItFollowsALink) {
+    const auto follow = [&](const QString& link) {
+        web->load(url("/page?link=" + link));
+        EXPECT_TRUE(waitFor([&] { return web->title() == "/page to " + link; }));
+        asked.clear();
+        // The engine drops what comes before it has drawn the page.
+        for (int tries = 0; tries < 50 && asked.isEmpty(); ++tries) {
+            window.touchBegan({100, 100});
+            window.touchEnded({100, 100});
+            waitFor([&] { return !asked.isEmpty(); }, 300);
+        }
+        return asked.join(", ").toStdString();
+    };
+    EXPECT_FALSE(web->canGoBack());
+    EXPECT_EQ(follow("/next"), "/next link");
+    EXPECT_TRUE(waitFor([&] { return web->title() == "/next"; }));
+    EXPECT_TRUE(web->canGoBack());
+    web->goBack();
+    EXPECT_TRUE(waitFor([&] { return web->title() == "/page to /next"; }));
+
+    EXPECT_EQ(follow("/forbidden"), "/forbidden link");
+    EXPECT_EQ(follow("student:course"), "course link"); // for the application itself
+    EXPECT_EQ(web->title(), "/page to student:course");
+
+    const auto before = web->url();
+    web->load(QUrl("file:///etc/passwd"));
+    EXPECT_EQ(web->url(), before);
+}
+
+} // namespace
+} // namespace ui
