@@ -10,7 +10,8 @@ const QString sentCode = "1234";
 
 /// What the user is told about himself: neither the password nor what he has.
 QJsonObject profile(QJsonObject user) {
-    for (const auto key : {"passwd", "openid", "cart", "orders", "coupons"}) user.remove(key);
+    for (const auto key : {"passwd", "openid", "cart", "orders", "coupons", "watched"})
+        user.remove(key);
     return user;
 }
 

@@ -75,6 +75,12 @@ QJsonObject changeSubjects(const Service& service, QJsonObject& user, const Requ
 
 } // namespace
 
+QList<QJsonObject> objects(const QJsonValue& list) {
+    QList<QJsonObject> objects;
+    for (const auto& element : list.toArray()) objects.append(element.toObject());
+    return objects;
+}
+
 QJsonObject find(const QJsonArray& list, const QString& id) {
     for (const auto& entry : list) {
         if (entry.toObject()["id"].toString() == id) return entry.toObject();
@@ -82,11 +88,15 @@ QJsonObject find(const QJsonArray& list, const QString& id) {
     return {};
 }
 
-QJsonObject courseItem(const Service& service, const QString& id) {
+QJsonObject courseItem(const Service& service, const QString& id, const QJsonObject* user) {
     auto item = find(service.rows("items"), id);
     if (item.isEmpty()) return {};
     const auto teacher = item["teacherid"].toVariant().toString();
     item["teachername"] = find(service.rows("teachers"), teacher)["name"];
+    if (user) {
+        const double watched = double((*user)["watched"][id].toArray().size());
+        item["rate"] = 100 * watched / item["nums"].toString().toDouble();
+    }
     return item;
 }
 

@@ -51,12 +51,13 @@ int subjectOf(const QJsonObject& goods, const QJsonObject* user) {
     return subject;
 }
 
-QJsonObject service(const Service& service, const QJsonObject& goods, int subject) {
+QJsonObject service(const Service& service, const QJsonObject& goods, int subject,
+                    const QJsonObject* user) {
     QJsonArray tabs;
     for (const auto& entry : goods["tabs"].toArray()) {
         QJsonArray items;
         for (const auto& id : texts(entry.toObject()["items"]))
-            items.append(courseItem(service, id));
+            items.append(courseItem(service, id, user));
         tabs.append(QJsonObject{{"id", QString::number(tabs.size() + 1)},
                                 {"name", entry.toObject()["name"]},
                                 {"list", items}});
@@ -137,7 +138,7 @@ QJsonObject goodsPage(Service& all, const Request& request) {
     header["h5url"] = consultation();
     return success({}, {{"header", header},
                         {"body", introduction(all, goods)},
-                        {"service", service(all, goods, subject)},
+                        {"service", service(all, goods, subject, user)},
                         {"activitys", QJsonObject{{"goodsactivity", offersOf(all, id, false)},
                                                   {"nohitlbactivity", offersOf(all, id, true)}}},
                         {"h5url", consultation()},
@@ -159,10 +160,10 @@ QJsonObject entry(Kind kind, const QString& title, const QString& info, const QS
 }
 
 /// The ways into a bought goods.
-QJsonArray entriesOf(const Service& service, const QJsonObject& goods) {
+QJsonArray entriesOf(const Service& service, const QJsonObject& goods, const QJsonObject* user) {
     QJsonArray entries;
     for (const auto& id : itemsOf(goods, Recorded)) {
-        const auto item = courseItem(service, id);
+        const auto item = courseItem(service, id, user);
         if (item["state"] == 1) continue;
         entries.append(entry(Recorded, item["name"].toString(),
                              QString("共%1课时 · 已学%2%")
@@ -187,12 +188,13 @@ QJsonArray entriesOf(const Service& service, const QJsonObject& goods) {
 
 QJsonObject studyHome(Service& service, const Request& request) {
     QJsonArray list;
-    for (const auto& id : boughtGoods(service.user(request))) {
+    const auto* user = service.user(request);
+    for (const auto& id : boughtGoods(user)) {
         const auto goods = find(service.rows("goods"), id);
         list.append(QJsonObject{{"id", id},
                                 {"template", goods["template"]},
                                 {"name", goods["name"]},
-                                {"results", entriesOf(service, goods)}});
+                                {"results", entriesOf(service, goods, user)}});
     }
     return success(
         {}, {{"list", list},
@@ -248,18 +250,6 @@ QJsonObject trialLessons(const Service& service, const Request& request) {
     return success({}, {{"list", free}});
 }
 
-QByteArray webPage(const QString& title, const QString& body) {
-    return QString(
-               "<!doctype html><meta charset=utf-8>"
-               "<meta name=viewport content='width=device-width'><title>%1</title>"
-               "<style>body{font:16px/1.7 sans-serif;margin:16px;color:#333}"
-               "a{display:block;color:#333;text-decoration:none;padding:12px 0;"
-               "border-bottom:1px solid #eee}b{float:right;color:#f60}img{width:100%}</style>"
-               "<h3>%1</h3>%2")
-        .arg(title, body)
-        .toUtf8();
-}
-
 Answer aboutPage(const Service& service, const Request& request) {
     const auto goods = find(service.rows("goods"), request["id"]);
     if (goods.isEmpty()) return {404, "text/plain", "not found", {}};
@@ -283,12 +273,6 @@ Answer centerPage(const Service& service) {
 }
 
 } // namespace
-
-QStringList texts(const QJsonValue& list) { return list.toVariant().toStringList(); }
-
-QString pageLink(const QString& path) { return "velmar://?act=h5&url=http://{host}" + path; }
-
-QJsonObject consultation() { return {{"name", "客服咨询"}, {"url", pageLink("/service/chat")}}; }
 
 QJsonObject goodsRow(const Service& service, const QString& id) {
     const auto goods = find(service.rows("goods"), id);

@@ -4,6 +4,7 @@
 #include <QPainter>
 #include <QPainterPath>
 
+#include "Curve.h"
 #include "Service.h"
 
 namespace local {
@@ -40,25 +41,6 @@ void paintTitle(QPainter& painter, const QRectF& area, const QString& text, doub
     painter.setFont(font);
     painter.setPen(Qt::white);
     painter.drawText(area, Qt::AlignCenter | Qt::TextWordWrap, text);
-}
-
-/// A curve in a coordinate system, as questions show it.
-void paintCurve(QPainter& painter, const QSizeF& size, const QString& text) {
-    painter.fillRect(QRectF({0, 0}, size), Qt::white);
-    const QPointF origin(size.width() * 0.2, size.height() * 0.75);
-    painter.setPen(QPen(Qt::black, 1.5));
-    painter.drawLine(QPointF(8, origin.y()), QPointF(size.width() - 8, origin.y()));
-    painter.drawLine(QPointF(origin.x(), 8), QPointF(origin.x(), size.height() - 8));
-    const double power = 1 + int(qHash(text, 3) % 3);
-    QPainterPath curve;
-    for (int step = 0; step <= 60; ++step) {
-        const double x = step / 60.0;
-        const QPointF point(origin.x() + x * size.width() * 0.65,
-                            origin.y() - std::pow(x, power) * size.height() * 0.6);
-        step ? curve.lineTo(point) : curve.moveTo(point);
-    }
-    painter.setPen(QPen(QColor(52, 149, 232), 2));
-    painter.drawPath(curve);
 }
 
 /// Somebody's head and shoulders; a name always gets the same ones.

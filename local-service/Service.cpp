@@ -70,12 +70,15 @@ Service::Service(quint16 port)
     server_.listen(QHostAddress::LocalHost, port);
     for (const auto& user : rows("users")) users_.append(user.toObject());
     addAccount(*this);
+    addAsks(*this);
     addComments(*this);
     addCourse(*this);
     addGoods(*this);
+    addLessons(*this);
     addMisc(*this);
     addPartners(*this);
     addPictures(*this);
+    addPractice(*this);
     addShop(*this);
 }
 
@@ -101,8 +104,7 @@ QList<Request> Service::requests(const QString& path) const {
 Answer Service::respond(const Request& request) {
     requests_.append(request);
     if (prepared_.contains(request.path)) return prepared_[request.path];
-    const auto answer = ask(request);
-    if (handlers_.contains(request.path) || !answer.isEmpty()) return asAnswer(answer);
+    if (const auto answer = ask(request); !answer.isEmpty()) return asAnswer(answer);
     for (auto page = pages_.begin(); page != pages_.end(); ++page) {
         if (request.path == page.key() || request.path.startsWith(page.key() + "/"))
             return (*page)(request);

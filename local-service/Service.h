@@ -75,19 +75,27 @@ inline QJsonObject success(const QString& message = {}, const QJsonObject& res =
     return {{"state", 1}, {"errmsg", message}, {"res", res}};
 }
 
+/// The elements of a list.
+QList<QJsonObject> objects(const QJsonValue& list);
+inline QStringList texts(const QJsonValue& list) { return list.toVariant().toStringList(); }
 /// The entry of a list with this id; empty when there is none.
 QJsonObject find(const QJsonArray& list, const QString& id);
-/// A series of lessons, a live class or a paper, as every list shows it.
-QJsonObject courseItem(const Service& service, const QString& id);
+/// A series of lessons, a live class or a paper, as every list shows it, with what the user has
+/// watched of it.
+QJsonObject courseItem(const Service& service, const QString& id,
+                       const QJsonObject* user = nullptr);
 
 // The feature files
 void addAccount(Service& service);
+void addAsks(Service& service);
 void addComments(Service& service);
 void addCourse(Service& service);
 void addGoods(Service& service);
+void addLessons(Service& service);
 void addMisc(Service& service);
 void addPartners(Service& service);
 void addPictures(Service& service);
+void addPractice(Service& service);
 void addShop(Service& service);
 
 } // namespace local

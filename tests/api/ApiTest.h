@@ -11,7 +11,6 @@
 #include "api/ServerConfig.h"
 #include "api/UserDataCenter.h"
 #include "local-service/Http.h"
-#include "platform/core/Clock.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
@@ -63,12 +62,7 @@ protected:
         platform::setSetting("requestSalt", "abcdefghijklmnopqr");
         setDefaultConfig();
     }
-    ~ApiTest() override {
-        bool isWritten = false; // what goes to files in the background
-        platform::inBackground([] {}, [&] { isWritten = true; });
-        waitFor([&] { return isWritten; });
-        HostApplication::setCurrent(nullptr);
-    }
+    ~ApiTest() override { HostApplication::setCurrent(nullptr); }
 
     void addUserLoginStateObserver() override { ++gates_; }
     void showUpdateView() override { ++updateAlerts_; }

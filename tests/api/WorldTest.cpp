@@ -1,6 +1,6 @@
 #include <QRegularExpression>
 
-#include "ApiTest.h"
+#include "WorldTest.h"
 #include "api/LXAddCartCommand.h"
 #include "api/LXAddCommentCommand.h"
 #include "api/LXAddCouponCommand.h"
@@ -8,7 +8,6 @@
 #include "api/LXCommentListCommand.h"
 #include "api/LXCouponListCommand.h"
 #include "api/LXCourseDetailCommand.h"
-#include "api/LXLoginCommand.h"
 #include "api/LXOrderAddCommand.h"
 #include "api/LXOrderCancelCommand.h"
 #include "api/LXOrderDetailCommand.h"
@@ -19,32 +18,14 @@
 #include "api/LXShopCartGetCommand.h"
 #include "api/LXStudyHomeCommand.h"
 #include "api/LXSubjectListCommand.h"
-#include "local-service/Service.h"
 #include "platform/core/Clock.h"
-#include "platform/net/HttpClient.h"
 
 using namespace std::chrono_literals;
 
 namespace {
 
-/// The service client before the sample world of the local service, signed in as 小雨.
-class WorldTest : public ApiTest {
+class ShopWorldTest : public WorldTest {
 protected:
-    WorldTest() {
-        platform::setSetting("apiUrl", "http://" + service_.address());
-        QFile::remove(serverConfigPath());
-        setDefaultConfig();
-        outcome(sends(&LXLoginCommand::requestWithDictionary,
-                      QVariantMap{{"email", "小雨"}, {"passwd", "123456"}}));
-    }
-
-    /// The answer to a request method of a new command.
-    template <class Command, class... Parameters>
-    auto ask(void (Command::*method)(Parameters...), auto... arguments) {
-        Command command;
-        outcome([&](Completion<> done) { (command.*method)(arguments..., std::move(done)); });
-        return command.output;
-    }
     LXCourseDetailData goods(const QString& id) {
         return ask(&LXCourseDetailCommand::loadCourseDetail, id)
             ->courseIntroData.value_or(LXCourseDetailData());
@@ -61,20 +42,9 @@ protected:
     LXOrderInfoObject order(const QString& id) {
         return ask(&LXOrderDetailCommand::getOrderDetailWith, id)->orderDetailData.info;
     }
-    /// The body of an answer; null when it is none.
-    QByteArray fetch(const QString& path) {
-        std::optional<platform::HttpAnswer> answer;
-        platform::HttpRequest request;
-        request.url = "http://" + service_.address() + path;
-        platform::HttpClient::shared().send(request, [&](const auto& come) { answer = come; });
-        waitFor([&] { return answer.has_value(); });
-        return answer->ok ? answer->body : QByteArray();
-    }
-
-    local::Service service_;
 };
 
-TEST_F(WorldTest, SimilarGoodsTakeEachOthersPlaceInTheCart) {
+TEST_F(ShopWorldTest, SimilarGoodsTakeEachOthersPlaceInTheCart) {
     EXPECT_EQ(cart(), "108 106 122");
     const auto refused = ask(&LXAddCartCommand::addCartWithGids, "109");
     EXPECT_EQ(refused->state, -1);
@@ -85,7 +55,7 @@ TEST_F(WorldTest, SimilarGoodsTakeEachOthersPlaceInTheCart) {
     EXPECT_EQ(goods("104").cartcount, 3);
 }
 
-TEST_F(WorldTest, ACodeBecomesACouponThatPaysForAnOrderOnce) {
+TEST_F(ShopWorldTest, ACodeBecomesACouponThatPaysForAnOrderOnce) {
     const auto coupons = [&] {
         return ask(&LXCouponListCommand::getMyCouponListWith)->list.list.size();
     };
@@ -104,13 +74,13 @@ TEST_F(WorldTest, ACodeBecomesACouponThatPaysForAnOrderOnce) {
     EXPECT_EQ(order({{"gids", "105"}, {"coupon", coupon.coupon_id}})->state, 0);
 }
 
-TEST_F(WorldTest, APaidOrderOpensTheCourse) {
+TEST_F(ShopWorldTest, APaidOrderOpensTheCourse) {
     EXPECT_FALSE(goods("107").courseIntro.isbuy);
     const auto id = order({{"gids", "107"}, {"phone", "138"}})->res["id"].toString();
     const auto state = [&] { return ask(&LXOrderStatusCommand::getOrderStateWith, id)->state; };
     const auto payment = ask(&LXOrderPayCommand::startPayOrderWith, id, "1");
     EXPECT_EQ(state(), 0);
-    fetch("/partner/pay?order=" + payment->alipayData->orderText().section('&', 4, 4));
+    fetch("/shop/pay/notify?out_trade_no=" + payment->alipayData->out_trade_no);
     EXPECT_EQ(state(), 1);
     EXPECT_TRUE(goods("107").courseIntro.isbuy);
     const auto home = ask(&LXStudyHomeCommand::getPurchasedByPosition, "1");
@@ -121,7 +91,7 @@ TEST_F(WorldTest, APaidOrderOpensTheCourse) {
     EXPECT_TRUE(goods("112").courseIntro.isbuy);
 }
 
-TEST_F(WorldTest, AnOrderIsClosedAfterADay) {
+TEST_F(ShopWorldTest, AnOrderIsClosedAfterADay) {
     platform::Clock::hold(platform::Clock::date());
     const auto id = order({{"gids", "107"}, {"phone", "138"}})->res["id"].toString();
     platform::Clock::advance(23h);
@@ -143,7 +113,7 @@ TEST_F(WorldTest, AnOrderIsClosedAfterADay) {
     EXPECT_EQ(total(), before - 1);
 }
 
-TEST_F(WorldTest, WhatIsWrittenAndChosenIsThereForTheNextRequest) {
+TEST_F(ShopWorldTest, WhatIsWrittenAndChosenIsThereForTheNextRequest) {
     const auto comments = [&](const QString& item) {
         return ask(&LXCommentListCommand::getCommentListWith, item, "3", true)->list.list;
     };

@@ -72,7 +72,9 @@ int CHttpClient::Connect_i(const std::string& serverHost, uint16_t port) {
     const int result =
         encrypted ? CTlsConnector::Create(connector_)
                   : CTPMgr::Instance().CreateThreadProxyConnector(CONNECTION_TCP, connector_);
-    return result == RESULT_OK ? connector_->AsyncConnect(this, address, 60s) : result;
+    if (result != RESULT_OK) return result;
+    connector_->AsyncConnect(this, address, 60s);
+    return RESULT_OK;
 }
 
 void CHttpClient::OnConnectIndication(int result, ITransport* transport, IAcceptorConnectorId*) {

@@ -62,7 +62,8 @@ int CNetHttpRequest::Open() {
     onKeptConnection_ = false;
     const int result = CHttpFactory::Instance().CreateHttpClient(m_http_get, m_url, 1);
     if (result != RESULT_OK) return assertFailed("RV_SUCCEEDED(rv)", result);
-    return m_http_get->AsyncOpen(this);
+    m_http_get->AsyncOpen(this);
+    return RESULT_OK;
 }
 
 int CNetHttpRequest::Send() {

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "Service.h"
+
+namespace local {
+
+// Web pages that the application shows, and links that open them there.
+
+QByteArray webPage(const QString& title, const QString& body);
+QString pageLink(const QString& path);
+QJsonObject consultation(); // a link with its name
+
+} // namespace local
