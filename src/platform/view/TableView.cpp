@@ -1,81 +1,13 @@
 #include "platform/view/TableView.h"
 
-#include <map>
-
 #include "platform/view/Animation.h"
 #include "platform/view/Refresh.h"
+#include "platform/view/TableViewPrivate.h"
 
 namespace ui {
 namespace {
-
 constexpr double usualRowHeight = 44;
-constexpr double titleHeight = 28;
-constexpr double groupGap = 17.5;
-constexpr double nothing = 0.02; // screens say 0.01 for no header
-constexpr double animationSeconds = 0.3;
-
-double orNothing(double height) { return height < nothing ? 0 : height; }
-
-} // namespace
-
-struct TableView::Private {
-    using Span = TableRows::Span;
-
-    explicit Private(TableView& table) : table(table) {}
-
-    void measure();
-    double rowHeightAt(IndexPath path) const;
-    double bandHeight(double asked, double set, bool titled, bool first) const;
-    Span seen() const { return {table.offset().y(), table.offset().y() + table.height()}; }
-    void setContentHeight();
-
-    void layoutRows(bool placeAll = false);
-    void dropUnseen(const Span& seen);
-    void addMissing(const Span& seen);
-    TableCell* makeCell(IndexPath path);
-    void leave(TableCell* cell);
-    void place(TableCell* cell);
-    void hideUnused();
-
-    void layoutBands(const Span& seen);
-    View* makeBand(View* own, const QString& title);
-    void placeEnds();
-
-    /// Lays out rows that have come, gone or moved. On the way there, cells that have no row any
-    /// more fade, and those that leave the screen slide out.
-    void change(std::vector<TableCell*> gone, bool animated);
-
-    TableView& table;
-    Style style = Style::Plain;
-    TableDataSource* source = nullptr;
-    TableDelegate* delegate = nullptr;
-
-    TableRows rows;
-    bool measured = false;
-    bool stale = false; // every cell is to be asked for again
-    double rowHeight = 0;
-    double sectionHeader = -1;
-    double sectionFooter = -1;
-
-    std::map<IndexPath, TableCell*> cells; // on the screen
-    std::map<int, View*> headers;          // null where a section has none
-    std::map<int, View*> footers;
-    QHash<QString, std::vector<TableCell*>> unused;
-    int cellCount = 0;
-    bool changing = false;
-    std::vector<TableCell*> departing;
-
-    View* headerView = nullptr;
-    View* footerView = nullptr;
-    RefreshHeader* refresh = nullptr;
-    LoadMoreFooter* loadMore = nullptr;
-
-    bool separators = true;
-    double separatorInset = 15;
-    QColor separatorColor = rgb(200, 199, 204);
-    std::optional<IndexPath> selected;
-    bool editing = false;
-};
+}
 
 TableView::TableView(const QRectF& frame, Style style)
     : ScrollView(frame), private_(new Private(*this)) {
@@ -185,12 +117,8 @@ void TableView::reloadSection(int section, bool animated) {
     for (auto cell = p.cells.lower_bound({section, 0});
          cell != p.cells.end() && cell->first.section == section; cell = p.cells.erase(cell))
         gone.push_back(cell->second);
-    for (auto* bands : {&p.headers, &p.footers}) {
-        const auto band = bands->find(section);
-        if (band == bands->end()) continue;
-        if (band->second) band->second->removeFromSuperview();
-        bands->erase(band);
-    }
+    p.headers.drop(section);
+    p.footers.drop(section);
     if (p.selected && p.selected->section == section) p.selected.reset();
     p.change(std::move(gone), animated);
 }
@@ -255,7 +183,7 @@ void TableView::deselectRow(IndexPath path, bool animated) {
     auto* cell = cellAt(path);
     if (!cell) return;
     if (!animated) return cell->setSelected(false);
-    animate(animationSeconds, [cell] { cell->setSelected(false); });
+    animate(Private::animationSeconds, [cell] { cell->setSelected(false); });
 }
 
 std::optional<IndexPath> TableView::selectedRow() const { return private_->selected; }
@@ -348,230 +276,6 @@ void TableView::tapped(TableCell& cell) {
     if (!p.delegate) return;
     if (before && *before != path) p.delegate->didDeselectRow(*this, *before);
     p.delegate->didSelectRow(*this, path);
-}
-
-// Measuring
-
-void TableView::Private::measure() {
-    if (measured) return;
-    measured = true;
-    rows.clear(headerView ? headerView->height() : 0);
-    const int sections = source ? source->numberOfSections(table) : 0;
-    for (int section = 0; section < sections; ++section) {
-        const bool titled = !source->titleForHeader(table, section).isEmpty();
-        const double header = bandHeight(delegate ? delegate->heightForHeader(table, section) : -1,
-                                         sectionHeader, titled, section == 0);
-        const double footer = bandHeight(delegate ? delegate->heightForFooter(table, section) : -1,
-                                         sectionFooter, false, false);
-        const int count = source->numberOfRows(table, section);
-        if (!delegate || rowHeight > 0) {
-            rows.addSection(header, count, table.rowHeight(), footer);
-            continue;
-        }
-        std::vector<double> heights(size_t(std::max(count, 0)));
-        for (int row = 0; row < count; ++row) heights[size_t(row)] = rowHeightAt({section, row});
-        rows.addSection(header, heights, footer);
-    }
-    setContentHeight();
-}
-
-double TableView::Private::rowHeightAt(IndexPath path) const {
-    const double height =
-        delegate && rowHeight <= 0 ? delegate->heightForRow(table, path) : table.rowHeight();
-    return height < 0 ? usualRowHeight : orNothing(height);
-}
-
-double TableView::Private::bandHeight(double asked, double set, bool titled, bool first) const {
-    if (asked >= 0) return orNothing(asked);
-    if (set >= 0) return orNothing(set);
-    if (style == Style::Plain) return titled ? titleHeight : 0;
-    return titled ? titleHeight + groupGap : first ? 2 * groupGap : groupGap;
-}
-
-void TableView::Private::setContentHeight() {
-    table.setContentSize({table.width(), rows.bottom() + (footerView ? footerView->height() : 0)});
-}
-
-// Rows
-
-void TableView::Private::layoutRows(bool placeAll) {
-    placeAll |= !measured || stale;
-    measure();
-    if (std::exchange(stale, false)) {
-        // Backwards, so that each row gets the cell back that it had.
-        for (auto cell = cells.rbegin(); cell != cells.rend(); ++cell) leave(cell->second);
-        cells.clear();
-        for (auto* bands : {&headers, &footers}) {
-            for (auto& [section, band] : *bands)
-                if (band) band->removeFromSuperview();
-            bands->clear();
-        }
-    }
-    const auto now = seen();
-    dropUnseen(now);
-    if (placeAll) {
-        for (auto& [path, cell] : cells) place(cell);
-        placeEnds();
-    }
-    addMissing(now);
-    layoutBands(now);
-    hideUnused();
-}
-
-void TableView::Private::dropUnseen(const Span& seen) {
-    std::erase_if(cells, [&](const auto& entry) {
-        const auto& [path, cell] = entry;
-        if (rows.has(path) && rows.row(path).meets(seen)) return false;
-        if (!changing) {
-            leave(cell);
-            return true;
-        }
-        if (rows.has(path)) place(cell);
-        departing.push_back(cell);
-        return true;
-    });
-}
-
-void TableView::Private::addMissing(const Span& seen) {
-    if (!source || seen.height() <= 0) return;
-    for (int section = rows.sectionAt(seen.top);
-         section < rows.sections() && rows.section(section).top < seen.bottom; ++section) {
-        for (int row = rows.rowAt(section, seen.top); row < rows.rows(section); ++row) {
-            const IndexPath path{section, row};
-            const auto span = rows.row(path);
-            if (span.top >= seen.bottom) break;
-            if (span.height() > 0 && !cells.contains(path))
-                withoutAnimation([&] { cells[path] = makeCell(path); });
-            if (!measured) return; // reloaded while it was asked: the next pass does it
-        }
-    }
-}
-
-TableCell* TableView::Private::makeCell(IndexPath path) {
-    auto* cell = source->cellForRow(table, path);
-    if (!cell) cell = new TableCell;
-    if (cell->table_ != &table) table.adopt(cell, {});
-    if (changing) table.sendSubviewToBack(cell);
-    cell->indexPath_ = path;
-    place(cell);
-    if (cell->isEditing() != editing) cell->setEditing(editing);
-    if (cell->isSelected() != (selected == path)) cell->setSelected(selected == path);
-    if (delegate) delegate->willDisplay(table, *cell, path);
-    return cell;
-}
-
-void TableView::Private::leave(TableCell* cell) {
-    cell->touchCancelled();
-    cell->didLeaveScreen();
-    if (!cell->identifier_.isEmpty()) return unused[cell->identifier_].push_back(cell);
-    --cellCount;
-    cell->removeFromSuperview();
-}
-
-void TableView::Private::place(TableCell* cell) {
-    const auto path = cell->indexPath();
-    const auto row = rows.row(path);
-    const QRectF frame(0, row.top, table.width(), row.height());
-    if (frame != cell->frame()) cell->setFrame(frame);
-    const bool last = style == Style::Grouped && path.row + 1 == rows.rows(path.section);
-    cell->setSeparator(separators && !last, separatorInset, separatorColor);
-}
-
-/// Cells that were used again in the same pass have stayed as they were on the screen.
-void TableView::Private::hideUnused() {
-    for (auto& cells : unused)
-        for (auto* cell : cells) cell->setHidden(true);
-}
-
-void TableView::Private::change(std::vector<TableCell*> gone, bool animated) {
-    measured = false;
-    if (!animated || !table.shownIn()) {
-        for (auto* cell : gone) leave(cell);
-        return layoutRows(true);
-    }
-    const auto apply = [&] {
-        changing = true;
-        layoutRows(true);
-        changing = false;
-        for (auto* cell : gone) cell->setAlpha(0);
-    };
-    // Cells on their way out are not used again before they are there.
-    animate(animationSeconds, apply, weakly(&table, [this, gone, &table = table] {
-                (void)table;
-                for (auto* cell : gone) leave(cell);
-                for (auto* cell : std::exchange(departing, {})) leave(cell);
-                hideUnused();
-            }));
-}
-
-// Headers and footers
-
-void TableView::Private::layoutBands(const Span& seen) {
-    const auto layout = [&](std::map<int, View*>& bands, bool header) {
-        const bool sticks = header && style == Style::Plain;
-        const auto span = [&](int section) {
-            return sticks   ? rows.section(section)
-                   : header ? rows.header(section)
-                            : rows.footer(section);
-        };
-        std::erase_if(bands, [&](const auto& entry) {
-            const auto& [section, band] = entry;
-            if (section < rows.sections() && span(section).meets(seen)) return false;
-            if (band) band->removeFromSuperview();
-            return true;
-        });
-        for (int section = rows.sectionAt(seen.top);
-             section < rows.sections() && rows.section(section).top < seen.bottom; ++section) {
-            auto place = header ? rows.header(section) : rows.footer(section);
-            if (place.height() <= 0 || !span(section).meets(seen)) continue;
-            if (!bands.contains(section)) {
-                withoutAnimation([&] {
-                    View* own = !delegate ? nullptr
-                                : header  ? delegate->viewForHeader(table, section)
-                                          : delegate->viewForFooter(table, section);
-                    bands[section] =
-                        makeBand(own, header ? source->titleForHeader(table, section) : QString());
-                });
-            }
-            auto* band = bands[section];
-            if (!band) continue;
-            double top = place.top;
-            if (sticks) {
-                const double end = rows.footer(section).top - place.height();
-                top = std::max(top, std::min(seen.top + table.insets().top(), end));
-            }
-            const QRectF frame(0, top, table.width(), place.height());
-            if (frame != band->frame()) band->setFrame(frame);
-        }
-    };
-    if (!source || seen.height() <= 0) return;
-    layout(headers, true);
-    layout(footers, false);
-}
-
-View* TableView::Private::makeBand(View* own, const QString& title) {
-    if (!own && title.isEmpty()) return nullptr;
-    if (!own) {
-        own = new View;
-        const bool plain = style == Style::Plain;
-        if (plain) own->setBackgroundColor(rgb(247, 247, 247));
-        auto* label = own->add<Label>(QRectF(15, 0, -30, 0), title,
-                                      plain ? boldSystemFont(14) : systemFont(13),
-                                      plain ? rgb(51, 51, 51) : rgb(109, 109, 114));
-        label->setStretch(FlexibleWidth | FlexibleHeight);
-    }
-    table.insertSubview(own, cellCount); // over the rows, under what screens lay over the table
-    return own;
-}
-
-void TableView::Private::placeEnds() {
-    const double width = table.width();
-    if (headerView) headerView->setFrame(0, 0, width, headerView->height());
-    if (footerView) footerView->setFrame(0, rows.bottom(), width, footerView->height());
-    if (refresh) refresh->setFrame(0, -refresh->height(), width, refresh->height());
-    const double end = std::max(table.contentSize().height(),
-                                table.height() - table.insets().top() - table.insets().bottom());
-    if (loadMore) loadMore->setFrame(0, end, width, loadMore->height());
 }
 
 } // namespace ui

@@ -11,8 +11,8 @@ using platform::CookieStore;
 
 namespace {
 
-bool forget(QList<QNetworkCookie>& cookies, const QNetworkCookie& cookie) {
-    return cookies.removeIf([&](const auto& each) { return each.hasSameIdentifier(cookie); });
+void forget(QList<QNetworkCookie>& cookies, const QNetworkCookie& cookie) {
+    cookies.removeIf([&](const auto& each) { return each.hasSameIdentifier(cookie); });
 }
 
 } // namespace
@@ -48,7 +48,7 @@ void WebCookies::added(const QNetworkCookie& cookie) {
 void WebCookies::removed(const QNetworkCookie& cookie) {
     removals_ << cookie;
     platform::after(this, 100ms, [this, cookie] {
-        if (!forget(removals_, cookie)) return;
+        if (!removals_.removeOne(cookie)) return;
         taking_ = true;
         CookieStore::shared().deleteCookie(cookie);
         taking_ = false;

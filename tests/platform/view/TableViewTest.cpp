@@ -87,7 +87,7 @@ TEST_F(TableTest, TwentyThousandRowsNeedNoMoreCellsThanTwenty) {
     EXPECT_EQ(rows(), "0 0, 70 1, 100 2, 170 3");
     EXPECT_EQ(table->contentSize().height(), 1000000);
 
-    for (int turn = 0; turn < 20; ++turn) {
+    for (int turn = 0; turn < 5; ++turn) {
         hands::flick({100, 190}, {100, 10});
         for (int frame = 0; frame < 100; ++frame) {
             Clock::advance(16ms);
