@@ -6,12 +6,12 @@
 #include "platform/view/Animation.h"
 #include "platform/view/Gesture.h"
 #include "platform/view/Roll.h"
+#include "platform/view/ScrollIndicator.h"
 #include "platform/view/Window.h"
 
 namespace ui {
 namespace {
 
-using namespace std::chrono_literals;
 using platform::Clock;
 using Seconds = std::chrono::duration<double>;
 
@@ -72,8 +72,7 @@ struct ScrollView::Private {
 
     void zoomTo(double scale, const QPointF& around);
 
-    void showIndicators();
-    View* makeIndicator();
+    void showIndicator(ScrollIndicator*& bar, Qt::Orientation direction);
 
     ScrollView& view;
     Content* content = nullptr;
@@ -105,9 +104,8 @@ struct ScrollView::Private {
     bool newEnds = false; // since the movement began
 
     bool indicators = true;
-    View* horizontal = nullptr;
-    View* vertical = nullptr;
-    platform::Timer fade;
+    ScrollIndicator* horizontal = nullptr;
+    ScrollIndicator* vertical = nullptr;
 
     double smallest = 1;
     double largest = 1;
@@ -289,7 +287,8 @@ void ScrollView::Private::moveTo(const QPointF& to) {
     if (to == offset) return;
     offset = to;
     content->setOrigin(-to);
-    if (indicators) showIndicators();
+    showIndicator(horizontal, Qt::Horizontal);
+    showIndicator(vertical, Qt::Vertical);
     const bool outer = std::exchange(telling, true);
     view.didScroll();
     telling = outer;
@@ -414,41 +413,15 @@ void ScrollView::Private::arrive() {
     if (rolled && view.onRest) view.onRest();
 }
 
-void ScrollView::Private::showIndicators() {
-    const auto place = [this](View*& bar, Qt::Orientation direction) {
-        const bool across = direction == Qt::Horizontal;
-        const auto way = range(direction);
-        if (way.last <= way.first) return;
-        if (!bar) bar = makeIndicator();
-        const double size = across ? view.width() : view.height();
-        const double at = across ? offset.x() : offset.y();
-        const double seen = size / (size + way.last - way.first);
-        const double beyond = std::abs(at - way.cut(at));
-        const double length = std::max(std::max(seen * size, 36.0) - beyond, 7.0);
-        const double start =
-            3 + (way.cut(at) - way.first) / (way.last - way.first) * (size - 6 - length);
-        bar->setAlpha(1);
-        bar->setFrame(across ? QRectF(start, view.height() - 5.5, length, 2.5)
-                             : QRectF(view.width() - 5.5, start, 2.5, length));
-    };
-    place(horizontal, Qt::Horizontal);
-    place(vertical, Qt::Vertical);
-    fade.once(500ms, [this] {
-        animate(0.25, [this] {
-            for (auto* bar : {horizontal, vertical})
-                if (bar) bar->setAlpha(0);
-        });
-    });
-}
-
-View* ScrollView::Private::makeIndicator() {
-    view.setInner(nullptr);
-    auto* bar = view.add<View>();
-    view.setInner(content);
-    bar->setBackgroundColor(rgb(0, 0, 0, 0.35));
-    bar->setCornerRadius(1.25);
-    bar->setTouchable(false);
-    return bar;
+void ScrollView::Private::showIndicator(ScrollIndicator*& bar, Qt::Orientation direction) {
+    const auto way = range(direction);
+    if (!indicators || way.last <= way.first) return;
+    if (!bar) {
+        view.setInner(nullptr); // it doesn't move with the content
+        bar = view.add<ScrollIndicator>(direction);
+        view.setInner(content);
+    }
+    bar->show(direction == Qt::Horizontal ? offset.x() : offset.y(), way, view.size());
 }
 
 } // namespace ui

@@ -1,30 +1,19 @@
 #include "platform/view/TextInput.h"
 
 #include <QFontInfo>
-#include <QPainter>
 #include <QQuickWindow>
-#include <algorithm>
+#include <cmath>
 
-#include "platform/core/Clock.h"
-#include "platform/view/Button.h"
 #include "platform/view/InputPanel.h"
-#include "platform/view/Label.h"
-#include "platform/view/TextEditor.h"
+#include "platform/view/TextInputPrivate.h"
 
 namespace ui {
 namespace {
 
 using namespace std::chrono_literals;
 
-constexpr double clearButtonWidth = 24;
-
-struct Change {
-    int start;
-    int length;
-    QString replacement;
-};
-
 /// What was done to a text: the selection or the cursor tell which of several equal letters it was.
+template <class Change>
 Change changeBetween(const QString& before, const QString& now,
                      const TextEditor::Selection& selection, int cursor) {
     const int selected = selection.end - selection.start;
@@ -45,38 +34,6 @@ Change changeBetween(const QString& before, const QString& now,
 }
 
 } // namespace
-
-struct TextInput::Private {
-    Private(TextInput& view, bool severalLines) : view(view), severalLines(severalLines) {}
-
-    void makeEditor();
-    void showLook();
-    void showPlaceholder();
-    void showCursor();
-    void edited();
-    void replace(const Change& change);
-    void accept(const QString& text);
-    void begin();
-    void end(bool handsOver = false);
-
-    TextInput& view;
-    bool severalLines;
-    std::unique_ptr<TextEditor> editor; // from when it is first seen
-    TextEditor::Look look;
-    Keyboard keyboard = Keyboard::Text;
-    ReturnKey returnKey = ReturnKey::Return;
-    QString text{""};
-    QString placeholder;
-    QColor placeholderColor;
-    Label* placeholderLabel = nullptr;
-    View* cursor = nullptr;
-    platform::Timer blink;
-    View* inputView = nullptr;
-
-    bool focused = false;
-    bool wantsFocus = false;
-    bool settingText = false;
-};
 
 TextInput::TextInput(const QRectF& frame, const QFont& font, bool severalLines)
     : View(frame), private_(new Private(*this, severalLines)) {
@@ -271,7 +228,7 @@ void TextInput::Private::edited() {
     if (now == text) return showPlaceholder();
     const QString before = text;
     const auto selection = editor->selectionBefore();
-    const auto change = changeBetween(before, now, selection, editor->selection().cursor);
+    const auto change = changeBetween<Change>(before, now, selection, editor->selection().cursor);
     if (!view.shouldChange || view.shouldChange(change.start, change.length, change.replacement))
         return accept(now);
 
@@ -325,122 +282,6 @@ void TextInput::Private::end(bool handsOver) {
     }
     if (editor) showCursor();
     if (view.onEnd) view.onEnd();
-}
-
-// One line
-
-TextField::TextField(const QRectF& frame, const QString& placeholder, const QFont& font)
-    : TextInput(frame, font, false) {
-    setPlaceholder(placeholder);
-}
-
-void TextField::setSecure(bool secure) {
-    private_->look.secure = secure;
-    private_->showLook();
-}
-
-bool TextField::isSecure() const { return private_->look.secure; }
-
-void TextField::setClearButton(bool shown) {
-    if (shown == (clear_ != nullptr)) return;
-    if (!shown) {
-        std::exchange(clear_, nullptr)->removeFromSuperview();
-        return;
-    }
-    static const Image cross = Image::painted({14, 14}, [](QPainter& painter) {
-        painter.setRenderHint(QPainter::Antialiasing);
-        painter.setPen(Qt::NoPen);
-        painter.setBrush(rgb(199, 199, 205));
-        painter.drawEllipse(QRectF(0, 0, 14, 14));
-        painter.setPen(QPen(Qt::white, 1.2, Qt::SolidLine, Qt::RoundCap));
-        painter.drawLine(QPointF(4.7, 4.7), QPointF(9.3, 9.3));
-        painter.drawLine(QPointF(9.3, 4.7), QPointF(4.7, 9.3));
-    });
-    auto* button = add<Button>(QRectF(0, 0, clearButtonWidth, 0));
-    button->setImage(cross);
-    button->onTap = [this] { private_->replace({0, int(text().size()), ""}); };
-    clear_ = button;
-    textChanged();
-}
-
-void TextField::setLeftInset(double inset) {
-    leftInset_ = inset;
-    setNeedsLayout();
-}
-
-void TextField::setAlignment(Alignment alignment) {
-    private_->look.alignment = alignment;
-    private_->showLook();
-}
-
-void TextField::layoutSubviews() {
-    TextInput::layoutSubviews();
-    if (clear_) clear_->setFrame(width() - clearButtonWidth, 0, clearButtonWidth, height());
-}
-
-QMarginsF TextField::textMargins() const {
-    return {leftInset_, 0, clear_ ? clearButtonWidth : 0, 0};
-}
-
-void TextField::textChanged() {
-    if (clear_) clear_->setHidden(text().isEmpty());
-}
-
-// Several lines
-
-TextArea::TextArea(const QRectF& frame, const QString& placeholder, const QFont& font)
-    : TextInput(frame, font, true) {
-    setPlaceholder(placeholder);
-}
-
-void TextArea::setGrows(int fewestLines, int mostLines) {
-    fewestLines_ = fewestLines;
-    mostLines_ = mostLines;
-    setNeedsLayout();
-}
-
-double TextArea::contentHeight() const {
-    const auto margins = textMargins();
-    const auto& editor = private_->editor;
-    return (editor ? editor->contentHeight() : 0) + margins.top() + margins.bottom();
-}
-
-void TextArea::layoutSubviews() {
-    TextInput::layoutSubviews();
-    textChanged();
-    scrollTo(scrolled_);
-}
-
-bool TextArea::wheelTurned(const Wheel& wheel) {
-    const double before = scrolled_;
-    scrollTo(scrolled_ - wheel.delta.y());
-    return scrolled_ != before;
-}
-
-void TextArea::textChanged() {
-    const auto& editor = private_->editor;
-    if (!editor || mostLines_ <= 0) return;
-    const auto margins = textMargins();
-    const double line = editor->contentHeight() / std::max(editor->lines(), 1);
-    const int lines = std::clamp(editor->lines(), fewestLines_, mostLines_);
-    const double needed = std::ceil(lines * line) + margins.top() + margins.bottom();
-    if (needed == height()) return;
-    if (willChangeHeight) willChangeHeight(needed);
-    setHeight(needed);
-}
-
-void TextArea::cursorMoved() {
-    const auto cursor = private_->editor->cursorRect();
-    const auto margins = textMargins();
-    const double room = height() - margins.top() - margins.bottom();
-    scrollTo(std::clamp(scrolled_, cursor.bottom() - room,
-                        std::max(cursor.top(), cursor.bottom() - room)));
-}
-
-void TextArea::scrollTo(double scrolled) {
-    scrolled_ = std::clamp(scrolled, 0.0, std::max(contentHeight() - height(), 0.0));
-    private_->editor->item().setY(textMargins().top() - scrolled_);
-    private_->showCursor();
 }
 
 } // namespace ui

@@ -110,6 +110,20 @@ TEST_F(ScrollTest, PagesComeToRestWhereTheFingerWasHeading) {
     }
 }
 
+TEST_F(ScrollTest, PagesAndTheListsInThemShareTheDrags) {
+    scroll->setContentSize({2 * 375, 600});
+    scroll->setPaging(true);
+    auto* list = scroll->add<ScrollView>(QRectF(0, 0, 375, 600));
+    list->setContentSize({375, 3000});
+    hands::drag({200, 400}, {190, 300});
+    EXPECT_NEAR(list->offset().y(), 100, 12);
+    EXPECT_EQ(scroll->offset(), QPointF(0, 0));
+    hands::flick({300, 400}, {100, 390});
+    Clock::advance(2s);
+    EXPECT_NEAR(list->offset().y(), 100, 12);
+    EXPECT_EQ(scroll->offset(), QPointF(375, 0));
+}
+
 TEST_F(ScrollTest, EndlessPagesMayMoveTheContentBackWhileTheyAreDragged) {
     scroll->setContentSize({3 * 375, 600});
     scroll->setPaging(true);
