@@ -64,8 +64,11 @@ QJsonObject service(const Service& service, const QJsonObject& goods, int subjec
     }
 
     QJsonArray privileges;
+    const auto sid = QString::number(subject);
+    const bool hasQuestions = !service.content("practice/" + sid).isEmpty();
     const QMap<QString, QString> values{{"{id}", goods["id"].toString()},
-                                        {"{sid}", QString::number(subject)},
+                                        {"{sid}", sid},
+                                        {"{practice}", hasQuestions ? sid : ""},
                                         {"{live}", itemsOf(goods, Live).join(',')},
                                         {"{papers}", itemsOf(goods, Papers).join(',')}};
     for (const auto& entry : service.rows("services")) {

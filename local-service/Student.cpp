@@ -32,21 +32,21 @@ QStringList picksFor(const QList<QJsonObject>& parts, const QJsonArray& wrong,
 } // namespace
 
 Student::Student(const Service& service, const QString& uid) {
-    QHash<QString, QuestionBank> banks;
-    for (const auto& entry : objects(service.content("practice/history")[uid])) {
-        const auto subject = entry["paper"].toString().section('/', 0, 0);
-        if (!banks.contains(subject)) banks.insert(subject, {service, subject});
-        const auto& bank = *banks.constFind(subject);
-        auto list = papers(service, bank);
-        const auto place = entry["paper"].toString().split('/');
-        list.removeIf([&](const QJsonObject& paper) { return paper["list"] != place[1].toInt(); });
-
-        const auto sheet = sheetOf(list.value(place[2].toInt()), bank);
-        const auto parts = partsOfSheet(sheet);
-        keep({sheet, picksFor(parts, entry["wrong"].toArray(), entry["open"].toArray()),
-              entry["at"].toInteger(), !entry["unfinished"].toBool()});
-        for (const auto number : entry["liked"].toArray())
-            favourites << parts.value(number.toInt() - 1)["id"].toString();
+    const auto history = service.content("practice/history")[uid].toObject();
+    for (auto subject = history.begin(); subject != history.end(); ++subject) {
+        const QuestionBank bank(service, subject.key());
+        QMap<int, QList<QJsonObject>> lists;
+        for (const auto& paper : papers(service, bank)) lists[paper["list"].toInt()] << paper;
+        for (const auto& work : objects(*subject)) {
+            const auto place = work["paper"].toString().split('/');
+            const auto paper = lists[place[0].toInt()].value(place[1].toInt());
+            const auto sheet = sheetOf(paper, bank);
+            const auto parts = partsOfSheet(sheet);
+            keep({sheet, picksFor(parts, work["wrong"].toArray(), work["open"].toArray()),
+                  work["at"].toInteger(), !work["unfinished"].toBool()});
+            for (const auto number : work["liked"].toArray())
+                favourites << parts.value(number.toInt() - 1)["id"].toString();
+        }
     }
     std::ranges::sort(works_, {}, &Work::time);
 }

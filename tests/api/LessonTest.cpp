@@ -1,13 +1,15 @@
 #include <QJsonDocument>
 
-#include "ApiTest.h"
+#include "WorldTest.h"
 #include "api/LXAskAddAnswerCommand.h"
 #include "api/LXAskAddCommand.h"
 #include "api/LXAskDetailCommand.h"
 #include "api/LXAskListCommand.h"
 #include "api/LXCorrectAddCommand.h"
 #include "api/LXCorrectTypeCommand.h"
+#include "api/LXCourseServiceCommand.h"
 #include "api/LXPlayStateCommand.h"
+#include "api/LXPracticeCommand.h"
 #include "api/LXUploadPicCommand.h"
 #include "api/LXVideoListCommand.h"
 #include "api/LXVideoLiveCommand.h"
@@ -21,33 +23,25 @@ TEST_F(LessonTest, EachRequestSendsItsFields) {
     LXVideoLiveCommand lives;
     expectSent({
         {"GET /course/ask/list",
-         [](auto done) { LXAskListCommand().getAskListWithSid({}, true, std::move(done)); },
+         sends(&LXAskListCommand::getAskListWithSid, QString(), true),
          {{"skip", "0"}, {"psize", "20"}}},
         {"GET /course/ask/get",
-         [](auto done) { LXAskDetailCommand().getAskDetailWithAid("9", std::move(done)); },
+         sends(&LXAskDetailCommand::getAskDetailWithAid, "9"),
          {{"id", "9"}}},
         {"POST /course/ask/add",
-         [](auto done) {
-             LXAskAddCommand().startAddAskWith(
-                 {{"sid", "3"}, {"title", "极限"}, {"content", "为什么?"}, {"fid", "1"}},
-                 std::move(done));
-         },
+         sends(&LXAskAddCommand::startAddAskWith,
+               QVariantMap{{"sid", "3"}, {"title", "极限"}, {"content", "为什么?"}, {"fid", "1"}}),
          {{"sid", "3"}, {"title", "极限"}, {"content", "为什么?"}}},
         {"POST /course/ask/addAnswer",
-         [](auto done) {
-             LXAskAddAnswerCommand().startAddAskAnswerWith({.aid = "9", .content = "懂了"},
-                                                           std::move(done));
-         },
+         sends(&LXAskAddAnswerCommand::startAddAskAnswerWith,
+               LXAskAddAnswerCommand_input{.aid = "9", .content = "懂了"}),
          {{"aid", "9"}, {"pid", "0"}, {"spid", "0"}, {"content", "懂了"}}},
         {"POST /course/debug/add",
-         [](auto done) {
-             LXCorrectAddCommand().getCommentListWithDic(
-                 {{"fid", "11"}, {"ftype", "6"}, {"content", "答案有误"}, {"typeid", 2}},
-                 std::move(done));
-         },
+         sends(&LXCorrectAddCommand::getCommentListWithDic,
+               QVariantMap{{"fid", "11"}, {"ftype", "6"}, {"content", "答案有误"}, {"typeid", 2}}),
          {{"fid", "11"}, {"ftype", "6"}, {"content", "答案有误"}, {"typeid", "2"}}},
         {"GET /course/video/get",
-         [](auto done) { LXVideoListCommand().requestWithGoodsID("101", "301", std::move(done)); },
+         sends(&LXVideoListCommand::requestWithGoodsID, "101", "301"),
          {{"subjectid", "301"}}},
         {"GET /zode/sheet/evaluation",
          [&](auto done) { lives.getVideoLiveBylessonids("501,502", "3", 1, std::move(done)); },
@@ -59,23 +53,18 @@ TEST_F(LessonTest, EachRequestSendsItsFields) {
          [&](auto done) { lives.getVideoLiveBylessonids("401", "3", 0, std::move(done)); },
          {{"ids", "401"}, {"sid", "3"}}},
         {"GET /course/live/get",
-         [](auto done) {
-             LXVideoLiveDetailCommand().getVideoLiveDetailByshopid({}, "401", std::move(done));
-         },
+         sends(&LXVideoLiveDetailCommand::getVideoLiveDetailByshopid, QString(), "401"),
          {{"id", "401"}}},
     });
 
-    outcome([](auto done) { LXCorrectTypeCommand().getCorrectTypeList(std::move(done)); });
+    outcome(sends(&LXCorrectTypeCommand::getCorrectTypeList));
     EXPECT_EQ(requests_.last().path, "/course/debug/gettype");
     EXPECT_TRUE(requests_.last().fields.isEmpty());
 }
 
 TEST_F(LessonTest, APictureThatCantBeKeptIsNotReplacedByThePreviousOne) {
     const auto upload = [&](const QByteArray& jpeg) {
-        return outcome([&](auto done) {
-                   LXUploadPicCommand().startPostUploadPictureWith(jpeg, "2", std::move(done));
-               })
-            .join(' ');
+        return outcome(sends(&LXUploadPicCommand::startPostUploadPictureWith, jpeg, "2")).join(' ');
     };
     EXPECT_EQ(upload("first"), "ok");
     EXPECT_EQ(requests_.last().path, "/img/up/add");
@@ -149,7 +138,7 @@ TEST_F(PlayStateTest, WhatTheServiceRefusesGoesWithTheNextReport) {
     answers_["/course/video/playvideo"] = {.body = R"({"state": 0})"};
     upload();
     waitFor([&] { return !requests_.isEmpty(); });
-    outcome([](auto done) { LXCorrectTypeCommand().getCorrectTypeList(std::move(done)); });
+    outcome(sends(&LXCorrectTypeCommand::getCorrectTypeList));
     EXPECT_EQ(watched(), (LXPlayRecords{{"12", {first_}}}));
 
     answers_.clear();
@@ -157,8 +146,67 @@ TEST_F(PlayStateTest, WhatTheServiceRefusesGoesWithTheNextReport) {
     waitFor([&] { return watched().isEmpty(); });
     requests_.clear();
     upload();
-    outcome([](auto done) { LXCorrectTypeCommand().getCorrectTypeList(std::move(done)); });
+    outcome(sends(&LXCorrectTypeCommand::getCorrectTypeList));
     EXPECT_EQ(requests_.size(), 1);
+}
+
+TEST_F(WorldTest, AWatchedLessonCountsForTheProgress) {
+    const auto watched = [&] {
+        const auto service = ask(&LXCourseServiceCommand::loadService, "101")->serviceData;
+        return service ? service->info.tabs[0].list[2].rate : -1;
+    };
+    EXPECT_EQ(watched(), 0);
+    auto& records = LXPlayerStatic::sharedPlayerStatic().playerStaticDic;
+    records = {
+        {"303", {{"30301", "30302", 1, 60, "1514764800"}, {"30302", "", 0, 5, "1514764900"}}}};
+    LXPlayStateCommand().uploadPlayStatus(records);
+    waitFor([&] { return records.isEmpty(); });
+    EXPECT_EQ(watched(), 100. / 16);
+}
+
+TEST_F(WorldTest, ACourseHoldsWhatItPromises) {
+    for (const auto& entry : service_.rows("items")) {
+        const auto item = entry.toObject();
+        const auto id = item["id"].toString();
+        if (item["state"] == 1 && !id.startsWith('4')) continue; // not yet there
+        qsizetype count = 0;
+        if (id.startsWith('3')) {
+            const auto series = ask(&LXVideoListCommand::requestWithGoodsID, "", id);
+            for (const auto& chapter : series->videoData.list) count += chapter.son.size();
+        } else if (id.startsWith('4')) {
+            const auto live = ask(&LXVideoLiveDetailCommand::getVideoLiveDetailByshopid, "", id);
+            for (const auto& chapter : live->liveList.sublist) count += chapter.subSonData.size();
+            if (!item.contains("starttime")) continue; // no time-table yet
+        } else {
+            count = ask(&LXPracticeCommand::getSheetByID, id)->practiceData.sheet.total;
+        }
+        EXPECT_EQ(QString::number(count), item["nums"].toString()) << id.toStdString();
+    }
+}
+
+TEST_F(WorldTest, AQuestionToTheTeachersIsListedAndAnswered) {
+    const auto asks = [&](const QString& sid) {
+        return ask(&LXAskListCommand::getAskListWithSid, sid, true)->askListData;
+    };
+    ASSERT_EQ(asks("0").subject.size(), 3);
+    const auto count = asks("3").list.size();
+    const auto picture = ask(&LXUploadPicCommand::startPostUploadPictureWith, "jpeg", "1");
+    const auto url = picture->res["url"].toString();
+    EXPECT_EQ(fetch(QUrl(url).path()), "jpeg");
+    ask(&LXAskAddCommand::startAddAskWith,
+        QVariantMap{{"sid", "3"}, {"title", "什么是秩？"}, {"content", "?"}, {"onpic", url}});
+    EXPECT_EQ(asks("3").list.size(), count + 1);
+
+    const auto id = asks("0").list[0].askid;
+    const auto detail = [&] { return ask(&LXAskDetailCommand::getAskDetailWithAid, id); };
+    const auto write = [&](const LXAskAddAnswerCommand_input& answer) {
+        ask(&LXAskAddAnswerCommand::startAddAskAnswerWith, answer);
+    };
+    EXPECT_EQ(detail()->info.onpic, url);
+    EXPECT_TRUE(detail()->list.isEmpty());
+    write({.aid = id, .content = "自己想通了"});
+    write({.aid = id, .pid = detail()->list[0].commentId, .content = "分享一下"});
+    EXPECT_EQ(detail()->list[0].son[0].content, "分享一下");
 }
 
 } // namespace

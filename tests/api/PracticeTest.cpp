@@ -1,4 +1,4 @@
-#include "ApiTest.h"
+#include "WorldTest.h"
 #include "api/LXCreatePracticeCommand.h"
 #include "api/LXExamEnglishListCommand.h"
 #include "api/LXExamListCommand.h"
@@ -18,77 +18,53 @@ class PracticeTest : public ApiTest {};
 
 TEST_F(PracticeTest, EachRequestSendsItsFields) {
     expectSent({
+        {"GET /zode/dosheet/get", sends(&LXPracticeCommand::getSheetByID, "501"), {{"id", "501"}}},
         {"GET /zode/dosheet/get",
-         [](auto done) { LXPracticeCommand().getSheetByID("501", std::move(done)); },
-         {{"id", "501"}}},
-        {"GET /zode/dosheet/get",
-         [](auto done) {
-             LXPracticeCommand().getCollectionSheetByType(2, "3", "31", "0", "0", std::move(done));
-         },
+         sends(&LXPracticeCommand::getCollectionSheetByType, 2, "3", "31", "0", "0"),
          {{"type", "2"}, {"sid", "3"}, {"bid", "31"}, {"cid", "0"}, {"nid", "0"}}},
         {"GET /zode/create/get",
-         [](auto done) {
-             LXCreatePracticeCommand().getPracticeWithDic(
-                 {{"stype", "2"}, {"sid", 3}, {"title", "智能练习"}}, std::move(done));
-         },
+         sends(&LXCreatePracticeCommand::getPracticeWithDic,
+               QVariantMap{{"stype", "2"}, {"sid", 3}, {"title", "智能练习"}}),
          {{"stype", "2"}, {"sid", "3"}}},
         {"POST /zode/action/pause",
-         [](auto done) {
-             LXPracticePauseCommand().pauseCurrentPractice(1, "501", std::move(done));
-         },
+         sends(&LXPracticePauseCommand::pauseCurrentPractice, 1, "501"),
          {{"id", "501"}, {"type", "0"}}},
         {"POST /zode/action/continue",
-         [](auto done) {
-             LXPracticePauseCommand().pauseCurrentPractice(2, "501", std::move(done));
-         },
+         sends(&LXPracticePauseCommand::pauseCurrentPractice, 2, "501"),
          {{"id", "501"}, {"type", "0"}}},
         {"POST /zode/action/submit",
-         [](auto done) {
-             LXSubmitPracticeCommand().submitPractice("501", "3", submissionText({}), "95",
-                                                      std::move(done));
-         },
+         sends(&LXSubmitPracticeCommand::submitPractice, "501", "3", submissionText({}), "95"),
          {{"id", "501"}, {"sid", "3"}, {"answers", ""}, {"ptime", "95"}}},
         {"POST /zode/coll/add",
-         [](auto done) {
-             LXPracticeCollectionCommand().colloectionHasAdd(false, "1", "11", "3",
-                                                             std::move(done));
-         },
+         sends(&LXPracticeCollectionCommand::colloectionHasAdd, false, "1", "11", "3"),
          {{"fid", "11"}, {"type", "1"}, {"sid", "3"}}},
         {"POST /zode/coll/del",
-         [](auto done) {
-             LXPracticeCollectionCommand().colloectionHasAdd(true, "1", "11", "3", std::move(done));
-         },
+         sends(&LXPracticeCollectionCommand::colloectionHasAdd, true, "1", "11", "3"),
          {{"fid", "11"}, {"type", "1"}, {"sid", "3"}}},
         {"POST /zode/wrong/del",
-         [](auto done) { LXPracticeDeleteWrongCommand().deleteTestID("11", "3", std::move(done)); },
+         sends(&LXPracticeDeleteWrongCommand::deleteTestID, "11", "3"),
          {{"fid", "11"}, {"sid", "3"}}},
         {"GET /zode/report/get",
-         [](auto done) { LXPracticeReportCommand().loadReportWithSheetID("501", std::move(done)); },
+         sends(&LXPracticeReportCommand::loadReportWithSheetID, "501"),
          {{"id", "501"}}},
-        {"GET /zode/index",
-         [](auto done) { LXExerciseHomeCommand().getExerciseIndexWith(std::move(done)); },
-         {}},
+        {"GET /zode/index", sends(&LXExerciseHomeCommand::getExerciseIndexWith), {}},
         {"GET /zode/sheet/list",
-         [](auto done) {
-             LXExerciseListCommand().getExerciseListWith({}, "2", true, std::move(done));
-         },
+         sends(&LXExerciseListCommand::getExerciseListWith, QString(), "2", true),
          {{"sid", ""}, {"type", "2"}, {"skip", "0"}, {"psize", "10"}}},
         {"GET /zode/sheet/examlist",
-         [](auto done) { LXExamListCommand().getSheetExamListWith("3", 0, std::move(done)); },
+         sends(&LXExamListCommand::getSheetExamListWith, "3", 0),
          {{"sid", "3"}, {"skip", "0"}, {"psize", "20"}}},
         {"GET /zode/wrong/list",
-         [](auto done) { LXExamListCommand().getSheetExamListWith("3", 1, std::move(done)); },
+         sends(&LXExamListCommand::getSheetExamListWith, "3", 1),
          {{"sid", "3"}, {"skip", "0"}, {"psize", "20"}}},
         {"GET /zode/coll/list",
-         [](auto done) { LXExamListCommand().getSheetExamListWith("3", 2, std::move(done)); },
+         sends(&LXExamListCommand::getSheetExamListWith, "3", 2),
          {{"sid", "3"}, {"skip", "0"}, {"psize", "20"}}},
         {"GET /zode/sheet/special",
-         [](auto done) { LXExamEnglishListCommand().getEnglishExamListWith("2", std::move(done)); },
+         sends(&LXExamEnglishListCommand::getEnglishExamListWith, "2"),
          {{"sid", "2"}}},
         {"GET /zode/record/list",
-         [](auto done) {
-             LXExerciseRecordListCommand().getExerciseRecordListWith({}, true, std::move(done));
-         },
+         sends(&LXExerciseRecordListCommand::getExerciseRecordListWith, QString(), true),
          {{"skip", "0"}, {"psize", "10"}}},
     });
 }
@@ -101,13 +77,7 @@ TEST_F(PracticeTest, ARowIsAskedForWithoutDisturbingThePages) {
     };
     page(true);
     page(false);
-    answers_["/zode/sheet/list"] = {
-        .body = R"({"state": 1, "res": {"list": [{"id": "14", "state": "1"}]}})"};
-    LXExerciseData row;
-    papers.getExerciseListWithIndex("3", "1", 14,
-                                    [&](auto* output, bool) { row = output->list.list.value(0); });
-    waitFor([&] { return !row.exerciseId.isNull(); });
-    EXPECT_EQ(row.state, 1);
+    outcome([&](auto done) { papers.getExerciseListWithIndex("3", "1", 14, std::move(done)); });
     EXPECT_EQ(requests_.last()["skip"] + " " + requests_.last()["psize"], "14 1");
     page(false);
     EXPECT_EQ(requests_.last()["skip"] + " " + requests_.last()["psize"], "20 10");
@@ -200,6 +170,113 @@ TEST_F(PracticeTest, AReportTellsHowEachQuestionWasAnswered) {
     EXPECT_EQ(report.card[0].isright, 1);
     EXPECT_EQ(report.card[1].isright, 2);
     EXPECT_TRUE(report.book.isEmpty());
+}
+
+class PracticeWorldTest : public WorldTest {
+protected:
+    LXExerciseData paper(const QString& type, int index) {
+        LXExerciseData row;
+        outcome([&](Completion<> done) {
+            LXExerciseListCommand().getExerciseListWithIndex(
+                "3", type, index,
+                {[&](auto* page, bool) { row = page->list.list.value(0); }, done.ended});
+        });
+        return row;
+    }
+    /// The ids of the questions in the wrong-question book (2) or among the favourites (3).
+    QStringList collected(int type) {
+        QStringList ids;
+        const auto sheet =
+            ask(&LXPracticeCommand::getCollectionSheetByType, type, "3", "0", "0", "0");
+        for (const auto& question : sheet->practiceData.qlist) {
+            for (const auto& part : question.answerdata) ids << part.questionID;
+        }
+        return ids;
+    }
+};
+
+TEST_F(PracticeWorldTest, ASubmittedPaperIsMarkedAndItsWrongAnswersAreCollected) {
+    const auto id = paper("2", 0).exerciseId;
+    EXPECT_EQ(paper("2", 0).state, 0);
+    ask(&LXPracticePauseCommand::pauseCurrentPractice, 1, id);
+    EXPECT_EQ(paper("2", 0).state, 2);
+
+    auto data = ask(&LXPracticeCommand::getSheetByID, id)->practiceData;
+    EXPECT_TRUE(data.answer.isEmpty());
+    auto& known = data.qlist[0].answerdata[0].answer;
+    const auto right = std::ranges::find(known, true, &LXAnswerData::state);
+    right->isSelect = true;
+    auto& missed = data.qlist[1].answerdata[0];
+    for (auto& option : missed.answer) option.isSelect = !option.state;
+    ask(&LXPracticeDeleteWrongCommand::deleteTestID, missed.questionID, "3");
+    const auto count = collected(2).size();
+    ask(&LXSubmitPracticeCommand::submitPractice, id, "3", submissionText(data.qlist), "95");
+
+    const auto report = ask(&LXPracticeReportCommand::loadReportWithSheetID, id)->reportData;
+    ASSERT_EQ(report.card.size(), data.sheet.total);
+    EXPECT_EQ(report.card[0].isright, 1);
+    EXPECT_EQ(report.card[1].isright, 0);
+    EXPECT_EQ(report.card[2].isright, 2);
+    EXPECT_EQ(paper("2", 0).state, 1);
+    EXPECT_EQ(paper("2", 0).rpercent, report.info.rate);
+    const auto records =
+        ask(&LXExerciseRecordListCommand::getExerciseRecordListWith, "3", true)->list.list;
+    EXPECT_EQ(records[0].sheetid, id);
+    EXPECT_EQ(records[0].rnums, "1");
+    EXPECT_EQ(collected(2).size(), count + 1);
+    EXPECT_TRUE(collected(2).contains(missed.questionID));
+    const auto again = ask(&LXPracticeCommand::getSheetByID, id)->practiceData;
+    EXPECT_TRUE(again.answer.contains(right->answerID));
+}
+
+TEST_F(PracticeWorldTest, FavouritesAreMarkedInEverySheet) {
+    const auto sheet = [&] { return ask(&LXPracticeCommand::getSheetByID, "502")->practiceData; };
+    const auto mark = [&](bool isMarked, const QString& id) {
+        ask(&LXPracticeCollectionCommand::colloectionHasAdd, isMarked, "1", id, "3");
+    };
+    const auto id = sheet().qlist[3].answerdata[0].questionID;
+    mark(true, id);
+    EXPECT_FALSE(sheet().collqid.contains(id));
+    mark(false, id);
+    EXPECT_TRUE(sheet().collqid.contains(id));
+    EXPECT_TRUE(collected(3).contains(id));
+}
+
+TEST_F(PracticeWorldTest, SheetsAreMadeForTopicsAndChapters) {
+    const auto make = [&](const QVariantMap& fields) {
+        return ask(&LXCreatePracticeCommand::getPracticeWithDic, fields)->practiceData;
+    };
+    const auto topic = ask(&LXExamEnglishListCommand::getEnglishExamListWith, "2")->list[2];
+    const auto reading = make({{"stype", "1"}, {"sid", "2"}, {"qtype", topic.id}});
+    EXPECT_EQ(reading.sheet.title, topic.name);
+    ASSERT_FALSE(reading.qlist.isEmpty());
+    EXPECT_EQ(reading.qlist[0].sheetTypeId, topic.id);
+
+    const auto book =
+        ask(&LXExamListCommand::getSheetExamListWith, "1", 0)->exerciseLists->value(1).nodeData;
+    const auto chapter =
+        make({{"stype", "3"}, {"sid", "1"}, {"bid", book.id}, {"cid", "0"}, {"nid", "0"}});
+    EXPECT_EQ(chapter.sheet.title, book.name);
+    EXPECT_EQ(chapter.sheet.total, book.qnums.toInt());
+}
+
+TEST_F(PracticeWorldTest, EveryQuestionHasAnAnswerAndAnExplanation) {
+    for (const auto subject : {"1", "2", "3"}) {
+        const auto books = ask(&LXExamListCommand::getSheetExamListWith, subject, 0);
+        for (const auto& book : *books->exerciseLists) {
+            const QVariantMap fields{{"stype", "3"}, {"sid", subject}, {"bid", book.nodeData.id}};
+            const auto sheet = ask(&LXCreatePracticeCommand::getPracticeWithDic, fields);
+            for (const auto& question : sheet->practiceData.qlist) {
+                for (const auto& part : question.answerdata) {
+                    const auto right = std::ranges::count(part.answer, true, &LXAnswerData::state);
+                    const int least = part.answerType == 1 ? 1 : part.answerType == 2 ? 2 : 0;
+                    EXPECT_TRUE(least == 2 ? right >= 2 : right == least)
+                        << part.questionID.toStdString();
+                    EXPECT_FALSE(part.explain.appcontent.isEmpty());
+                }
+            }
+        }
+    }
 }
 
 } // namespace

@@ -143,26 +143,30 @@ TEST_F(WorldTest, EveryLinkLeadsSomewhere) {
     // Where the application finds what a link opens; nothing for links that need no answer.
     const QMap<QString, QString> places{{"good_topic", "/shop/goods/get?id="},
                                         {"activity_topic", "/shop/activity/get?id="},
+                                        {"video_topic", "/course/video/get?subjectid="},
+                                        {"live_topic", "/course/live/get?id="},
                                         {"live_list", "/course/live/list?ids="},
                                         {"exam_list", "/zode/sheet/evaluation?ids="},
+                                        {"ask_my", "/course/ask/list?sid="},
+                                        {"learn_examlist", "/zode/sheet/list?type=2&sid="},
+                                        {"learn_smarttiku", "/zode/create/get?stype=2&sid="},
+                                        {"learn_chapter", "/zode/sheet/examlist?sid="},
+                                        {"learn_special", "/zode/sheet/special?sid="},
+                                        {"learn_wrong", "/zode/wrong/list?sid="},
+                                        {"learn_coll", "/zode/coll/list?sid="},
+                                        {"learn_record", "/zode/record/list?sid="},
                                         {"h5", ""},
                                         {"", ""},
-                                        {"ask_my", ""},
                                         {"coupon", ""},
-                                        {"learn_examlist", ""},
-                                        {"learn_smarttiku", ""},
-                                        {"learn_wrong", ""},
-                                        {"live_topic", ""},
                                         {"login", ""},
                                         {"qrcode", ""},
-                                        {"tel", ""},
-                                        {"video_topic", ""}};
+                                        {"tel", ""}};
     static const QRegularExpression link(R"re(velmar://\?([^"'\\]*))re");
     static const QRegularExpression act("(?:^|&)act=([^&]*)");
     static const QRegularExpression id("(?:^|&)ids?=([^&]*)");
-    QStringList open{"/misc/startup/get", "/shop/goods/purchased", "/shop/goods/listindex",
-                     "/course/find/list", "/shop/cart/get",        "/shop/coupon/list",
-                     "/shop/order/list"};
+    QStringList open{
+        "/misc/startup/get", "/shop/goods/purchased", "/shop/goods/listindex", "/course/find/list",
+        "/shop/cart/get",    "/shop/coupon/list",     "/shop/order/list",      "/zode/index"};
     for (qsizetype i = 0; i < open.size(); ++i) {
         const auto body = fetch(open[i]);
         const JsonDocument answer(body); // missing for a web page
