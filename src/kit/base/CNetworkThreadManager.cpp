@@ -45,7 +45,7 @@ int CNetworkThreadManager::IncreaseThreadLoad(CThreadId thread, int loadType,
     ++info->second.load;
     if (loadType != multicastLoad) return RESULT_OK;
     if (multicastId.empty()) return assertFailed("inMulticastId.length()", RESULT_FAILURE);
-    ++multicasts_.try_emplace(multicastId, thread).first->second.load;
+    ++multicasts_.try_emplace(multicastId, CThreadLoad{thread}).first->second.load;
     return RESULT_OK;
 }
 
