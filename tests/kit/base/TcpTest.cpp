@@ -156,9 +156,9 @@ TEST_F(TcpTest, PeerThatStopsReadingHoldsUpTheSender) {
 TEST_F(TcpTest, UserWhoStopsReadingHoldsUpThePeer) {
     TcpPeer peer = connected();
     std::string bytes;
-    while (bytes.size() < 40'000'000) bytes += std::to_string(bytes.size()) + ' ';
+    while (bytes.size() < 20'000'000) bytes += std::to_string(bytes.size()) + ' ';
     const size_t sent = peer.sendUntilFull(bytes);
-    EXPECT_LT(sent, 15'000'000);
+    EXPECT_LT(sent, 12'000'000);
 
     std::thread rest([&] { peer.send(bytes.substr(sent)); });
     EXPECT_TRUE(beatUntil([&] { return user_.sink.received.size() == bytes.size(); }));
