@@ -24,7 +24,7 @@ NxCoreTextData CTFrameParser::parseArray(const QVariantList& content,
 }
 
 NxCoreTextData CTFrameParser::parseContent(const QString& text, const CTFrameParserConfig& config) {
-    return parseAttributedContent(StyledText().append(text, attributesWithConfig(config)), config);
+    return parseAttributedContent(attributesWithConfig(config).append(text), config);
 }
 
 NxCoreTextData CTFrameParser::parseAttributedContent(const StyledText& text,
@@ -32,15 +32,15 @@ NxCoreTextData CTFrameParser::parseAttributedContent(const StyledText& text,
     return {text, config.width};
 }
 
-TextStyle CTFrameParser::attributesWithConfig(const CTFrameParserConfig& config) {
-    return {.font = namedFont("ArialMT", config.fontSize),
-            .color = config.textColor,
-            .lineSpacing = config.lineSpace};
+StyledText CTFrameParser::attributesWithConfig(const CTFrameParserConfig& config) {
+    StyledText text("", namedFont("ArialMT", config.fontSize), config.textColor);
+    text.lineSpacing = config.lineSpace;
+    return text;
 }
 
 StyledText CTFrameParser::loadData(const QVariantList& content, const CTFrameParserConfig& config,
                                    std::vector<CoreTextImageData>& imageArray) {
-    StyledText text;
+    StyledText text = attributesWithConfig(config);
     for (const QVariant& entry : content) {
         const QVariantMap item = entry.toMap();
         const QString type = item["type"].toString();
@@ -56,14 +56,13 @@ StyledText CTFrameParser::loadData(const QVariantList& content, const CTFramePar
 
 StyledText CTFrameParser::parseKestrinAttributedContentFromNSDictionary(
     const QVariantMap& item, const CTFrameParserConfig& config) {
-    return StyledText().append(item["value"].toString(), attributesWithConfig(config));
+    return attributesWithConfig(config).append(item["value"].toString());
 }
 
 StyledText CTFrameParser::parseImageDataFromNSDictionary(const QVariantMap& item,
                                                          const CTFrameParserConfig& config) {
-    return StyledText()
-        .appendBox({points(item["w"]), points(item["h"]) + imageDescent}, imageDescent)
-        .setStyle(0, 1, attributesWithConfig(config));
+    const QSizeF size(points(item["w"]), points(item["h"]) + imageDescent);
+    return attributesWithConfig(config).appendBox(size, imageDescent);
 }
 
 } // namespace ui

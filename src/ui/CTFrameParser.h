@@ -23,12 +23,13 @@ public:
     static NxCoreTextData parseAttributedContent(const StyledText& text,
                                                  const CTFrameParserConfig& config);
 
-    /// What all texts look like; for callers that build a text of their own.
-    static TextStyle attributesWithConfig(const CTFrameParserConfig& config);
+    /// An empty text with the look of all; for callers that build one of their own.
+    static StyledText attributesWithConfig(const CTFrameParserConfig& config);
 
-    // The steps
+    /// The text of a content with a placeholder for each picture, which it adds to the list.
     static StyledText loadData(const QVariantList& content, const CTFrameParserConfig& config,
                                std::vector<CoreTextImageData>& imageArray);
+    // One item of either kind
     static StyledText parseKestrinAttributedContentFromNSDictionary(
         const QVariantMap& item, const CTFrameParserConfig& config);
     static StyledText parseImageDataFromNSDictionary(const QVariantMap& item,

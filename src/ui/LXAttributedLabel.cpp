@@ -171,7 +171,7 @@ QSizeF LXAttributedLabel::sizeThatFits(const QSizeF& available) const {
 
 QRectF LXAttributedLabel::drawnArea() const {
     layOut();
-    return bounds() | drawingRect_;
+    return bounds() | QRectF(drawingRect_.topLeft(), shown_.size());
 }
 
 void LXAttributedLabel::draw(QPainter& painter) {

@@ -35,7 +35,6 @@ void merge(TextStyle& style, const TextStyle& over) {
     if (over.underlined) style.underlined = over.underlined;
     if (over.struckThrough) style.struckThrough = over.struckThrough;
     if (over.outline) style.outline = over.outline;
-    if (over.lineSpacing) style.lineSpacing = over.lineSpacing;
     if (over.box) {
         style.box = over.box;
         style.boxDescent = over.boxDescent;
@@ -142,7 +141,10 @@ StyledText& StyledText::append(const QString& text, const TextStyle& style) {
 
 StyledText& StyledText::append(const StyledText& text) {
     const int start = int(text_.size());
-    append(text.text_, {.font = text.font_, .color = text.color_});
+    TextStyle style;
+    if (text.font_ != font_) style.font = text.font_;
+    if (text.color_ != color_) style.color = text.color_;
+    append(text.text_, style);
     for (const auto& stretch : text.stretches_) {
         setStyle(start + stretch.start, stretch.length, stretch.style);
     }
@@ -241,7 +243,7 @@ bool TextLayout::shape(const StyledText& text, double width, int lines) {
             boxes_.push_back({start, {{shaped.cursorToX(start), top}, size}});
         }
         size_ = {std::max(size_.width(), line.width), y + line.ascent + line.descent};
-        y = size_.height() + first->style.lineSpacing.value_or(text.lineSpacing);
+        y = size_.height() + text.lineSpacing;
         if (layout.text()[next - 1] == QChar::LineSeparator) y += text.paragraphSpacing;
         lines_.push_back(line);
     }
@@ -250,7 +252,7 @@ bool TextLayout::shape(const StyledText& text, double width, int lines) {
 }
 
 void TextLayout::dropLinesBelow(double height) {
-    while (!lines_.empty() && lines_.back().rect().bottom() > height) {
+    while (!lines_.empty() && lines_.back().origin.y() > height) {
         while (!boxes_.empty() && boxes_.back().position >= lines_.back().start) boxes_.pop_back();
         lines_.pop_back();
         size_.setHeight(lines_.empty() ? 0 : lines_.back().rect().bottom());

@@ -30,9 +30,8 @@ struct TextStyle {
     std::optional<bool> underlined = {};
     std::optional<bool> struckThrough = {};
     std::optional<Outline> outline = {};
-    std::optional<double> lineSpacing = {}; // below the lines that begin here
-    std::optional<QSizeF> box = {};         // an inline box in place of the one character here
-    double boxDescent = 0;                  // how far the box reaches below the base line
+    std::optional<QSizeF> box = {}; // an inline box in place of the one character there
+    double boxDescent = 0;          // how far the box reaches below the base line
 };
 
 /// A text with stretches of their own look. All positions are UTF-16 units.
@@ -98,7 +97,7 @@ public:
     const std::vector<Line>& lines() const { return lines_; }
     const std::vector<Box>& boxes() const { return boxes_; }
     bool isCut() const { return cut_; }
-    void dropLinesBelow(double height); // those that don't end above it
+    void dropLinesBelow(double height); // those with their base line below it
 
     int positionAt(const QPointF& point) const;             // -1 where no text is
     std::vector<QRectF> rects(int start, int length) const; // one a line
