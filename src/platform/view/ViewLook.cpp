@@ -10,7 +10,8 @@
 namespace ui {
 namespace {
 
-constexpr double largestPicture = 4096; // pixels a side, what every screen can take
+constexpr double widestPicture = 4096; // pixels, what every screen can take
+constexpr double highestPicture = 4 * widestPicture;
 
 } // namespace
 
@@ -177,7 +178,7 @@ void View::redrawAll() {
 QImage View::picture(double scale) {
     if (box_.isEmpty() || (!draws() && backgroundPattern_.isNull())) return {};
     const QRectF area = drawnArea();
-    scale = std::min(scale, largestPicture / std::max(area.width(), area.height()));
+    scale = std::min({scale, widestPicture / area.width(), highestPicture / area.height()});
     const QSize pixels(int(std::ceil(area.width() * scale - 0.01)),
                        int(std::ceil(area.height() * scale - 0.01)));
     if (pixels.isEmpty()) return {};

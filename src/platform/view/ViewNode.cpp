@@ -6,6 +6,11 @@
 #include <cmath>
 
 namespace ui {
+namespace {
+
+constexpr int highestPart = 4096; // pixels, what every screen can take: long texts need several
+
+} // namespace
 
 void Background::paint(QPainter& painter, const QRectF& rect, double scale) const {
     // Ends below the border, or its colour would show around that.
@@ -34,7 +39,7 @@ void ViewNode::setSharp(bool sharp) {
     for (QSGImageNode* part : parts_) {
         if (part) part->setFiltering(filtering);
     }
-    if (picture_) picture_->setFiltering(filtering);
+    for (QSGImageNode* part : picture_) part->setFiltering(filtering);
 }
 
 void ViewNode::setBackground(const Background& background, const QSizeF& size) {
@@ -106,15 +111,42 @@ QSGImageNode* ViewNode::addImage(QSGNode* parent, QSGTexture* texture) {
 }
 
 void ViewNode::setPicture(const QImage& picture) {
-    auto* texture = window_->createTextureFromImage(picture, QQuickWindow::TextureCanUseAtlas);
-    if (picture_) return picture_->setTexture(texture);
-    picture_ = addImage(this, texture);
-    picture_->setOwnsTexture(true);
+    pictureHeight_ = picture.height();
+    const auto parts = size_t((pictureHeight_ + highestPart - 1) / highestPart);
+    while (picture_.size() > parts) removeLastPart();
+    for (size_t i = 0; i < parts; ++i) {
+        const int top = int(i) * highestPart;
+        const QImage part = parts == 1 ? picture
+                                       : picture.copy(0, top, picture.width(),
+                                                      std::min(highestPart, pictureHeight_ - top));
+        auto* texture = window_->createTextureFromImage(part, QQuickWindow::TextureCanUseAtlas);
+        if (i < picture_.size()) {
+            picture_[i]->setTexture(texture);
+            continue;
+        }
+        picture_.push_back(addImage(this, texture));
+        picture_.back()->setOwnsTexture(true);
+    }
 }
 
-void ViewNode::placePicture(const QRectF& target) { picture_->setRect(nudged(target)); }
+void ViewNode::placePicture(const QRectF& target) {
+    QRectF rect = target;
+    for (QSGImageNode* part : picture_) {
+        const double height = target.height() * highestPart / pictureHeight_;
+        rect.setHeight(std::min(height, target.bottom() - rect.top()));
+        part->setRect(nudged(rect));
+        rect.translate(0, height);
+    }
+}
 
-void ViewNode::removePicture() { delete std::exchange(picture_, nullptr); }
+void ViewNode::removePicture() {
+    while (!picture_.empty()) removeLastPart();
+}
+
+void ViewNode::removeLastPart() {
+    delete picture_.back();
+    picture_.pop_back();
+}
 
 /// Moves by less than a pixel can show: where pixels of a picture lie exactly between two of the
 /// screen, each then goes the same way.

@@ -9,6 +9,7 @@
 #include <QSGTexture>
 #include <array>
 #include <memory>
+#include <vector>
 
 class QPainter;
 
@@ -45,13 +46,14 @@ public:
     void setSharp(bool sharp);
     void setBackground(const Background& background, const QSizeF& size);
     void setPicture(const QImage& picture);
-    bool hasPicture() const { return picture_ != nullptr; }
+    bool hasPicture() const { return !picture_.empty(); }
     void placePicture(const QRectF& target);
     void removePicture();
 
 private:
     void build(const Background& background, int corner);
     void place(const QSizeF& size);
+    void removeLastPart();
     QSGImageNode* addImage(QSGNode* parent, QSGTexture* texture);
     QRectF nudged(const QRectF& rect) const;
 
@@ -67,7 +69,8 @@ private:
     std::unique_ptr<QSGTexture> corners_; // a small one, whose middle is stretched
     std::array<QSGImageNode*, 9> parts_{};
 
-    QSGImageNode* picture_ = nullptr;
+    std::vector<QSGImageNode*> picture_; // in parts, from the top
+    int pictureHeight_ = 0;
 };
 
 } // namespace ui

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/view/Label.h"
+#include "platform/view/Window.h"
 #include "support/Hands.h"
 
 namespace ui {
@@ -83,6 +84,26 @@ TEST(LabelTest, ShowsAsManyLinesAsFitAndSizesItself) {
     label.sizeToFit();
     EXPECT_EQ(label.bounds(), QRectF(0, 0, 50, height));
     EXPECT_LT(TextLayout(label.styledText(), 50, 1).size().height(), height);
+}
+
+TEST(LabelTest, LongTextsAreAsSharpAtTheirEndAsAtTheirStart) {
+    auto& window = Window::shared();
+    window.show({375, 667});
+    const int lines = 500;
+    auto* label = window.rootView()->add<Label>(QRectF(0, 0, 100, 0),
+                                                QString("■\n").repeated(lines), systemFont(20));
+    label->setLines(0);
+    label->sizeToFit();
+    ASSERT_GT(label->height(), 2 * 4096);
+    const double line = label->height() / lines;
+    const auto shown = [&](int from) {
+        label->setY(-line * from);
+        return window.picture(1).copy(0, 0, 100, int(line * 5));
+    };
+    const QImage start = shown(0);
+    EXPECT_LT(start.pixelColor(10, int(line / 2)).lightness(), 128);
+    for (const int from : {168, 339, lines - 5}) EXPECT_EQ(start, shown(from)) << from;
+    label->removeFromSuperview();
 }
 
 } // namespace
