@@ -37,13 +37,13 @@ struct ScrollView::Private {
     explicit Private(ScrollView& view) : view(view) {}
 
     Roll::Range range(Qt::Orientation direction) const {
-        const auto around = insets + heldOpen;
-        if (direction == Qt::Horizontal) {
-            const double last = contentSize.width() + around.right() - view.width();
-            return {-around.left(), std::max(last, -around.left())};
-        }
-        const double last = contentSize.height() + around.bottom() - view.height();
-        return {-around.top(), std::max(last, -around.top())};
+        const bool across = direction == Qt::Horizontal;
+        const double before = across ? insets.left() : insets.top();
+        const double after = across ? insets.right() : insets.bottom();
+        const double content = across ? contentSize.width() : contentSize.height();
+        const double last = content + after - (across ? view.width() : view.height());
+        return {-before - (across ? heldOpen.left() : heldOpen.top()),
+                std::max(last, -before) + (across ? heldOpen.right() : heldOpen.bottom())};
     }
 
     bool moves(Qt::Orientation direction) const {

@@ -3,7 +3,6 @@
 
 #include "platform/view/Animation.h"
 #include "platform/view/TableView.h"
-#include "platform/view/Window.h"
 
 namespace ui {
 namespace {
@@ -107,8 +106,8 @@ void TableCell::setSeparator(bool shown, double leftInset, const QColor& color) 
     }
     separator_->setHidden(!shown);
     separator_->setBackgroundColor(color);
-    const double line = 1 / Window::shared().pixelsPerPoint();
-    separator_->setFrame(leftInset, height() - line, width() - leftInset, line);
+    // One pixel high, and on a whole one on every screen.
+    separator_->setFrame(leftInset, height() - 1, width() - leftInset, 0.5);
 }
 
 void TableCell::layoutSubviews() {

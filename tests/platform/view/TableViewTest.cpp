@@ -227,6 +227,19 @@ TEST_F(RefreshTest, BegunFromCodeItComesIntoViewAndMayEndAtAnyMoment) {
     EXPECT_EQ(y(), 0);
 }
 
+TEST_F(RefreshTest, AShortListShowsThatItLoadsMore) {
+    lists.sections = {numbers(2)};
+    table->reload();
+    rows();
+    hands::drag({100, 190}, {100, 20});
+    Clock::advance(1s);
+    EXPECT_EQ(y(), 40);
+    EXPECT_EQ(footer().convertTo(nullptr, QPointF(0, 0)).y(), 160);
+    footer().end();
+    Clock::advance(1s);
+    EXPECT_EQ(y(), 0);
+}
+
 TEST_F(RefreshTest, LoadsMorePastTheEndUntilThereIsNoMore) {
     const double end = 100 * 44 - 200;
     const auto pull = [&] {
