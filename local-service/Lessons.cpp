@@ -112,7 +112,7 @@ QJsonObject liveClasses(const Service& service, const Request& request) {
                                        {"name", QString("第%1讲 %2").arg(number).arg(name)},
                                        {"state", state},
                                        {"starttime", start},
-                                       {"endtime", start + 60 * minutes},
+                                       {"endtime", start + qint64(60) * minutes},
                                        {"timers", minutes},
                                        {"teacherid", item["teacherid"]},
                                        {"number", "10" + room},

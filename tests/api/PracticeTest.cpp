@@ -176,7 +176,7 @@ class PracticeWorldTest : public WorldTest {
 protected:
     LXExerciseData paper(const QString& type, int index) {
         LXExerciseData row;
-        outcome([&](Completion<> done) {
+        outcome([&](const Completion<>& done) {
             LXExerciseListCommand().getExerciseListWithIndex(
                 "3", type, index,
                 {[&](auto* page, bool) { row = page->list.list.value(0); }, done.ended});
