@@ -6,7 +6,7 @@
 
 void CRequestDelay::CheckRepeat(CTimeValueWrapper now) {
     const CTimeValueWrapper passed = now - lastCheck_;
-    if (passed < 5s || m_dwDumpRecvNum == 0) return;
+    if (passed < 5s) return;
 
     const uint32_t percent = uint64_t{m_dwDumpRepeatNum} * 100 / m_dwDumpRecvNum;
     delay_ += percent > 0 ? percent * 10ms : -20ms;

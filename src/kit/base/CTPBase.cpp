@@ -134,7 +134,7 @@ void CTPBase::OnRecvDisconn(CDataPackage& pdu) {
     decodeMessage(request, pdu);
     logInfo(name_, "::OnRecvDisconn(), Normal disconnect, aReason = ", request.reason,
             " this=", this);
-    Lose(request.reason);
+    Lose(static_cast<int>(request.reason));
 }
 
 void CTPBase::OnRecvRTT(CDataPackage& pdu) {
@@ -160,8 +160,7 @@ void CTPBase::OnRecvRTT2(CDataPackage& pdu) {
 }
 
 uint8_t CTPBase::LossPercent(uint32_t sent, uint32_t received) {
-    if (sent <= received) return 0;
-    return static_cast<uint8_t>(static_cast<float>(sent - received) / sent * 100);
+    return sent > received ? uint64_t{sent - received} * 100 / sent : 0;
 }
 
 void CTPBase::OnTimer(CTimerWrapper*) {

@@ -9,7 +9,7 @@ constexpr size_t largestRequest = 17;       // numbers
 constexpr auto giveUpAfter = 120s;
 
 // A sender may have a whole message of the largest size under way behind a gap.
-constexpr size_t largestWaiting = 2 * CTPBase::messageLimit;
+constexpr size_t largestWaiting = size_t{2} * CTPBase::messageLimit;
 constexpr size_t costOfWaiting = 128; // of each piece, besides its bytes
 
 } // namespace

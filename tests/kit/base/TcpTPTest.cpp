@@ -178,8 +178,9 @@ TEST_F(TcpTPTest, TakesItsLeave) {
 
 TEST_F(TcpTPTest, GoesDownWithTheKitsWhateverItIsDoing) {
     connect();
+    UdpPeer silent;
     TPUser knocking;
-    knocking.connect(CONNECTION_TP_TCP, {"127.0.0.1", server_.port()});
+    knocking.connect(CONNECTION_TP_UDP, silent.address());
     for (int i = 0; i < 100; ++i) {
         user_.send(std::string(10000, 'x'));
         peer_.send("04 01 61 06 00000000"_hex);
