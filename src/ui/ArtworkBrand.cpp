@@ -47,6 +47,13 @@ void beat(QPainter& painter, const QRectF& area, double phase) {
     mark(painter, area, 0.62 + 0.38 * std::cos(phase * 2 * std::numbers::pi), 0);
 }
 
+/// It turns with a finger that pulls, so it looks right at every angle.
+void roundArrow(QPainter& painter, int) {
+    stroke(painter, deepBlue, 2);
+    painter.drawArc(QRectF(11, 11, 22, 22), 60 * 16, 280 * 16);
+    painter.drawPolyline(QPolygonF({{25.5, 6.3}, {27.5, 12.5}, {21.1, 13.9}}));
+}
+
 void wordmark(QPainter& painter, int) {
     auto font = ui::boldSystemFont(26);
     font.setLetterSpacing(QFont::AbsoluteSpacing, 5);
@@ -84,6 +91,13 @@ std::vector<ui::NamedPicture> brand() {
          [](QPainter& p, int) {
              mark(p, {1, -2, 82, 82});
          }},
+        {"alert_default",
+         {66, 66},
+         [](QPainter& p, int) {
+             fill(p, mist);
+             p.drawRect(QRectF(0, 0, 66, 66));
+             mark(p, {11, 10, 44, 44});
+         }},
         {"loading_%d",
          {120, 140},
          [](QPainter& p, int frame) {
@@ -97,13 +111,7 @@ std::vector<ui::NamedPicture> brand() {
              beat(p, {4, 2, 36, 36}, frame / 37.0);
          },
          37},
-        {"pull_down_5",
-         {44, 44},
-         [](QPainter& p, int) {
-             stroke(p, deepBlue, 2);
-             p.drawLine(QPointF(22, 10), QPointF(22, 33));
-             p.drawPolyline(QPolygonF({{14, 25}, {22, 33}, {30, 25}}));
-         }},
+        {"pull_down_5", {44, 44}, roundArrow},
     };
 }
 

@@ -97,6 +97,27 @@ void visitor(QPainter& p, int) {
     p.drawPolygon(QPolygonF({{27, 18}, {24.2, 24.2}, {18, 27}, {20.8, 20.8}}));
 }
 
+/// The box of a tick, 15 x 15.
+void tickBox(QPainter& p, bool ticked) {
+    const QRectF box(0.75, 0.75, 13.5, 13.5);
+    if (!ticked) {
+        stroke(p, QColor(180, 186, 192), 1);
+        return p.drawRoundedRect(box, 2.5, 2.5);
+    }
+    fill(p, blue);
+    p.drawRoundedRect(box.adjusted(-0.5, -0.5, 0.5, 0.5), 3, 3);
+    stroke(p, Qt::white, 1.6);
+    p.drawPolyline(QPolygonF({{4, 7.8}, {6.6, 10.4}, {11.2, 5}}));
+}
+
+void bin(QPainter& p, int) {
+    stroke(p, Qt::white, 1.5);
+    p.drawLine(QPointF(1.5, 5), QPointF(18.5, 5));
+    p.drawPolyline(QPolygonF({{7, 5}, {7, 2}, {13, 2}, {13, 5}}));
+    p.drawPolyline(QPolygonF({{3.5, 5}, {4.4, 20.5}, {15.6, 20.5}, {16.5, 5}}));
+    for (const double x : {8.0, 12.0}) p.drawLine(QPointF(x, 9), QPointF(x, 16.5));
+}
+
 } // namespace
 
 std::vector<ui::NamedPicture> icons() {
@@ -152,6 +173,10 @@ std::vector<ui::NamedPicture> icons() {
              p.drawPath(lids);
              p.drawEllipse(QPointF(11, 6), 2.6, 2.6);
          }},
+        {"icon_checker_unchecked", {15, 15}, [](QPainter& p, int) { tickBox(p, false); }},
+        {"icon_checker_checked", {15, 15}, [](QPainter& p, int) { tickBox(p, true); }},
+        {"exercise_del", {20, 22}, bin},
+
         {"qqDeng", {45, 45}, penguin},
         {"weiBo", {45, 45}, bigEye},
         {"youKe", {45, 45}, visitor},

@@ -10,6 +10,7 @@
 namespace ui {
 namespace {
 constexpr double rowHeight = 36;
+constexpr double widest = 320; // of all wheels together
 }
 
 /// Its rows fade away from the middle, where the picked one comes to rest.
@@ -133,7 +134,7 @@ int PickerView::picked(int wheel) const {
 
 void PickerView::layoutSubviews() {
     if (wheels_.empty()) return;
-    const double each = std::min(width() / double(wheels_.size()), 320.0);
+    const double each = std::min(width(), widest) / double(wheels_.size());
     double x = (width() - each * double(wheels_.size())) / 2;
     for (auto* wheel : wheels_) {
         wheel->setFrame(x, 0, each, height());

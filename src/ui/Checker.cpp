@@ -1,0 +1,13 @@
+#include "ui/Checker.h"
+
+Checker::Checker() {
+    setImage(ui::Image::named("icon_checker_unchecked"));
+    setImage(ui::Image::named("icon_checker_checked"), Selected);
+    onTap = [this] { setChecked(!checked()); };
+}
+
+void Checker::setChecked(bool checked) {
+    if (checked == isSelected()) return;
+    setSelected(checked);
+    if (const auto tell = didSelectedCheckBox) tell(*this, checked);
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+#include <functional>
+
+#include "platform/view/ImageView.h"
+
+/// Runs the action at each tap on the picture, in place of the one it had.
+void addImageClick(ui::ImageView& picture, std::function<void(ui::ImageView&)> action);

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "platform/view/Button.h"
+#include "platform/view/ImageView.h"
+#include "platform/view/Label.h"
+
+/// One button of an alert.
+struct LXAlertAction {
+    enum Style { Filled, Outlined };
+
+    QString actionTitle;
+    Style actionStyle = Filled;
+    std::function<void(const LXAlertAction&)> actionHandler = {}; // the alert closes after it
+};
+
+/// A question in the application's own look, with a picture above it. Whoever shows it owns it no
+/// longer: a button closes it for good.
+class LXAlertView : public ui::View {
+public:
+    enum Style { SideBySide, Stacked }; // the buttons
+
+    LXAlertView(const QString& title, const QString& message, const ui::Image& iconImage = {},
+                Style preferredStyle = SideBySide);
+
+    void addAction(const LXAlertAction& action);
+    void show(); // over everything
+    void showInView(ui::View* view);
+
+    void layoutSubviews() override;
+
+private:
+    void buttonPressed(size_t index);
+    double placeText(ui::Label* label, double y, double gapBelow);
+    double placeButtons(double y);
+
+    Style alertViewStyle_;
+    ui::View* dimLayer_;
+    ui::View* box_;
+    ui::ImageView* iconImageView_;
+    ui::Label* titleLabel_;
+    ui::Label* messageLabel_;
+    std::vector<LXAlertAction> actions_;
+    std::vector<ui::Button*> buttons_;
+};

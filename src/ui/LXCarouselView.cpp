@@ -1,0 +1,68 @@
+#include "ui/LXCarouselView.h"
+
+#include "platform/view/Gesture.h"
+
+using namespace std::chrono_literals;
+
+LXCarouselView::LXCarouselView(const QRectF& frame)
+    : View(frame), scrollView_(add<ui::ScrollView>()), pageControl_(add<ui::PageControl>()) {
+    scrollView_->setPaging(true);
+    scrollView_->setShowsIndicators(false);
+    scrollView_->onScroll = [this] { scrolled(); };
+    pageControl_->setHidesForOnePage(true);
+    pageControl_->setTouchable(false);
+}
+
+void LXCarouselView::reloadData() {
+    pages_ = datasource ? datasource->numberOfPages() : 0;
+    pageControl_->setPages(pages_);
+    setNeedsLayout();
+}
+
+void LXCarouselView::layoutSubviews() {
+    const QSizeF size = bounds().size();
+    scrollView_->setFrame(bounds());
+    scrollView_->setOffset({size.width(), 0}); // before the content may become too small for it
+    scrollView_->setContentSize({3 * size.width(), size.height()});
+    pageControl_->setFrame(0, size.height() - 22, size.width(), 20);
+    loadData();
+}
+
+void LXCarouselView::loadData() {
+    advance_.stop();
+    scrollView_->setScrollable(pages_ > 1);
+    if (pages_ == 0) currentPage_ = 0;
+    if (pages_ == 0 || !datasource) return;
+
+    currentPage_ = std::min(currentPage_, pages_ - 1);
+    pageControl_->setCurrentPage(currentPage_);
+    scrollView_->removeAllSubviews();
+    for (const int beside : {-1, 0, 1}) {
+        auto* page = datasource->pageAtIndex(validPageValue(currentPage_ + beside));
+        page->setOrigin({(beside + 1) * page->width(), 0});
+        page->addGesture<ui::TapGesture>([this] { handleTap(); });
+        scrollView_->addSubview(page);
+    }
+    scrollView_->setOffset({bounds().width(), 0});
+    if (pages_ > 1 && isAutoPlay) advance_.once(5s, [this] { NextPage(); });
+}
+
+void LXCarouselView::NextPage() {
+    // A finger holds it: the next page comes after that.
+    if (scrollView_->isMoving()) return advance_.once(5s, [this] { NextPage(); });
+    scrollView_->setOffset({2 * bounds().width(), 0}, true);
+}
+
+void LXCarouselView::handleTap() {
+    if (isUserTouchEnable && pages_ > 0 && delegate) delegate->didClickPage(*this, currentPage_);
+}
+
+/// Whichever page has come into view becomes the one in the middle.
+void LXCarouselView::scrolled() {
+    const double x = scrollView_->offset().x();
+    const double width = bounds().width();
+    const int turn = x >= 2 * width ? 1 : x <= 0 ? -1 : 0;
+    if (turn == 0 || pages_ == 0) return;
+    currentPage_ = validPageValue(currentPage_ + turn);
+    loadData();
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "platform/core/Clock.h"
+#include "platform/core/Weak.h"
+#include "platform/view/Controls.h"
+#include "platform/view/ScrollView.h"
+
+class LXCarouselView;
+
+class LXCarouselViewDataSource {
+public:
+    virtual int numberOfPages() = 0;
+    virtual ui::View* pageAtIndex(
+        int index) = 0; // a new one, as large as the carousel, which owns it
+
+protected:
+    ~LXCarouselViewDataSource() = default;
+};
+
+class LXCarouselViewDelegate {
+public:
+    virtual void didClickPage(LXCarouselView& carousel, int index) = 0;
+
+protected:
+    ~LXCarouselViewDelegate() = default;
+};
+
+/// A banner of pages without an end, which turns by itself every 5 seconds. Only the page in the
+/// middle and the two beside it exist; after each turn they are made anew.
+class LXCarouselView : public ui::View {
+public:
+    explicit LXCarouselView(const QRectF& frame = {});
+
+    platform::Weak<LXCarouselViewDataSource> datasource;
+    platform::Weak<LXCarouselViewDelegate> delegate;
+    void reloadData(); // to be called when the pages change
+
+    int currentPage() const { return currentPage_; }
+    bool isAutoPlay = true; // counts from the next turn on
+    bool isUserTouchEnable = true;
+    void setPageControlHidden(bool hidden) { pageControl_->setHidden(hidden); }
+
+    void layoutSubviews() override;
+
+private:
+    void loadData();
+    void scrolled();
+    void NextPage();
+    void handleTap();
+    int validPageValue(int page) const { return (page + pages_) % pages_; }
+
+    ui::ScrollView* scrollView_;
+    ui::PageControl* pageControl_;
+    int pages_ = 0;
+    int currentPage_ = 0;
+    platform::Timer advance_;
+};

@@ -1,0 +1,114 @@
+#include "ui/LXFullScreenImageView.h"
+
+#include "platform/view/Animation.h"
+#include "platform/view/Gesture.h"
+#include "platform/view/WebImages.h"
+
+namespace {
+
+constexpr double moveSeconds = 0.5;
+constexpr double deleteStrip = 40; // above the picture
+
+} // namespace
+
+LXFullScreenImageView::LXFullScreenImageView(const ui::Image& image, const QRectF& frame,
+                                             const QRectF& thumbnailImageFrame,
+                                             const QString& bigImgUrl, bool hasDeleteButton)
+    : View(frame),
+      bigImgUrl_(bigImgUrl),
+      scrollView_(
+          add<ui::ScrollView>(bounds().adjusted(0, hasDeleteButton ? deleteStrip : 0, 0, 0))),
+      imageView_(scrollView_->add<ui::ImageView>(image)),
+      activityIndicator_(scrollView_->add<ui::ActivityIndicator>(20, Qt::white)),
+      singleTap_(scrollView_->addGesture<ui::TapGesture>([this] { removeFullScreenImage(); })) {
+    setBackgroundColor(Qt::black);
+    activityIndicator_->setCenter(scrollView_->bounds().center());
+    thumbnailFrame_ = thumbnailImageFrame.translated(-frame.topLeft() - scrollView_->origin());
+    imageView_->setFrame(thumbnailFrame_);
+    scrollView_->onZoom = [this] { centerImage(); };
+    if (!hasDeleteButton) return;
+    deleteButton_ = add<ui::Button>(QRectF(width() - 46, 5, 36, 42));
+    deleteButton_->setImage(ui::Image::named("exercise_del"));
+    deleteButton_->setImageInsets({0, 0, -10, 0});
+    deleteButton_->onTap = [this] {
+        if (const auto tell = onDeleteEvent) tell();
+    };
+}
+
+void LXFullScreenImageView::didMoveToWindow() {
+    if (shownIn()) open();
+}
+
+void LXFullScreenImageView::open() {
+    moveImage(fittedFrame(), [this] {
+        if (!bigImgUrl_.isEmpty()) return loadBigImage();
+        makeZoomable(imageView_->image().size(), std::min(widthRatio(), 1.0));
+    });
+}
+
+void LXFullScreenImageView::loadBigImage() {
+    activityIndicator_->start();
+    ui::WebImages::shared().forget(bigImgUrl_); // always the picture as it is now
+    imageView_->setWebImage(
+        bigImgUrl_, imageView_->image(),
+        [this](const ui::Image& image) {
+            activityIndicator_->stop();
+            if (!image.isNull()) showBigImage();
+        },
+        [this](double) { activityIndicator_->stop(); });
+}
+
+void LXFullScreenImageView::showBigImage() {
+    moveImage(fittedFrame(), [this] {
+        const QSizeF size = imageView_->image().size();
+        if (widthRatio() < 1) return makeZoomable(size, widthRatio());
+        // A small picture can be enlarged until it is wider than the screen.
+        double factor = 1;
+        while (size.width() * factor <= scrollView_->width()) factor *= 2;
+        makeZoomable(size * factor, 1 / factor);
+    });
+}
+
+void LXFullScreenImageView::removeFullScreenImage() {
+    setBackgroundColor(Qt::transparent);
+    if (deleteButton_) deleteButton_->setHidden(true);
+    activityIndicator_->stop();
+    imageView_->setImage(imageView_->image()); // nothing is loaded any more
+    scrollView_->setZoomScale(0);
+    moveImage(thumbnailFrame_.translated(scrollView_->offset()), [this] { removeFromSuperview(); });
+}
+
+/// Taps count again when the picture has arrived.
+void LXFullScreenImageView::moveImage(const QRectF& to, std::function<void()> done) {
+    singleTap_->setEnabled(false);
+    ui::animate(
+        0.5, [&] { imageView_->setFrame(to); }, weakly(this, [this, done = std::move(done)] {
+            singleTap_->setEnabled(true);
+            done();
+        }));
+}
+
+/// From the smallest scale, at which it is shown now, up to its largest size.
+void LXFullScreenImageView::makeZoomable(const QSizeF& largest, double smallestScale) {
+    imageView_->setFrame({{0, 0}, largest});
+    scrollView_->setZoomRange(smallestScale, 1, imageView_);
+    scrollView_->setZoomScale(smallestScale);
+    const QSizeF hidden = scrollView_->contentSize() - scrollView_->size();
+    scrollView_->setOffset({0, std::max(0.0, hidden.height() / 2)});
+}
+
+void LXFullScreenImageView::centerImage() {
+    const QSizeF size = scrollView_->contentSize().expandedTo(scrollView_->size());
+    imageView_->setCenter({size.width() / 2, size.height() / 2});
+}
+
+double LXFullScreenImageView::widthRatio() const {
+    return scrollView_->width() / imageView_->image().width();
+}
+
+/// As wide as the screen, or as large as it is when that is less; in the middle.
+QRectF LXFullScreenImageView::fittedFrame() const {
+    QRectF frame({0, 0}, imageView_->image().size() * std::min(widthRatio(), 1.0));
+    frame.moveCenter(scrollView_->bounds().center());
+    return frame;
+}

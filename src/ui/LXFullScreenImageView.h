@@ -1,0 +1,46 @@
+#pragma once
+
+#include <functional>
+
+#include "platform/view/Button.h"
+#include "platform/view/Controls.h"
+#include "platform/view/ImageView.h"
+#include "platform/view/ScrollView.h"
+
+namespace ui {
+class TapGesture;
+}
+
+/// A picture that grows out of its thumbnail to fill the window, to be zoomed and moved. A tap lets
+/// it shrink back and removes it. Whoever opens it adds it over everything.
+class LXFullScreenImageView : public ui::View {
+public:
+    /// Both frames in the window. With an address, the large picture from there takes the place of
+    /// the thumbnail.
+    LXFullScreenImageView(const ui::Image& image, const QRectF& frame,
+                          const QRectF& thumbnailImageFrame, const QString& bigImgUrl = {},
+                          bool hasDeleteButton = false);
+
+    std::function<void()> onDeleteEvent; // the viewer stays open
+    void removeFullScreenImage();
+
+    void didMoveToWindow() override;
+
+private:
+    void open();
+    void loadBigImage();
+    void showBigImage();
+    void moveImage(const QRectF& to, std::function<void()> done);
+    void makeZoomable(const QSizeF& largest, double smallestScale);
+    void centerImage();
+    double widthRatio() const;
+    QRectF fittedFrame() const;
+
+    QString bigImgUrl_;
+    ui::ScrollView* scrollView_;
+    ui::ImageView* imageView_;
+    ui::ActivityIndicator* activityIndicator_;
+    ui::TapGesture* singleTap_;
+    ui::Button* deleteButton_ = nullptr;
+    QRectF thumbnailFrame_; // in the scroll view
+};

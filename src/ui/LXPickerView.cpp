@@ -1,0 +1,71 @@
+#include "ui/LXPickerView.h"
+
+#include "platform/view/Animation.h"
+#include "platform/view/Button.h"
+#include "ui/LXFont.h"
+
+namespace {
+
+constexpr double barHeight = 49;
+constexpr double wheelHeight = 216;
+constexpr double panelHeight = barHeight + wheelHeight;
+
+} // namespace
+
+LXPickerView::LXPickerView(Type myType, platform::Weak<LXPickerViewDelegate> myDelegate)
+    : View({0, 0, ui::screenWidth(), ui::screenHeight() - ui::navigationBarHeight}),
+      myType_(myType),
+      myDelegate_(myDelegate) {
+    // Reaches so far up that it still covers everything while the panel slides out.
+    auto* dimLayer = add<ui::View>(bounds().adjusted(0, -panelHeight, 0, 0));
+    dimLayer->setBackgroundColor(ui::rgb(100, 100, 100, 0.25));
+
+    bar_ = add<ui::View>(QRectF(0, height() - panelHeight, width(), barHeight));
+    bar_->setBackgroundColor(ui::rgb(245, 245, 245));
+    addButton("取消", 10, [this] { cancelBtn(); });
+    addButton("完成", width() - 70, [this] { completeBtn(); });
+
+    picker_ = add<ui::PickerView>(QRectF(0, bar_->bottom(), width(), wheelHeight));
+    picker_->wheels = [this] { return myType_ == Region ? 2 : 1; };
+    picker_->rows = [this](int wheel) { return int(rows(wheel).size()); };
+    picker_->title = [this](int wheel, int row) { return rows(wheel)[row].name; };
+    picker_->onPick = [this](int wheel, int) {
+        if (myType_ == Region && wheel == 0) picker_->reload(1);
+    };
+}
+
+void LXPickerView::addButton(const QString& title, double x, std::function<void()> action) {
+    auto* button = bar_->add<ui::Button>(QRectF(x, 0, 60, 30), title, lx_systemFontOfSize(15),
+                                         ui::rgb(34, 136, 221));
+    button->setCenterY(barHeight / 2);
+    button->onTap = std::move(action);
+}
+
+void LXPickerView::setDataArray(const QList<LXPickerRow>& rows) {
+    dataArray_ = rows;
+    picker_->reload();
+}
+
+const QList<LXPickerRow>& LXPickerView::rows(int wheel) const {
+    static const QList<LXPickerRow> none;
+    if (wheel == 0) return dataArray_;
+    const int province = picker_->picked(0);
+    return province < 0 ? none : dataArray_[province].citysArray;
+}
+
+void LXPickerView::completeBtn() {
+    cancelBtn();
+    const int row = picker_->picked(0);
+    if (row < 0 || !myDelegate_) return;
+    const auto first = dataArray_[row];
+    if (myType_ == List) return myDelegate_->selectPickerWith(nullptr, nullptr, first.name);
+    const int city = picker_->picked(1);
+    myDelegate_->selectPickerWith(&first, city < 0 ? nullptr : &first.citysArray[city], {});
+}
+
+/// Slides out and is gone.
+void LXPickerView::cancelBtn() {
+    setTouchable(false);
+    ui::animate(
+        0.2, [this] { setY(y() + panelHeight); }, weakly(this, [this] { removeFromSuperview(); }));
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <QList>
+
+#include "platform/core/Weak.h"
+#include "platform/view/PickerView.h"
+
+/// One row of a picker; a province also has its cities.
+struct LXPickerRow {
+    QString name;
+    QString id = {};
+    QList<LXPickerRow> citysArray = {};
+};
+
+class LXPickerViewDelegate {
+public:
+    /// A province with its city (null when it has none), or a year.
+    virtual void selectPickerWith(const LXPickerRow* province, const LXPickerRow* city,
+                                  const QString& year) = 0;
+
+protected:
+    ~LXPickerViewDelegate() = default;
+};
+
+/// Wheels at the bottom of a screen that choose a province with its city, or one item of a list.
+/// Covers what is below the navigation bar, and removes itself once it is answered.
+class LXPickerView : public ui::View {
+public:
+    enum Type { Region, List };
+
+    LXPickerView(Type myType, platform::Weak<LXPickerViewDelegate> myDelegate);
+
+    void setDataArray(const QList<LXPickerRow>& rows); // may come later
+
+private:
+    void addButton(const QString& title, double x, std::function<void()> action);
+    const QList<LXPickerRow>& rows(int wheel) const;
+    void completeBtn();
+    void cancelBtn();
+
+    Type myType_;
+    platform::Weak<LXPickerViewDelegate> myDelegate_;
+    QList<LXPickerRow> dataArray_;
+    ui::View* bar_;
+    ui::PickerView* picker_;
+};

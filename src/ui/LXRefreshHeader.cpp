@@ -1,0 +1,45 @@
+#include "ui/LXRefreshHeader.h"
+
+#include "platform/view/TableView.h"
+
+static constexpr double quarterTurn = 90;
+
+LXRefreshHeader::LXRefreshHeader()
+    : RefreshHeader(80),
+      arrowView_(add<ui::ImageView>(ui::Image::named("pull_down_5"))),
+      gifView_(add<ui::ImageView>()) {
+    gifView_->setHidden(true);
+}
+
+void LXRefreshHeader::setImages(std::vector<ui::Image> images, double duration) {
+    if (images.empty()) return;
+    const double each = duration / double(images.size());
+    gifView_->setImage(images.front());
+    gifView_->setFrames(std::move(images), each);
+}
+
+void LXRefreshHeader::layoutSubviews() {
+    RefreshHeader::layoutSubviews();
+    const QSizeF arrow = arrowView_->image().size();
+    for (auto* picture : {arrowView_, gifView_}) {
+        picture->setFrame((ui::screenWidth() - arrow.width()) / 2, 0, arrow.width(),
+                          arrow.height());
+    }
+    stateLabel()->setFrame(0, height() - 30, width(), stateLabel()->sizeThatFits({}).height());
+}
+
+void LXRefreshHeader::pulled(double fraction) {
+    // After a refresh the arrow is upright while the header closes.
+    if (state() == State::Idle && (list()->isDragging() || fraction == 0))
+        arrowView_->setRotation(fraction * quarterTurn);
+}
+
+void LXRefreshHeader::stateChanged(State from) {
+    arrowView_->setHidden(isRefreshing());
+    gifView_->setHidden(!isRefreshing());
+    if (isRefreshing()) return gifView_->startAnimating();
+    if (state() == State::Pulling) arrowView_->setRotation(quarterTurn);
+    if (from != State::Refreshing) return;
+    arrowView_->setRotation(0);
+    gifView_->stopAnimating();
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/view/ImageView.h"
+#include "platform/view/Refresh.h"
+
+/// An arrow that turns with the pull, and pictures that play while the list refreshes.
+class LXRefreshHeader : public ui::RefreshHeader {
+public:
+    LXRefreshHeader();
+
+    /// Played in a loop of that many seconds; a single one stands still.
+    void setImages(std::vector<ui::Image> images, double duration);
+
+    void layoutSubviews() override;
+
+protected:
+    void pulled(double fraction) override;
+    void stateChanged(State from) override;
+
+private:
+    ui::ImageView* arrowView_;
+    ui::ImageView* gifView_;
+};

@@ -1,0 +1,45 @@
+#include "ui/LXRefreshTableView.h"
+
+#include "ui/LXRefreshHeader.h"
+
+namespace {
+
+constexpr int releaseFrames = 37;
+constexpr double releaseSeconds = 1.2;
+
+/// The action as it is when it is needed; it may set another one.
+std::function<void()> runs(const std::function<void()>& action) {
+    return [&action] {
+        if (const auto present = action) present();
+    };
+}
+
+std::vector<ui::Image> releaseImages() {
+    std::vector<ui::Image> images;
+    for (int frame = 1; frame <= releaseFrames; ++frame)
+        images.push_back(ui::Image::named(QString("pull_release_%1").arg(frame)));
+    return images;
+}
+
+} // namespace
+
+LXRefreshTableView::LXRefreshTableView(const QRectF& frame, Style style) : TableView(frame, style) {
+    setShowHeaderView(true);
+}
+
+void LXRefreshTableView::setShowHeaderView(bool show) {
+    if (show == showHeaderView()) return;
+    if (!show) return setRefreshHeader(nullptr);
+    auto header = std::make_unique<LXRefreshHeader>();
+    header->setImages(releaseImages(), releaseSeconds);
+    header->onRefresh = runs(onRefresh);
+    setRefreshHeader(std::move(header));
+}
+
+void LXRefreshTableView::setShowFooterView(bool show) {
+    if (show == showFooterView()) return;
+    if (!show) return setLoadMoreFooter(nullptr);
+    auto footer = std::make_unique<ui::LoadMoreFooter>();
+    footer->onRefresh = runs(onLoadMore);
+    setLoadMoreFooter(std::move(footer));
+}
