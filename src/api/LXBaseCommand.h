@@ -132,7 +132,7 @@ public:
     bool sendsTime() const override { return !std::same_as<Input, LXNoInput>; }
     Reader reader() override {
         return [this, life = life()](const JsonDocument& answer) {
-            const auto read = std::make_shared<Output>();
+            auto read = std::make_shared<Output>();
             readEnvelope(*read, answer);
             mapper::set(*read, answer.root());
             if (!life.expired()) output = read;
