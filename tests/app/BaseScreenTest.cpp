@@ -1,0 +1,71 @@
+#include <gtest/gtest.h>
+
+#include "platform/kits/Partners.h"
+#include "tests/support/App.h"
+
+namespace {
+
+class RecordingAnalytics : public platform::Analytics {
+public:
+    void start(const QString&, const QString&) override {}
+    void event(const QString& name, const QVariantMap&) override { seen << name; }
+    void pageBegins(const QString& name) override { seen << "+" + name; }
+    void pageEnds(const QString& name) override { seen << "-" + name; }
+    QStringList seen;
+};
+
+std::shared_ptr<LXViewController> push(App& app, const QString& title) {
+    auto screen = std::make_shared<LXViewController>();
+    screen->setTitle(title);
+    app.screen()->pushView(screen);
+    app.pass(1s);
+    return screen;
+}
+
+TEST(BaseScreen, TipsReplaceEachOtherAndRunTheirActionForEachTap) {
+    App app({.signedIn = true});
+    const auto screen = push(app, "订单");
+    int retries = 0;
+    screen->showTipsViewWithType(LXViewController::Empty, screen->view());
+    screen->showTipsViewWithType(LXViewController::NetworkFailure, screen->view(),
+                                 [&] { ++retries; });
+    EXPECT_FALSE(app.shows("这里什么都没有"));
+    app.tap("网络链接失败，页面跑丢啦").tap("点击加载重试");
+    EXPECT_EQ(retries, 2);
+
+    screen->showTipsWithText({}, "", {}, screen->view());
+    EXPECT_TRUE(app.shows("这里什么都没有"));
+    app.tap("这里什么都没有");
+    EXPECT_EQ(retries, 2);
+    screen->removeTipsView();
+    EXPECT_FALSE(app.settle().shows("这里什么都没有"));
+}
+
+TEST(BaseScreen, PagesAreLoggedByTheirNameWhileTheyAreSeen) {
+    App app({.signedIn = true});
+    auto analytics = std::make_unique<RecordingAnalytics>();
+    auto& log = analytics->seen;
+    const auto old = std::exchange(platform::Partners::shared().analytics, std::move(analytics));
+    const auto screen = push(app, "订单");
+    screen->logPageName = "订单详情";
+    screen->popView();
+    app.pass(1s);
+    EXPECT_EQ(hands::joined(log), "-课程, +订单, -订单详情, +课程");
+}
+
+TEST(BaseScreen, ASwipeFromTheEdgeGoesBackUnlessTheScreenForbidsIt) {
+    App app({.signedIn = true});
+    const auto screen = push(app, "订单");
+    const auto swipe = [&] {
+        hands::drag({2, 300}, {330, 300});
+        app.pass(1s);
+    };
+    screen->setCanDragBack(false);
+    swipe();
+    EXPECT_EQ(app.screen(), screen.get());
+    screen->setCanDragBack(true);
+    swipe();
+    EXPECT_EQ(app.screen()->title(), "课程");
+}
+
+} // namespace
