@@ -89,18 +89,7 @@ App& App::launch(const QVariantMap& push) {
 App::~App() { settle(); }
 
 App& App::settle() {
-    const auto patience = std::chrono::steady_clock::now() + 20s;
-    int quietPasses = 0;
-    while (quietPasses < 3) {
-        platform::waitForBackground();
-        Clock::advance(0ms);
-        quietPasses = platform::HttpClient::shared().isBusy() ? 0 : quietPasses + 1;
-        if (quietPasses == 0) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-        if (std::chrono::steady_clock::now() > patience) {
-            ADD_FAILURE() << "a request never ended";
-            break;
-        }
-    }
+    hands::settle();
     return *this;
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include <QClipboard>
 #include <QCoreApplication>
 #include <QGuiApplication>
@@ -8,6 +10,7 @@
 #include <QQuickWindow>
 
 #include "platform/core/Clock.h"
+#include "platform/net/HttpClient.h"
 #include "platform/view/Window.h"
 
 /// What a student does with finger and keyboard, on a held clock.
@@ -71,6 +74,22 @@ inline void compose(const QString& shown, const QString& taken) {
     QInputMethodEvent done;
     done.setCommitString(taken);
     QCoreApplication::sendEvent(QGuiApplication::focusObject(), &done);
+}
+
+/// Waits until nothing is under way, neither in the background nor from the service.
+inline void settle() {
+    const auto patience = std::chrono::steady_clock::now() + 20s;
+    int quietPasses = 0;
+    while (quietPasses < 3) {
+        platform::waitForBackground();
+        platform::Clock::advance(0ms);
+        quietPasses = platform::HttpClient::shared().isBusy() ? 0 : quietPasses + 1;
+        if (quietPasses == 0) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        if (std::chrono::steady_clock::now() > patience) {
+            ADD_FAILURE() << "a request never ended";
+            break;
+        }
+    }
 }
 
 } // namespace hands

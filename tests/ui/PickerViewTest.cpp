@@ -1,0 +1,72 @@
+#include "ui/LXPickerView.h"
+
+#include "Page.h"
+
+namespace {
+
+struct Answers : platform::Living, LXPickerViewDelegate {
+    void selectPickerWith(const LXPickerRow* province, const LXPickerRow* city,
+                          const QString& year) override {
+        told = (province ? province->name : "-") + " " + (city ? city->name : "-") + " " + year;
+    }
+    QString told;
+};
+
+struct PickerViewTest : Page {
+    void open(LXPickerView::Type type, const QList<LXPickerRow>& rows) {
+        answers.told.clear();
+        page->add<LXPickerView>(type, &answers)->setDataArray(rows);
+    }
+    void choose(const QString& row) {
+        tap(row);
+        watch(1s);
+    }
+    /// What is told by the tap on a button, which also lets the picker slide out.
+    QString answer(const QString& button) {
+        tap(button);
+        const auto told = answers.told;
+        EXPECT_EQ(page->subviews().size(), 1u);
+        watch(200ms);
+        EXPECT_TRUE(page->subviews().empty());
+        return told;
+    }
+    Answers answers;
+};
+
+TEST_F(PickerViewTest, ChoosesAProvinceAndOneOfItsCities) {
+    const QList<LXPickerRow> provinces{{"北京", "1", {{"海淀"}, {"朝阳"}}},
+                                       {"河北", "2", {{"石家庄"}, {"唐山"}, {"保定"}}},
+                                       {"台湾", "3"}};
+    open(LXPickerView::Region, provinces);
+    EXPECT_EQ(answer("完成"), "北京 海淀 ");
+
+    open(LXPickerView::Region, provinces);
+    choose("河北");
+    choose("唐山");
+    choose("保定");
+    EXPECT_FALSE(find("朝阳"));
+    EXPECT_EQ(answer("完成"), "河北 保定 ");
+
+    open(LXPickerView::Region, provinces);
+    choose("河北");
+    choose("台湾");
+    EXPECT_EQ(answer("完成"), "台湾 - ") << "without a city";
+}
+
+TEST_F(PickerViewTest, ChoosesFromAList) {
+    const QList<LXPickerRow> years{{"2018"}, {"2019"}};
+    open(LXPickerView::List, years);
+    choose("2019");
+    EXPECT_EQ(answer("完成"), "- - 2019");
+    open(LXPickerView::List, years);
+    EXPECT_EQ(answer("取消"), "");
+}
+
+TEST_F(PickerViewTest, AnswersNothingBeforeThereIsAnythingToChoose) {
+    for (const auto type : {LXPickerView::Region, LXPickerView::List}) {
+        open(type, {});
+        EXPECT_EQ(answer("完成"), "");
+    }
+}
+
+} // namespace
