@@ -18,7 +18,7 @@ constexpr double pointsPerWheelStep = 60;
 
 QPointF middle(const QList<QEventPoint>& points) {
     QPointF sum;
-    for (const auto& point : points) sum += point.position();
+    for (const auto& point : points) sum += point.scenePosition();
     return sum / double(points.size());
 }
 
@@ -209,7 +209,7 @@ bool QuickWindow::touch(QTouchEvent* event) {
 
 void QuickWindow::pinch(const QList<QEventPoint>& down) {
     const double before = std::exchange(
-        spread_, down.size() < 2 ? 0 : QLineF(down[0].position(), down[1].position()).length());
+        spread_, down.size() < 2 ? 0 : QLineF(down[0].scenePosition(), down[1].scenePosition()).length());
     if (before > 0 && spread_ > 0) touches_.pinched(spread_ / before, toPoints(middle(down)));
     if (before > 0 && spread_ == 0) touches_.pinchEnded();
 }

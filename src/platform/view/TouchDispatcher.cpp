@@ -26,7 +26,7 @@ void TouchDispatcher::each(Call call) {
 
 void TouchDispatcher::began(const QPointF& at) {
     cancel();
-    if (blocks_ > 0) return;
+    if (!block_.expired()) return;
     View* target = root_->hitTest(at);
     if (!target) return;
     target_ = target;
@@ -49,6 +49,12 @@ void TouchDispatcher::began(const QPointF& at) {
         gesture->began(at);
     });
     target->touchBegan(touchIn(target, root_, at));
+}
+
+std::shared_ptr<void> TouchDispatcher::block() {
+    auto block = block_.lock();
+    if (!block) block_ = block = std::make_shared<char>();
+    return block;
 }
 
 void TouchDispatcher::moved(const QPointF& at) {
@@ -151,7 +157,7 @@ void TouchDispatcher::pinchEnded() {
 }
 
 bool TouchDispatcher::wheel(const QPointF& at, const Wheel& wheel) {
-    if (blocks_ > 0) return true;
+    if (!block_.expired()) return true;
     for (View* view = root_->hitTest(at); view; view = view->superview()) {
         if (view->wheelTurned(wheel)) return true;
     }

@@ -27,9 +27,8 @@ public:
     void pinchEnded();
     bool wheel(const QPointF& at, const Wheel& wheel); // false: nobody took it
 
-    /// No new touches while screens change places.
-    void block() { ++blocks_; }
-    void unblock() { --blocks_; }
+    /// No new touches while somebody holds the result: screens change places.
+    std::shared_ptr<void> block();
 
     View* target() const; // where the present touch began
     /// The touch belongs to a gesture now, and to no view.
@@ -64,7 +63,7 @@ private:
     PinchGesture* pinch_ = nullptr;
     std::weak_ptr<const void> pinchLife_;
     bool pinching_ = false;
-    int blocks_ = 0;
+    std::weak_ptr<void> block_;
 };
 
 } // namespace ui

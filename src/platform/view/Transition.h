@@ -14,16 +14,12 @@ namespace ui {
 /// when it has been seen, or at once when something else has to happen.
 class Transition : public platform::Living {
 public:
-    ~Transition() {
-        if (end_) Window::shared().touches().unblock();
-    }
-
     /// Before the first callback, so that whatever that starts finds this one and ends it.
     void begin(std::function<void()> end) {
         finish();
         end_ = std::move(end);
         ++number_;
-        Window::shared().touches().block();
+        block_ = Window::shared().touches().block();
     }
 
     void run(double seconds, const std::function<void()>& changes) {
@@ -38,7 +34,7 @@ public:
 
     void finish() {
         if (!end_) return;
-        Window::shared().touches().unblock();
+        block_.reset();
         std::exchange(end_, {})();
     }
 
@@ -47,6 +43,7 @@ public:
 
 private:
     std::function<void()> end_;
+    std::shared_ptr<void> block_;
     int number_ = 0;
 };
 

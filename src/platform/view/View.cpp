@@ -177,8 +177,10 @@ void View::setRotation(double degrees) {
 }
 
 void View::setZoom(double factor) {
+    const bool needsOtherPictures = sharpness(factor) != sharpness(zoom_);
     zoom_ = factor;
     moved(Moving::Zoom);
+    if (needsOtherPictures) redrawAll();
 }
 
 void View::resized(const QSizeF& before) {

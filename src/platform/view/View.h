@@ -153,7 +153,8 @@ public:
     virtual QRectF drawnArea() const { return bounds(); } // what it keeps of that; may be larger
     void setNeedsDisplay();
 
-    QImage snapshot(double scale = 0); // of the view and all below; 0: the screen's own scale
+    /// Of the view and all below, except typed text and web pages. 0: the screen's own scale.
+    QImage snapshot(double scale = 0);
 
     // Touch. A view that can't be touched lets touches through to what lies behind.
     void setTouchable(bool touchable) { touchable_ = touchable; } // the views below it included
@@ -213,6 +214,7 @@ private:
     bool needsLayoutPass() const { return (needed_ | neededBelow_) & LayoutPass; }
     void drawIfNeeded(double scale);
     void redrawAll();
+    static double sharpness(double zoom);
     QImage picture(double scale); // own drawing, null when there is none
 
     void attach(std::unique_ptr<Gesture> gesture);

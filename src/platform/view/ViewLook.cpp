@@ -152,7 +152,14 @@ void View::sharpnessChanged() {
 
 // Own drawing
 
+/// How much finer than the screen a zoomed view is drawn: in steps, so that a pinch needs few
+/// pictures.
+double View::sharpness(double zoom) {
+    return zoom > 0 ? std::exp2(std::ceil(std::log2(zoom))) : 1;
+}
+
 void View::drawIfNeeded(double scale) {
+    scale *= sharpness(zoom_);
     if (needed_ & DrawingPass) {
         needed_ &= quint8(~DrawingPass);
         const bool had = hasPicture_;
@@ -167,7 +174,7 @@ void View::drawIfNeeded(double scale) {
     }
 }
 
-/// For a new scale. Hidden views are drawn when they come back.
+/// At another scale. Hidden views are drawn when they come back.
 void View::redrawAll() {
     if (hidden_) return;
     need(DrawingPass);

@@ -206,6 +206,22 @@ TEST_F(ViewTest, DrawsPixelByPixelAtEveryScale) {
     }
 }
 
+TEST_F(ViewTest, DrawsFinerWhatIsZoomed) {
+    struct Drawing : View {
+        using View::View;
+        std::vector<double> scales;
+        bool draws() const override { return true; }
+        void draw(QPainter& painter) override { scales.push_back(painter.worldTransform().m11()); }
+    };
+    auto* zoomed = page->add<View>(QRectF(0, 0, 100, 100));
+    auto* drawing = zoomed->add<Drawing>(QRectF(0, 0, 100, 100));
+    for (const double zoom : {1.0, 1.5, 1.9, 3.0, 0.3}) { // not for every step of a pinch
+        zoomed->setZoom(zoom);
+        window.renderNow();
+    }
+    EXPECT_EQ(drawing->scales, (std::vector{1.0, 2.0, 4.0, 0.5}));
+}
+
 // Touch
 
 TEST_F(ViewTest, TouchesReachTheTopMostViewThatTakesThem) {
@@ -279,6 +295,40 @@ TEST_F(ViewTest, ALongPressAndAPinchAreToldOnceTheyBegin) {
     window.touchEnded({100, 100});
     window.pinch({100, 100}, 1.5);
     EXPECT_EQ(hands::joined(told), "pressed, left, 1.5");
+}
+
+TEST_F(ViewTest, FingersOnATouchScreenTapPanAndPinch) {
+    static const QPointingDevice screen("fingers", 1, QInputDevice::DeviceType::TouchScreen,
+                                        QPointingDevice::PointerType::Finger,
+                                        QInputDevice::Capability::Position, 2, 0);
+    const auto touch = [this](QEvent::Type type, const std::vector<QPointF>& fingers,
+                              QEventPoint::State state = QEventPoint::Updated) {
+        QList<QEventPoint> points;
+        for (const QPointF& at : fingers) points.append({int(points.size()), state, at, at});
+        QTouchEvent event(type, &screen, Qt::NoModifier, points);
+        QCoreApplication::sendEvent(window.quickWindow(), &event);
+    };
+    int taps = 0;
+    QPointF way;
+    double scale = 0;
+    page->addGesture<TapGesture>([&] { ++taps; });
+    page->addGesture<PanGesture>([&](PanGesture& pan) { way = pan.translation(); });
+    page->addGesture<PinchGesture>([&](PinchGesture& pinch) { scale = pinch.scale(); });
+
+    touch(QEvent::TouchBegin, {{100, 100}}, QEventPoint::Pressed);
+    touch(QEvent::TouchEnd, {{100, 100}}, QEventPoint::Released);
+    EXPECT_EQ(taps, 1);
+
+    touch(QEvent::TouchBegin, {{100, 100}}, QEventPoint::Pressed);
+    touch(QEvent::TouchUpdate, {{100, 150}});
+    EXPECT_EQ(way, QPointF(0, 50));
+    touch(QEvent::TouchUpdate, {{100, 150}, {200, 150}});
+    EXPECT_EQ(way, QPointF(0, 50)) << "nothing jumps when the second finger comes";
+    touch(QEvent::TouchUpdate, {{90, 160}, {240, 160}});
+    EXPECT_EQ(way, QPointF(15, 60));
+    EXPECT_EQ(scale, 1.5);
+    touch(QEvent::TouchEnd, {{90, 160}, {240, 160}}, QEventPoint::Released);
+    EXPECT_EQ(taps, 1);
 }
 
 TEST_F(ViewTest, AButtonMayRemoveItselfAndItsPage) {
