@@ -154,9 +154,7 @@ void View::sharpnessChanged() {
 
 /// How much finer than the screen a zoomed view is drawn: in steps, so that a pinch needs few
 /// pictures.
-double View::sharpness(double zoom) {
-    return zoom > 0 ? std::exp2(std::ceil(std::log2(zoom))) : 1;
-}
+double View::sharpness(double zoom) { return zoom > 0 ? std::exp2(std::ceil(std::log2(zoom))) : 1; }
 
 void View::drawIfNeeded(double scale) {
     scale *= sharpness(zoom_);
@@ -207,23 +205,25 @@ QImage View::picture(double scale) {
     painter.save();
     if (draws()) draw(painter);
     painter.restore();
+    const Background frame{{}, cornerRadius_, borderWidth_, borderColor_};
     if (cornerRadius_ > 0) {
-        QPainterPath outside;
+        QPainterPath outside = frame.inside(bounds(), scale);
         outside.addRect(area);
-        outside.addRoundedRect(bounds(), cornerRadius_, cornerRadius_);
         painter.setCompositionMode(QPainter::CompositionMode_DestinationOut);
         painter.fillPath(outside, Qt::black);
         painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
     }
-    Background{{}, cornerRadius_, borderWidth_, borderColor_}.paintBorder(painter, bounds(), scale);
+    frame.paintBorder(painter, bounds(), scale);
     return image;
 }
 
 QSGNode* View::updatePaintNode(QSGNode* old, UpdatePaintNodeData*) {
     auto* node = static_cast<ViewNode*>(old);
-    // A border lies over the view's own drawing.
-    const Background background{seenColor_, cornerRadius_, hasPicture_ ? 0 : borderWidth_,
-                                borderColor_};
+    // The picture has a border too, which lies over the view's own drawing. Below that, the one of
+    // the background keeps the colour from showing around it.
+    const bool hasOneBorder = seenColor_.alpha() == 0 || borderColor_.alpha() < 255;
+    const Background background{seenColor_, cornerRadius_,
+                                hasPicture_ && hasOneBorder ? 0 : borderWidth_, borderColor_};
     if (!isVisible() || (!hasPicture_ && !background.isVisible())) {
         delete node;
         return nullptr;

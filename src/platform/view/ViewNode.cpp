@@ -13,13 +13,17 @@ constexpr int highestPart = 4096; // pixels, what every screen can take: long te
 } // namespace
 
 void Background::paint(QPainter& painter, const QRectF& rect, double scale) const {
-    // Ends below the border, or its colour would show around that.
+    painter.fillPath(inside(rect, scale), color);
+    paintBorder(painter, rect, scale);
+}
+
+/// Ends below the border, or what is inside would show around that.
+QPainterPath Background::inside(const QRectF& rect, double scale) const {
     const double inset = borderColor.alpha() == 255 ? lineWidth(border, scale) / 2 : 0;
     const double inner = std::max(0.0, radius - inset);
-    painter.setPen(Qt::NoPen);
-    painter.setBrush(color);
-    painter.drawRoundedRect(rect.adjusted(inset, inset, -inset, -inset), inner, inner);
-    paintBorder(painter, rect, scale);
+    QPainterPath path;
+    path.addRoundedRect(rect.adjusted(inset, inset, -inset, -inset), inner, inner);
+    return path;
 }
 
 void Background::paintBorder(QPainter& painter, const QRectF& rect, double scale) const {

@@ -2,6 +2,7 @@
 
 #include <QColor>
 #include <QImage>
+#include <QPainterPath>
 #include <QQuickWindow>
 #include <QRectF>
 #include <QSGImageNode>
@@ -26,6 +27,7 @@ struct Background {
     bool isPlain() const { return radius <= 0 && border <= 0; }
     bool isVisible() const { return color.alpha() > 0 || (border > 0 && borderColor.alpha() > 0); }
     void paint(QPainter& painter, const QRectF& rect, double scale) const;
+    QPainterPath inside(const QRectF& rect, double scale) const;
     void paintBorder(QPainter& painter, const QRectF& rect, double scale) const;
 };
 
