@@ -38,8 +38,6 @@ QuickWindow::QuickWindow(const platform::Signal<>& willDraw)
     });
 }
 
-QuickWindow::~QuickWindow() { root_.reset(); }
-
 void QuickWindow::setPoints(const QSizeF& points) {
     root_->setSize(points);
     fit();
@@ -104,6 +102,7 @@ bool QuickWindow::event(QEvent* event) {
             return result;
         }
         case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonDblClick:
         case QEvent::MouseMove:
         case QEvent::MouseButtonRelease:
             return mouse(static_cast<QMouseEvent*>(event));
@@ -141,22 +140,23 @@ void QuickWindow::sendTouch(QEvent::Type type, const QPointF& at) {
     QCoreApplication::sendEvent(this, &event);
 }
 
-/// Items that are no views (text entry, web pages) take events of their own.
+/// Items that are no views (text entry, web pages) take events of their own, where no view covers
+/// them.
 bool QuickWindow::hasForeignItem(const QPointF& at) const {
-    const View* target = touches_.target();
-    if (!target) return false;
-    const QPointF inView = root_->convertTo(target, at);
-    for (const QQuickItem* item : target->childItems()) {
+    const View* hit = root_->hitTest(at);
+    if (!hit) return false;
+    const QPointF inView = root_->convertTo(hit, at);
+    for (const QQuickItem* item : hit->childItems()) {
         if (!item->isVisible() || dynamic_cast<const View*>(item)) continue;
-        if (item->contains(item->mapFromItem(target, inView))) return true;
+        if (item->contains(item->mapFromItem(hit, inView))) return true;
     }
     return false;
 }
 
 void QuickWindow::begin(const QPointF& at) {
     layOut(); // a finger may be faster than the next frame
-    touches_.began(at);
     foreign_ = hasForeignItem(at);
+    touches_.began(at);
 }
 
 void QuickWindow::move(const QPointF& at) {
@@ -174,8 +174,10 @@ bool QuickWindow::mouse(QMouseEvent* event) {
         move(at);
     } else if (event->type() == QEvent::MouseButtonRelease && left) {
         touches_.ended(at);
-    } else {
-        return QQuickWindow::event(event);
+    } else if (event->type() == QEvent::MouseButtonPress) {
+        foreign_ = hasForeignItem(at);
+    } else if (event->buttons() == Qt::NoButton) {
+        return QQuickWindow::event(event); // gives the pointer its shape
     }
     event->accept();
     return foreign_ ? QQuickWindow::event(event) : true;
@@ -209,13 +211,15 @@ bool QuickWindow::touch(QTouchEvent* event) {
 
 void QuickWindow::pinch(const QList<QEventPoint>& down) {
     const double before = std::exchange(
-        spread_, down.size() < 2 ? 0 : QLineF(down[0].scenePosition(), down[1].scenePosition()).length());
+        spread_,
+        down.size() < 2 ? 0 : QLineF(down[0].scenePosition(), down[1].scenePosition()).length());
     if (before > 0 && spread_ > 0) touches_.pinched(spread_ / before, toPoints(middle(down)));
     if (before > 0 && spread_ == 0) touches_.pinchEnded();
 }
 
 bool QuickWindow::wheel(QWheelEvent* event) {
     const QPointF at = toPoints(event->position());
+    if (hasForeignItem(at) && QQuickWindow::event(event) && event->isAccepted()) return true;
     event->accept();
     if (event->modifiers() & Qt::ControlModifier) {
         touches_.pinched(std::pow(1.2, event->angleDelta().y() / 120.0), at);
@@ -225,8 +229,7 @@ bool QuickWindow::wheel(QWheelEvent* event) {
     const bool precise = !event->pixelDelta().isNull();
     const QPointF delta = precise ? QPointF(event->pixelDelta()) / scale_
                                   : QPointF(event->angleDelta()) / 120 * pointsPerWheelStep;
-    if (touches_.wheel(at, {delta, precise})) return true;
-    return QQuickWindow::event(event);
+    return touches_.wheel(at, {delta, precise});
 }
 
 } // namespace ui

@@ -15,7 +15,6 @@ namespace ui {
 class QuickWindow : public QQuickWindow {
 public:
     explicit QuickWindow(const platform::Signal<>& willDraw);
-    ~QuickWindow() override;
 
     View* root() const { return root_.get(); }
     TouchDispatcher& touches() { return touches_; }

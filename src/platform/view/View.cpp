@@ -3,6 +3,7 @@
 #include <QQuickWindow>
 #include <QTransform>
 #include <algorithm>
+#include <cassert>
 #include <climits>
 #include <utility>
 
@@ -57,7 +58,7 @@ void View::addSubview(View* view) { insertSubview(view, INT_MAX); }
 
 void View::insertSubview(View* view, int index) {
     if (inner_) return inner_->insertSubview(view, index);
-    Q_ASSERT(!isInside(view));
+    assert(!isInside(view));
     if (view->superview_ == this) {
         std::erase(subviews_, view);
     } else {
@@ -187,8 +188,8 @@ void View::resized(const QSizeF& before) {
     need(LayoutPass | DrawingPass);
     for (View* view : std::vector(subviews_)) {
         if (!view->stretch_) continue;
-        QRectF frame = view->frame();
-        double x = frame.x(), y = frame.y(), width = frame.width(), height = frame.height();
+        double x, y, width, height;
+        view->frame().getRect(&x, &y, &width, &height);
         stretchAxis(x, width, before.width(), box_.width(), view->stretch_, FlexibleLeft,
                     FlexibleWidth, FlexibleRight);
         stretchAxis(y, height, before.height(), box_.height(), view->stretch_, FlexibleTop,

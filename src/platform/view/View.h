@@ -215,7 +215,7 @@ private:
     void drawIfNeeded(double scale);
     void redrawAll();
     static double sharpness(double zoom);
-    QImage picture(double scale); // own drawing, null when there is none
+    QImage picture(double scale, QRectF& area); // own drawing, null when there is none
 
     void attach(std::unique_ptr<Gesture> gesture);
     void leaveSuperview();

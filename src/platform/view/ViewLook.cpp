@@ -112,28 +112,26 @@ View::Numbers View::seen(Moving what) const {
 }
 
 void View::setSeen(Moving what, const Numbers& numbers) {
-    const bool wasSharp = isSharp();
+    const auto slant = [this](const auto& change) {
+        const bool wasSharp = isSharp();
+        change();
+        if (isSharp() != wasSharp) sharpnessChanged();
+    };
     switch (what) {
         case Moving::Place:
             setPosition({numbers[0], numbers[1]});
-            QQuickItem::setSize({numbers[2], numbers[3]});
-            return;
+            return QQuickItem::setSize({numbers[2], numbers[3]});
         case Moving::Rotation:
-            QQuickItem::setRotation(numbers[0]);
-            break;
+            return slant([&] { QQuickItem::setRotation(numbers[0]); });
         case Moving::Zoom:
-            setScale(numbers[0]);
-            break;
+            return slant([&] { setScale(numbers[0]); });
         case Moving::Alpha:
-            setOpacity(numbers[0]);
-            return;
+            return setOpacity(numbers[0]);
         case Moving::Color:
             seenColor_ = QColor::fromRgbF(float(numbers[0]), float(numbers[1]), float(numbers[2]),
                                           float(numbers[3]));
-            update();
-            return;
+            return update();
     }
-    if (isSharp() != wasSharp) sharpnessChanged();
 }
 
 bool View::isSharp() const {
@@ -161,7 +159,7 @@ void View::drawIfNeeded(double scale) {
     if (needed_ & DrawingPass) {
         needed_ &= quint8(~DrawingPass);
         const bool had = hasPicture_;
-        picture_ = picture(scale);
+        picture_ = picture(scale, pictureArea_);
         hasPicture_ = !picture_.isNull();
         if (had || hasPicture_) update();
     }
@@ -180,15 +178,16 @@ void View::redrawAll() {
     for (View* view : subviews_) view->redrawAll();
 }
 
-QImage View::picture(double scale) {
+/// Tells where the picture belongs, in whole pixels.
+QImage View::picture(double scale, QRectF& area) {
     if (box_.isEmpty() || (!draws() && backgroundPattern_.isNull())) return {};
-    const QRectF area = drawnArea();
+    area = drawnArea();
     scale = std::min({scale, widestPicture / area.width(), highestPicture / area.height()});
     const QSize pixels(int(std::ceil(area.width() * scale - 0.01)),
                        int(std::ceil(area.height() * scale - 0.01)));
     if (pixels.isEmpty()) return {};
 
-    pictureArea_ = {area.topLeft(), QSizeF(pixels) / scale};
+    area.setSize(QSizeF(pixels) / scale);
 
     QImage image(pixels, QImage::Format_ARGB32_Premultiplied);
     image.fill(Qt::transparent);
@@ -261,11 +260,12 @@ QImage View::snapshot(double scale) {
 }
 
 void View::paintTree(QPainter& painter, double scale) {
-    const QImage own = picture(scale);
+    QRectF area;
+    const QImage own = picture(scale, area);
     const Background background{backgroundColor_, cornerRadius_, own.isNull() ? borderWidth_ : 0,
                                 borderColor_};
     if (background.isVisible()) background.paint(painter, bounds(), scale);
-    if (!own.isNull()) painter.drawImage(pictureArea_, own);
+    if (!own.isNull()) painter.drawImage(area, own);
     if (clips_) painter.setClipRect(bounds(), Qt::IntersectClip);
     for (View* view : subviews_) {
         if (view->hidden_) continue;

@@ -48,6 +48,9 @@ void Window::show(const QSizeF& points) {
     window_->setPoints(points);
     window_->resize(points.toSize());
     window_->setMinimumSize((points / 2).toSize());
+    for (Screen* screen = root(); screen; screen = screen->presented()) {
+        screen->place(layer(Layer::Screens)->bounds());
+    }
     window_->show();
 }
 

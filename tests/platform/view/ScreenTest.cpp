@@ -172,6 +172,8 @@ TEST_F(ScreenTest, BarsComeAndGoWithTheirScreens) {
     EXPECT_EQ(tabs->selected(), 1);
     hands::tap({90, 650});
     EXPECT_EQ(events(), "Z leaves, A appears, Z left, A there");
+    window.show({320, 568});
+    EXPECT_EQ(placeOf(*first), QRectF(0, 64, 320, 455));
 }
 
 TEST_F(ScreenTest, PresentsOneScreenAtATime) {
