@@ -1,6 +1,7 @@
 #include "app/Screens.h"
 
 #include <QHash>
+#include <utility>
 
 namespace screens {
 namespace {
@@ -49,7 +50,9 @@ QString titleOf(const QString& name) {
 
 } // namespace
 
-void add(const QString& name, Factory factory) { factories()[name] = std::move(factory); }
+Factory add(const QString& name, Factory factory) {
+    return std::exchange(factories()[name], std::move(factory));
+}
 
 std::shared_ptr<LXViewController> make(const QString& name, const QVariantMap& fields) {
     const auto factory = factories().value(name);

@@ -12,7 +12,7 @@ namespace screens {
 
 using Factory = std::function<std::shared_ptr<LXViewController>(const QVariantMap& fields)>;
 
-void add(const QString& name, Factory factory);
+Factory add(const QString& name, Factory factory); // returns the one before, if any
 
 /// The screen with the fields that its caller sets. One that no feature has added yet is a plain
 /// base screen that says so.

@@ -32,6 +32,7 @@ bool isSeen(const ui::View& view) {
 /// Visits what shows a text, from back to front; not the parts that a control is made of.
 template <class Visit>
 void visitSeen(ui::View* view, const Visit& visit) {
+    view->layoutIfNeeded();
     if (view->isHidden() || view->alpha() < 0.01) return;
     if (!view->shownText().isEmpty()) {
         if (isSeen(*view)) visit(view);

@@ -17,11 +17,9 @@ std::function<bool(const QString&)>& opener() {
     return opener_;
 }
 
-bool mayOpen(const QUrl& url) {
+bool mayOpen(const QString& scheme) {
     static const QStringList open{"http", "https", "tel", "mailto"};
-    const auto scheme = url.scheme().toLower();
-    return url.isValid() &&
-           (open.contains(scheme) || (!scheme.isEmpty() && scheme == setting("sisterScheme")));
+    return open.contains(scheme) || scheme == setting("sisterScheme");
 }
 
 } // namespace
@@ -31,9 +29,11 @@ Partners& Partners::shared() {
     return partners;
 }
 
-bool openOutside(const QString& text) {
-    const QUrl url(text, QUrl::StrictMode);
-    return mayOpen(url) && opener()(url.toString(QUrl::FullyEncoded));
+bool openOutside(const QString& url) {
+    const auto colon = url.indexOf(':');
+    if (colon <= 0 || !mayOpen(url.left(colon).toLower())) return false;
+    // Not through QUrl, which takes the number 10086 for the host 0.0.39.102.
+    return opener()(QUrl::toPercentEncoding(url, "!#$&'()*+,/:;=?@[]").replace("%25", "%"));
 }
 
 void setOpener(std::function<bool(const QString&)> open) { opener() = std::move(open); }

@@ -1,0 +1,175 @@
+#include "app/Links.h"
+
+#include <gtest/gtest.h>
+
+#include <QJsonDocument>
+#include <QJsonObject>
+
+#include "api/UserDataCenter.h"
+#include "app/LXSkipUrlViewController.h"
+#include "app/Screens.h"
+#include "platform/kits/Partners.h"
+#include "tests/support/App.h"
+
+namespace {
+
+struct Case {
+    const char* link;
+    const char* result;
+};
+
+/// Follows links from the first tab.
+class Links : public testing::Test {
+protected:
+    Links() {
+        for (const QString name : {"LXWebViewController", "LXSheetExamListViewController",
+                                   "LXStudyDetailViewController", "LXExerciseListViewController",
+                                   "LXVideoLiveViewController", "LXPracticeViewController"}) {
+            factories_[name] = screens::add(name, [this](const QVariantMap& fields) {
+                told_ = fields;
+                return std::make_shared<LXViewController>();
+            });
+        }
+        platform::setOpener([this](const QString& url) {
+            outside = url;
+            return true;
+        });
+    }
+    ~Links() override {
+        for (const auto& [name, factory] : factories_.asKeyValueRange())
+            screens::add(name, factory);
+    }
+
+    void follow(const QString& link) {
+        LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(
+            link, AppDelegate::shared().visibleScreen());
+        app.pass(1s);
+    }
+
+    /// The screen that a link opens, with what it is told.
+    std::string opened(const QString& link) {
+        told_.clear();
+        follow(link);
+        told_.remove("popToViewController");
+        const auto fields = QJsonDocument::fromVariant(told_).toJson(QJsonDocument::Compact);
+        const auto screen = app.screen()->name() + (told_.isEmpty() ? "" : " " + fields);
+        app.screen()->navigation()->popToRoot(false);
+        return screen.toStdString();
+    }
+
+    App app{{.signedIn = true}};
+    QString outside; // the address that was opened there last
+
+private:
+    QVariantMap told_;
+    QHash<QString, screens::Factory> factories_;
+};
+
+TEST_F(Links, OpenScreensAndTellThemWhatToShow) {
+    const Case cases[] = {
+        {"velmar://?act=cart", "LXShoppingCartViewController"},
+        {"velmar://?act=good_topic&id=7&id=112&x",
+         R"(LXStudyDetailViewController {"goodsID":"112"})"},
+        {"velmar://?act=learn_chapter&id=12ab",
+         R"(LXSheetExamListViewController {"myExerciseListType":0,"sid":"12"})"},
+        {"velmar://?act=learn_wrong",
+         R"(LXSheetExamListViewController {"myExerciseListType":1,"sid":"0"})"},
+        {"velmar://?act=learn_examlist&type=2&id=a=3",
+         R"(LXExerciseListViewController {"myExerciseListType":2,"sid":"a=3"})"},
+        {"velmar://?act=learn_smarttiku&id=3",
+         R"(LXPracticeViewController {"collectionDic":{"sid":"3","stype":"2"},"isCreatePractice":true})"},
+        {"velmar://?act=live_list&ids=1,2",
+         R"(LXVideoLiveViewController {"dataDict":{"cellType":"2","ids":"1,2","isBuy":true,"type":"1"}})"},
+        {"velmar://?act=h5&url=http%3A%2F%2Fa.cn%2F%3Fx%3D1&y=2",
+         R"(LXWebViewController {"urlString":"http://a.cn/?x=1&y=2"})"},
+        {"https://a.cn/%E8%AF%BE?q=%FF",
+         R"(LXWebViewController {"urlString":"https://a.cn/%E8%AF%BE?q=%FF"})"},
+        {"http://a.cn/%E8%AF%BE", R"(LXWebViewController {"urlString":"http://a.cn/课"})"},
+        {"velmar://?act=share", "LXStudyMainViewController"},
+    };
+    for (const auto& [link, result] : cases) EXPECT_EQ(opened(link), result) << link;
+}
+
+TEST_F(Links, ShowMessages) {
+    const Case cases[] = {
+        {"velmar://?act=", "提示 敬请期待 确定"},
+        {"velmar://?act=flying", "提示 请升级最新版本 确定"},
+        {"velmar://?id=3", "提示 请升级最新版本 确定"},
+        {"velmar://?noclick=1&msg=%E8%AF%BE&act=cart", "%E8%AF%BE"},
+        {"velmar://?act=login", "您已经登录"},
+        {"", "暂未开始"},
+    };
+    for (const auto& [link, message] : cases) {
+        const auto before = app.texts();
+        follow(link);
+        const auto texts = app.texts();
+        const bool isDialog = texts.contains("确定");
+        EXPECT_EQ((isDialog ? texts.join(' ') : app.toast()).toStdString(), message) << link;
+        if (isDialog) app.tap("确定");
+        EXPECT_EQ(app.pass(5s).texts(), before) << link;
+    }
+}
+
+TEST_F(Links, LeaveTheApplicationOnlyWithSchemesOfTheList) {
+    const Case cases[] = {
+        {"kestrin://?act=Learn&x=1%202", "kestrin://?act=Learn&x=1%202"},
+        {"velmar://?act=webh5&url=https%3A%2F%2Fa.cn%2F%E8%AF%BE%22", "https://a.cn/%E8%AF%BE%22"},
+        {"velmar://?act=webh5&url=file%3A%2F%2F%2Fetc%2Fpasswd", ""},
+        {"velmar://?act=webh5&url=http", ""},
+        {"velmar://?act=webh5&url=%2Fetc%2Fpasswd", ""},
+        {"velmar://?act=webh5", ""},
+    };
+    for (const auto& [link, address] : cases) {
+        outside.clear();
+        follow(link);
+        EXPECT_EQ(outside.toStdString(), address) << link;
+    }
+}
+
+TEST_F(Links, CallOnlyWhatIsATelephoneNumber) {
+    const Case cases[] = {
+        {"10086", "tel://10086"}, {"+86 10-123,4#", "tel://+8610-123,4#"}, {"1;rm", ""}, {"", ""}};
+    for (const auto& [number, address] : cases) {
+        outside.clear();
+        follow(QString("velmar://?act=tel&tel=") + number);
+        app.tap("取消");
+        EXPECT_EQ(outside, "");
+        follow(QString("velmar://?act=tel&tel=") + number);
+        app.tap("呼叫");
+        EXPECT_EQ(outside.toStdString(), address) << number;
+    }
+}
+
+TEST_F(Links, SelectTabsAndLeaveTheirScreensAsTheyAre) {
+    const auto& tabs = *AppDelegate::shared().tabBarController;
+    follow("velmar://?act=cart");
+    follow("velmar://?act=find");
+    EXPECT_EQ(tabs.selected(), 2);
+    follow("velmar://?act=index");
+    EXPECT_EQ(tabs.selected(), 0);
+    EXPECT_EQ(app.screen()->name(), "LXShoppingCartViewController");
+}
+
+TEST_F(Links, AreCountedWhereTheyLeadToPractising) {
+    follow("velmar://?act=learn_coll&id=12");
+    const auto event = app.service().requests("/partner/analytics/event").last();
+    EXPECT_EQ(event["name"] + " " + event["action"] + " " + event["subject"],
+              "lianxi 收藏夹 收藏夹_12");
+}
+
+TEST_F(Links, LeadToSigningInOnce) {
+    UserDataCenter::endSession();
+    follow("velmar://?act=cart");
+    follow("velmar://?act=login");
+    EXPECT_TRUE(app.shows("登录"));
+    EXPECT_EQ(AppDelegate::shared().visibleScreen()->name(), "LXStudyMainViewController");
+
+    auto* signIn = app.screen();
+    app.tap("试试看");
+    EXPECT_NE(app.screen(), signIn);
+    LXSkipUrlViewController::defualtSkip().skipUrlWithUrl("velmar://?act=login", app.screen());
+    app.pass(1s);
+    EXPECT_EQ(app.screen(), signIn);
+}
+
+} // namespace
