@@ -26,6 +26,7 @@ LXAttributedLabel::LXAttributedLabel(const QRectF& frame)
 void LXAttributedLabel::setText(const QString& text) {
     text_ = StyledText(QString(text).replace("\r\n", "\n").trimmed(), font_, textColor_);
     text_.alignment = alignment_;
+    text_.lineBreak = lineBreakMode_;
     changed();
 }
 
@@ -55,6 +56,12 @@ void LXAttributedLabel::setTextColor(const QColor& color) {
 void LXAttributedLabel::setTextAlignment(Alignment alignment) {
     alignment_ = alignment;
     text_.alignment = alignment;
+    changed();
+}
+
+void LXAttributedLabel::setLineBreakMode(LineBreak mode) {
+    lineBreakMode_ = mode;
+    text_.lineBreak = mode;
     changed();
 }
 
@@ -171,7 +178,7 @@ QSizeF LXAttributedLabel::sizeThatFits(const QSizeF& available) const {
 
 QRectF LXAttributedLabel::drawnArea() const {
     layOut();
-    return bounds() | QRectF(drawingRect_.topLeft(), shown_.size());
+    return bounds() | QRectF(drawingRect_.topLeft(), QSizeF(width(), shown_.size().height()));
 }
 
 void LXAttributedLabel::draw(QPainter& painter) {

@@ -28,6 +28,7 @@ public:
     void setFont(const QFont& font);
     void setTextColor(const QColor& color);
     void setTextAlignment(Alignment alignment);
+    void setLineBreakMode(LineBreak mode);
 
     void setCenterVertically(bool center);
     void setExtendBottomToFit(bool extend); // shows lines below the label's own edge
@@ -76,6 +77,7 @@ private:
     QFont font_ = systemFont(17);
     QColor textColor_ = Qt::black;
     Alignment alignment_ = Alignment::Left;
+    LineBreak lineBreakMode_ = LineBreak::Words;
     std::vector<MarkupImage> images_;
     int linkTypes_;
     bool centerVertically_ = false;

@@ -18,6 +18,7 @@ constexpr double descent = 0.25;
 constexpr double unlimited = 1e6;
 constexpr double largestBox = 1e5; // more than any screen shows, less than overflows in a line
 constexpr QChar ellipsis(0x2026);
+constexpr QChar nothing(0x200B);
 constexpr QChar boxCharacter(0xFFFC);
 // Stands for a box while lines are broken: as wide as the font is high, with a break on both sides.
 constexpr QChar square(0x4E00);
@@ -101,10 +102,33 @@ QTextCharFormat format(const TextStyle& style, const QFont& base) {
     return format;
 }
 
+QTextOption::WrapMode wrapMode(LineBreak lineBreak) {
+    if (lineBreak == LineBreak::Words) return QTextOption::WrapAtWordBoundaryOrAnywhere;
+    return lineBreak == LineBreak::Characters ? QTextOption::WrapAnywhere : QTextOption::NoWrap;
+}
+
+/// Puts "…" in place of what is too much for one line, as wide as the text's own font is.
+void shorten(QString& paragraph, const StyledText& text, double width) {
+    const auto side = text.lineBreak == LineBreak::Head   ? Qt::ElideLeft
+                      : text.lineBreak == LineBreak::Tail ? Qt::ElideRight
+                                                          : Qt::ElideMiddle;
+    const QString shown = QFontMetricsF(text.font()).elidedText(paragraph, side, width);
+    if (shown == paragraph) return;
+    const auto [from, mark] = std::ranges::mismatch(paragraph, shown);
+    const auto hidden = paragraph.size() - shown.size();
+    std::fill_n(from, hidden + 1, nothing);
+    *from = ellipsis;
+}
+
 /// The same characters as Qt breaks them: positions stay as they are.
-QString prepared(const StyledText& text) {
+QString prepared(const StyledText& text, double width) {
     QString result = text.text();
-    result.replace("\r\n", QString(QChar(0x200B)) + QChar(QChar::LineSeparator));
+    if (text.lineBreak >= LineBreak::Head && width > 0) {
+        QStringList paragraphs = result.split('\n');
+        for (QString& paragraph : paragraphs) shorten(paragraph, text, width);
+        result = paragraphs.join('\n');
+    }
+    result.replace("\r\n", QString(nothing) + QChar(QChar::LineSeparator));
     for (QChar& character : result) {
         if (character == '\n' || character == '\r') character = QChar::LineSeparator;
     }
@@ -120,6 +144,7 @@ StyledText part(const StyledText& text, int start, int length) {
     result.paragraphSpacing = text.paragraphSpacing;
     result.minimumLineHeight = text.minimumLineHeight;
     result.alignment = text.alignment;
+    result.lineBreak = text.lineBreak;
     for (const auto& stretch : text.stretches()) {
         const int from = std::max(stretch.start, start);
         const int to = std::min(stretch.start + stretch.length, start + length);
@@ -192,10 +217,10 @@ bool TextLayout::shape(const StyledText& text, double width, int lines) {
 
     auto& layout = shaped_->layout;
     layout.setFont(text.font());
-    layout.setText(prepared(text));
+    layout.setText(prepared(text, width));
     layout.setCacheEnabled(true);
     QTextOption option;
-    option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    option.setWrapMode(wrapMode(text.lineBreak));
     option.setUseDesignMetrics(true);
     layout.setTextOption(option);
     QList<QTextLayout::FormatRange> formats;

@@ -34,6 +34,10 @@ struct TextStyle {
     double boxDescent = 0;          // how far the box reaches below the base line
 };
 
+/// What happens to a paragraph that is too wide: it goes on in the next line, is cut off, or keeps
+/// to one line with "…" at its head, tail or middle.
+enum class LineBreak { Words, Characters, Clip, Head, Tail, Middle };
+
 /// A text with stretches of their own look. All positions are UTF-16 units.
 class StyledText {
 public:
@@ -63,6 +67,7 @@ public:
     double paragraphSpacing = 0;
     double minimumLineHeight = 0;
     Alignment alignment = Alignment::Left;
+    LineBreak lineBreak = LineBreak::Words;
 
 private:
     QString text_;

@@ -38,6 +38,28 @@ TEST(TextLayoutTest, BreaksLinesAndCutsTheLast) {
     }
 }
 
+TEST(TextLayoutTest, KeepsParagraphsToOneLineWhenAsked) {
+    const struct {
+        LineBreak mode;
+        int lines;
+        int atStart; // the characters that are seen there
+        int atEnd;
+    } cases[] = {
+        {LineBreak::Words, 4, 0, 2}, {LineBreak::Characters, 4, 0, 2}, {LineBreak::Clip, 2, 0, 2},
+        {LineBreak::Head, 2, 0, 7},  {LineBreak::Tail, 2, 0, 2},       {LineBreak::Middle, 2, 0, 7},
+    };
+    for (const auto& [mode, lines, atStart, atEnd] : cases) {
+        StyledText text("一二三四五六七八\n二", font);
+        text.lineBreak = mode;
+        const TextLayout layout(text, 31);
+        const double line = layout.lines()[0].origin.y();
+        EXPECT_EQ(std::ssize(layout.lines()), lines) << int(mode);
+        EXPECT_EQ(layout.positionAt({1, line}), atStart) << int(mode);
+        EXPECT_EQ(layout.positionAt({29, line}), atEnd) << int(mode);
+        EXPECT_EQ(layout.positionAt({1, layout.lines().back().origin.y()}), 9) << int(mode);
+    }
+}
+
 TEST(TextLayoutTest, FindsCharactersAndInlineBoxes) {
     StyledText text("一二", font);
     text.appendBox({30, 20}, 5).append("三四");
