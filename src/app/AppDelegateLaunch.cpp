@@ -5,6 +5,7 @@
 #include "platform/core/Device.h"
 #include "platform/core/Settings.h"
 #include "platform/kits/Partners.h"
+#include "ui/LXAttributedLabel.h"
 
 using platform::setting;
 
@@ -23,6 +24,7 @@ void AppDelegate::setupAll() {
         LXUserDataCommand().getMyInfo([](auto*, bool) {});
     }
     setUpDomainBackupList();
+    ui::LXAttributedLabel::openLink = platform::openOutside;
 }
 
 void AppDelegate::setupNavigationBar() {
