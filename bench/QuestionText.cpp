@@ -1,10 +1,8 @@
 // A screenful of question text with pictures: laid out and drawn by the question view's own engine,
 // and by QTextDocument, by turns.
 
-#include <QAbstractTextDocumentLayout>
 #include <QGuiApplication>
 #include <QPainter>
-#include <QTextBlock>
 #include <QTextCursor>
 #include <QTextDocument>
 #include <algorithm>
@@ -83,7 +81,6 @@ void ours(const QVariantList& items, Times& times) {
     painter.end();
     times.layout.push_back(laidOut - start);
     times.drawing.push_back(now() - laidOut);
-    if (times.layout.size() == 1) image.save("/tmp/rich/ours.png");
 }
 
 void qts(const QVariantList& items, Times& times) {
@@ -121,7 +118,6 @@ void qts(const QVariantList& items, Times& times) {
     painter.end();
     times.layout.push_back(laidOut - start);
     times.drawing.push_back(now() - laidOut);
-    if (times.layout.size() == 1) image.save("/tmp/rich/qts.png");
 }
 
 } // namespace
