@@ -110,7 +110,7 @@ void TableView::reload() {
 
 void TableView::reloadSection(int section, bool animated) {
     auto& p = *private_;
-    if (p.stale) return;
+    if (p.stale) return reload(); // will ask for everything anyway
     if (p.source && p.source->numberOfSections(*this) != p.rows.sections()) return reload();
 
     std::vector<TableCell*> gone;
@@ -125,7 +125,7 @@ void TableView::reloadSection(int section, bool animated) {
 
 void TableView::reloadRows(const std::vector<IndexPath>& paths) {
     auto& p = *private_;
-    if (p.stale) return;
+    if (p.stale) return reload(); // will ask for everything anyway
     p.measure();
     for (const auto path : paths) {
         if (!p.rows.has(path)) continue;
@@ -141,7 +141,7 @@ void TableView::reloadRows(const std::vector<IndexPath>& paths) {
 
 void TableView::insertRows(const std::vector<IndexPath>& paths, bool animated) {
     auto& p = *private_;
-    if (p.stale) return;
+    if (p.stale) return reload(); // will ask for everything anyway
     auto sorted = paths;
     std::sort(sorted.begin(), sorted.end());
     const auto moved = [&sorted](IndexPath path) {

@@ -69,9 +69,9 @@ public:
             this->setPasswordMaskDelay(0);
         }
         this->componentComplete();
-        const auto told = [this] { tell(onText); };
-        QObject::connect(this, &Item::textChanged, this, told);
-        QObject::connect(this, &Item::preeditTextChanged, this, told);
+        const auto changed = [this] { changed_ = true; };
+        QObject::connect(this, &Item::textChanged, this, changed);
+        QObject::connect(this, &Item::preeditTextChanged, this, changed);
         QObject::connect(this, &Item::cursorRectangleChanged, this, [this] { tell(onCursor); });
         // The owner shows a cursor of its own.
         QObject::connect(this, &Item::cursorVisibleChanged, this, [this](bool visible) {
@@ -82,6 +82,9 @@ public:
             if (onFocus) onFocus(focused);
         });
     }
+
+    /// What Qt still tells while it takes the item down concerns nobody.
+    ~EditorItem() override { QObject::disconnect(this, nullptr, this, nullptr); }
 
     QQuickItem& item() override { return *this; }
 
@@ -138,7 +141,11 @@ public:
 protected:
     bool event(QEvent* event) override {
         before_ = selection();
-        return Item::event(event);
+        changed_ = false;
+        const bool result = Item::event(event);
+        // Not earlier: the item is in no state to get another text while it works on this one.
+        if (changed_) tell(onText);
+        return result;
     }
 
     void keyPressEvent(QKeyEvent* event) override {
@@ -153,6 +160,7 @@ private:
     }
 
     Qt::EnterKeyType enterKey_ = Qt::EnterKeyDefault;
+    bool changed_ = false;
 };
 
 } // namespace

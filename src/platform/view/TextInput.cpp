@@ -41,11 +41,7 @@ TextInput::TextInput(const QRectF& frame, const QFont& font, bool severalLines)
     setClips(true);
 }
 
-TextInput::~TextInput() {
-    InputPanel::shared().hide(this);
-    private_->focused = false; // what its editor tells on its way out concerns nobody
-    private_->settingText = true;
-}
+TextInput::~TextInput() { InputPanel::shared().hide(this); }
 
 QString TextInput::text() const { return private_->text; }
 
@@ -54,10 +50,8 @@ void TextInput::setText(const QString& text) {
     if (text == p.text && !(p.editor && p.editor->isComposing())) return;
     p.text = text.isNull() ? QString("") : text;
     if (!p.editor) return;
-    p.settingText = true;
     p.editor->setText(p.text);
     p.editor->select({0, 0, int(p.text.size())});
-    p.settingText = false;
     p.showPlaceholder();
     textChanged();
 }
@@ -223,35 +217,34 @@ void TextInput::Private::showCursor() {
 
 /// The editor has changed its text. Until the delegate has agreed, that isn't so.
 void TextInput::Private::edited() {
-    if (settingText) return;
     const QString now = editor->text();
     if (now == text) return showPlaceholder();
     const QString before = text;
     const auto selection = editor->selectionBefore();
     const auto change = changeBetween<Change>(before, now, selection, editor->selection().cursor);
-    if (!view.shouldChange || view.shouldChange(change.start, change.length, change.replacement))
-        return accept(now);
+    if (agrees(change)) return accept(now);
 
-    settingText = true;
     editor->setText(text);
-    // It may have set another text instead.
     const int end = int(text.size());
     editor->select(text == before ? selection : TextEditor::Selection{end, end, end});
-    settingText = false;
     showPlaceholder();
 }
 
+/// The delegate may have set another text instead: that one counts.
+bool TextInput::Private::agrees(const Change& change) const {
+    if (!view.shouldChange) return true;
+    const QString before = text;
+    return view.shouldChange(change.start, change.length, change.replacement) && text == before;
+}
+
 void TextInput::Private::replace(const Change& change) {
-    if (view.shouldChange && !view.shouldChange(change.start, change.length, change.replacement))
-        return;
+    if (!agrees(change)) return;
     QString now = text;
     now.replace(change.start, change.length, change.replacement);
     if (editor) {
-        settingText = true;
         editor->setText(now);
         const int cursor = change.start + int(change.replacement.size());
         editor->select({cursor, cursor, cursor});
-        settingText = false;
     }
     accept(now);
 }

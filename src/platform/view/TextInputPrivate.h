@@ -22,6 +22,7 @@ struct TextInput::Private {
     void showPlaceholder();
     void showCursor();
     void edited();
+    bool agrees(const Change& change) const;
     void replace(const Change& change);
     void accept(const QString& text);
     void begin();
@@ -43,7 +44,6 @@ struct TextInput::Private {
 
     bool focused = false;
     bool wantsFocus = false;
-    bool settingText = false;
 };
 
 } // namespace ui

@@ -77,18 +77,24 @@ TEST_F(TextInputTest, EveryKindOfChangeIsAskedForFirst) {
     }
 }
 
-TEST_F(TextInputTest, ARefusalMaySetAnotherText) {
-    field->shouldChange = [this](int, int, const QString&) {
-        if (field->text().size() < 3) return true;
-        field->setText("full");
-        return false;
-    };
-    field->focus();
-    hands::type("abcd");
-    EXPECT_EQ(field->text(), "full");
-    field->shouldChange = {};
-    hands::type("!");
-    EXPECT_EQ(field->text(), "full!");
+TEST_F(TextInputTest, WhoIsAskedMaySetAnotherText) {
+    for (TextInput* input : std::initializer_list<TextInput*>{field, area}) {
+        for (const bool agreed : {false, true}) {
+            input->setText("");
+            input->focus();
+            input->shouldChange = [&](int, int, const QString&) {
+                if (input->text().size() < 3) return true;
+                input->setText("full");
+                return agreed;
+            };
+            hands::type("abc");
+            hands::compose("shu", "数");
+            EXPECT_EQ(input->text(), "full");
+            input->shouldChange = {};
+            hands::type("!");
+            EXPECT_EQ(input->text(), "full!");
+        }
+    }
 }
 
 TEST_F(TextInputTest, HiddenEntryKeepsTheTextAndShowsNone) {
