@@ -45,7 +45,7 @@ void InputPanel::hide(TextInput* input) {
 void InputPanel::host(View* view) {
     if (view == hosted_ && !hostedLife_.expired()) return;
     // Its owner may have dropped it meanwhile; taking it out must not destroy it.
-    if (hosted_ && !hostedLife_.expired()) hosted_->removeFromSuperview().release();
+    if (hosted_ && !hostedLife_.expired()) hosted_->detach();
     hosted_ = view;
     if (!view) return;
     hostedLife_ = view->life();

@@ -7,7 +7,7 @@
 
 namespace ui {
 
-IntroductionView::IntroductionView(const QRectF& frame, std::vector<View*> pages)
+IntroductionView::IntroductionView(const QRectF& frame, const std::vector<View*>& pages)
     : View(frame),
       scroll_(add<ScrollView>(bounds())),
       dots_(add<PageControl>()),

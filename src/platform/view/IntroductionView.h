@@ -11,7 +11,7 @@ namespace ui {
 /// Pages to swipe through, laid over everything.
 class IntroductionView : public View {
 public:
-    IntroductionView(const QRectF& frame, std::vector<View*> pages); // owns them
+    IntroductionView(const QRectF& frame, const std::vector<View*>& pages); // owns them
 
     void showIn(View* parent, double seconds);
     void hide(double seconds); // fades out

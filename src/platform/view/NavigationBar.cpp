@@ -149,7 +149,7 @@ void NavigationBar::put(BarContent* content) {
 
 void NavigationBar::keepOnly(const BarContent* content) {
     for (View* other : std::vector(room_->subviews())) {
-        if (other != content) other->removeFromSuperview().release(); // its screen owns it
+        if (other != content) other->detach(); // its screen owns it
     }
 }
 

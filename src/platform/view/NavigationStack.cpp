@@ -119,7 +119,7 @@ void NavigationStack::loadView() {
 
 // Changing the stack
 
-void NavigationStack::push(ScreenRef screen, bool animated) {
+void NavigationStack::push(const ScreenRef& screen, bool animated) {
     if (!screen || screen->parent_ || screen->presenting_) return;
     settle();
     const ScreenRef from = screens_.back();

@@ -11,7 +11,7 @@ namespace ui {
 namespace {
 constexpr double rowHeight = 36;
 constexpr double widest = 320; // of all wheels together
-}
+} // namespace
 
 /// Its rows fade away from the middle, where the picked one comes to rest.
 class PickerView::Wheel : public ScrollView {

@@ -8,11 +8,7 @@ namespace ui {
 
 Screen::Screen() = default;
 
-Screen::~Screen() {
-    if (!view_) return;
-    view_->removeFromSuperview().release();
-    Owned<>(view_).reset();
-}
+Screen::~Screen() { setView(nullptr); }
 
 View* Screen::view() {
     if (view_) return view_;
@@ -30,7 +26,7 @@ void Screen::setView(View* view) {
 }
 
 void Screen::takeOut() {
-    if (view_) view_->removeFromSuperview().release();
+    if (view_) view_->detach();
 }
 
 // Life cycle. A callback may well show another screen, so each step looks where it is.

@@ -130,7 +130,7 @@ public:
     Screen* top() const { return screens_.back().get(); }
     Screen* root() const { return screens_.front().get(); }
 
-    void push(ScreenRef screen, bool animated = true);
+    void push(const ScreenRef& screen, bool animated = true);
     void pop(bool animated = true);                   // never the root
     void popTo(Screen* screen, bool animated = true); // nothing when it isn't below the top
     void popToRoot(bool animated = true);

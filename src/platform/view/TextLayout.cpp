@@ -155,8 +155,8 @@ StyledText part(const StyledText& text, int start, int length) {
 
 } // namespace
 
-StyledText::StyledText(QString text, QFont font, QColor color)
-    : text_(std::move(text)), font_(std::move(font)), color_(color) {}
+StyledText::StyledText(QString text, const QFont& font, QColor color)
+    : text_(std::move(text)), font_(font), color_(color) {}
 
 StyledText& StyledText::append(const QString& text, const TextStyle& style) {
     const int start = int(text_.size());

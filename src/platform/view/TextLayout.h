@@ -48,7 +48,7 @@ public:
     };
 
     StyledText() = default;
-    StyledText(QString text, QFont font, QColor color = Qt::black);
+    StyledText(QString text, const QFont& font, QColor color = Qt::black);
 
     StyledText& append(const QString& text, const TextStyle& style = {});
     StyledText& append(const StyledText& text);

@@ -97,10 +97,14 @@ void View::exchangeSubviews(int first, int second) {
 
 Owned<> View::removeFromSuperview() {
     if (!superview_) return {};
+    detach();
+    return Owned<>(this);
+}
+
+void View::detach() {
     leaveSuperview();
     setParentItem(nullptr);
     tellMovedToWindow();
-    return Owned<>(this);
 }
 
 void View::leaveSuperview() {

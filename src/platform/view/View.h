@@ -67,6 +67,7 @@ public:
     void sendSubviewToBack(View* view);
     void exchangeSubviews(int first, int second);
     Owned<> removeFromSuperview(); // whoever doesn't keep the result has destroyed the view
+    void detach();                 // the same for views that somebody else owns anyway
     void removeAllSubviews();
 
     View* superview() const;

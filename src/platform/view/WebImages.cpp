@@ -33,7 +33,7 @@ QImage decode(QByteArray bytes) {
     if (std::max(size.width(), size.height()) > largestSide) {
         reader.setScaledSize(size.scaled(largestSide, largestSide, Qt::KeepAspectRatio));
     }
-    const QImage image = reader.read();
+    QImage image = reader.read();
     return image.convertToFormat(image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied
                                                          : QImage::Format_RGB32);
 }
@@ -146,7 +146,7 @@ void WebImages::Private::fetch(const LoadRef& load) {
             if (!answer.ok) return finish(load, {});
             const auto keep = [bytes = answer.body,
                                path = isCurrent(load) ? fileOf(load->url) : ""] {
-                const QImage pixels = decode(bytes);
+                QImage pixels = decode(bytes);
                 if (pixels.isNull() || path.isEmpty()) return pixels;
                 QDir().mkpath(QFileInfo(path).path());
                 platform::replaceFile(path, bytes);

@@ -66,7 +66,7 @@ void Window::turnDialogs(double degrees) {
     dialogs->setFrame(rootView()->bounds());
 }
 
-void Window::setRoot(ScreenRef screen) {
+void Window::setRoot(const ScreenRef& screen) {
     const auto old = std::exchange(root_, screen);
     if (old) {
         old->dropPresented();
@@ -111,7 +111,7 @@ QImage Window::picture(double scale) {
     };
     resize(wanted);
     window_->prepareFrame();
-    const QImage picture = window_->grabWindow();
+    QImage picture = window_->grabWindow();
     resize(before);
     return picture;
 }

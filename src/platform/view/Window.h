@@ -24,7 +24,7 @@ public:
     QSizeF size() const;
     void setBackgroundColor(const QColor& color);
 
-    void setRoot(ScreenRef screen); // what the old root presented goes with it
+    void setRoot(const ScreenRef& screen); // what the old root presented goes with it
     Screen* root() const { return root_.get(); }
     Screen* topScreen() const; // the one that the student sees in front
 
