@@ -1,7 +1,7 @@
 #include <QDateTime>
 #include <QJsonArray>
 
-#include "Service.h"
+#include "Pages.h"
 
 namespace local {
 namespace {
@@ -19,9 +19,14 @@ Answer helpPage(const Service& service, const Request& request) {
                         .toUtf8()};
 }
 
+Answer thanks(const Request& message) {
+    return {.body = webPage("已收到您的留言", "<p>" + message["text"].toHtmlEscaped() + "</p>")};
+}
+
 } // namespace
 
 void addMisc(Service& service) {
+    service.page("/service/message", thanks);
     service.page("/misc/faq/get", [&](const Request& r) { return helpPage(service, r); });
 
     // A picture of one transparent point, as statistics hosts answer.

@@ -2,6 +2,7 @@
 
 #include "account/Account.h"
 #include "app/AppDelegate.h"
+#include "app/AppScreens.h"
 #include "platform/core/Device.h"
 #include "platform/view/Window.h"
 #include "ui/Artwork.h"
@@ -14,6 +15,7 @@ int main(int count, char** arguments) {
     QGuiApplication application(count, arguments);
 
     artwork::addAll();
+    addAppScreens();
     addAccountScreens();
     ui::Window::shared().show();
     AppDelegate delegate;

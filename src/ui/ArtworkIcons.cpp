@@ -137,6 +137,13 @@ std::vector<ui::NamedPicture> icons() {
              stroke(p, ink, 1.6);
              p.drawPolyline(QPolygonF({{10, 2}, {2, 10.5}, {10, 19}}));
          }},
+        {"closeButton",
+         {15, 15},
+         [](QPainter& p, int) {
+             stroke(p, ink, 1.6);
+             p.drawLine(QPointF(1, 1), QPointF(14, 14));
+             p.drawLine(QPointF(14, 1), QPointF(1, 14));
+         }},
         {"icon_splash_skip",
          {60, 30},
          [](QPainter& p, int) {

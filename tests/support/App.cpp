@@ -6,6 +6,7 @@
 #include "api/LXLoginCommand.h"
 #include "api/ServerConfig.h"
 #include "api/UserDataCenter.h"
+#include "app/AppScreens.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
@@ -51,6 +52,7 @@ void useService(const QString& address) {
 void addEverythingOnce() {
     static const bool added = [] {
         artwork::addAll();
+        addAppScreens();
         addAccountScreens();
         return true;
     }();
@@ -91,6 +93,19 @@ App::~App() { settle(); }
 
 App& App::settle() {
     hands::settle();
+    return *this;
+}
+
+App& App::until(const std::function<bool()>& condition) {
+    const auto patience = std::chrono::steady_clock::now() + 30s;
+    while (!condition()) {
+        if (std::chrono::steady_clock::now() > patience) {
+            ADD_FAILURE() << "it never came to that";
+            break;
+        }
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+        pass(20ms);
+    }
     return *this;
 }
 

@@ -37,6 +37,7 @@ public:
     App& type(const QString& field, const QString& text); // known by its placeholder or its text
     App& pass(platform::Clock::duration time);
     App& settle();
+    App& until(const std::function<bool()>& condition); // for web pages, which take their own time
 
     // What the student sees
     QStringList texts() const; // from back to front

@@ -20,6 +20,7 @@ WebEngineView {
     settings.localContentCanAccessFileUrls: false
     settings.unknownUrlSchemePolicy: WebEngineSettings.AllowAllUnknownUrlSchemes
     settings.showScrollBars: false
+    settings.errorPageEnabled: false
     onNewWindowRequested: request => url = request.requestedUrl
     onContextMenuRequested: request => request.accepted = true
 })";
@@ -59,7 +60,12 @@ public:
     void stop() override { QMetaObject::invokeMethod(view_, "stop"); }
     void goBack() override { QMetaObject::invokeMethod(view_, "goBack"); }
     bool canGoBack() const override { return view_->property("canGoBack").toBool(); }
-    QString title() const override { return view_->property("title").toString(); }
+    QString title() const override {
+        // For a page without one, the engine gives its address.
+        const auto title = view_->property("title").toString();
+        const auto address = url().toString().section("://", 1);
+        return address == title || address == title + "/" ? QString() : title;
+    }
     QUrl url() const override { return view_->property("url").toUrl(); }
 
 private slots:

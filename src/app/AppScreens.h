@@ -1,0 +1,3 @@
+#pragma once
+
+void addAppScreens(); // to the factories of Screens.h

@@ -1,0 +1,100 @@
+#include "app/LXWebViewController.h"
+
+#include "api/LXAPIManager.h"
+#include "api/LXSettings.h"
+#include "api/UserDataCenter.h"
+#include "app/LXSkipUrlViewController.h"
+#include "app/Links.h"
+#include "app/SharedCookies.h"
+#include "platform/core/Clock.h"
+#include "platform/view/Animation.h"
+
+namespace {
+
+constexpr double barHeight = 2;
+
+/// The entry of the configuration's list to whose hosts the address belongs; null when it is none
+/// of the service's.
+QString containsDomin(const QUrl& url) {
+    const auto host = "." + url.host();
+    for (const auto& domain : LXGetConfig().value("domain").toString().split(',')) {
+        if (!domain.isEmpty() && host.endsWith("." + domain, Qt::CaseInsensitive)) return domain;
+    }
+    return {};
+}
+
+platform::Fields clientHeaders() {
+    auto headers = identityHeaders();
+    if (UserDataCenter::defaultCenter().isLogined()) headers += targetHeaders();
+    return headers;
+}
+
+} // namespace
+
+void LXWebViewController::viewDidLoad() {
+    LXViewController::viewDidLoad();
+    logPageName = "H5跳转页面";
+    navButton();
+
+    ui::WebView::setUserAgentSuffix("; " + userAgent());
+    webView_ = view()->add<ui::WebView>(view()->bounds());
+    webView_->setStretch(ui::FlexibleWidth | ui::FlexibleHeight);
+    webView_->headers = [](const QUrl&) { return clientHeaders(); };
+    webView_->shouldLoad = [this](const QUrl& url, auto) { return shouldLoad(url); };
+    webView_->onTitle = [this](const QString& title) { setTitle(title); };
+    webView_->onProgress = [this](double fraction) { showProgress(fraction); };
+    webView_->onFinish = [this] { closeButton_->setHidden(!webView_->canGoBack()); };
+
+    progressBar_ = view()->add<ui::View>(QRectF(0, 0, 0, barHeight));
+    progressBar_->setBackgroundColor(ui::rgb(52, 149, 232));
+
+    webView_->load(QUrl(percentDecoded(urlString_)));
+}
+
+void LXWebViewController::navButton() {
+    const auto back = ui::Image::named("backButton.png");
+    auto* backButton = new ui::Button({{0, 0}, back.size()});
+    backButton->setImage(back);
+    backButton->setContentAlignment(ui::Alignment::Left);
+    backButton->setImageInsets({-3, 0, 0, 0}); // where other screens have theirs
+    backButton->setHitMargin(12);
+    backButton->onTap = [this] { leftBtnTap(); };
+
+    closeButton_ = new ui::Button({0, 0, 40, 40});
+    closeButton_->setImage(ui::Image::named("closeButton"));
+    closeButton_->setHidden(true);
+    closeButton_->onTap = [this] { closeBtnTap(); };
+    setLeftItems({backButton, closeButton_});
+}
+
+void LXWebViewController::leftBtnTap() {
+    if (webView_->canGoBack()) return webView_->goBack();
+    popView();
+}
+
+bool LXWebViewController::shouldLoad(const QUrl& url) {
+    const auto link = url.toString();
+    if (link.startsWith("velmar://?") || link.startsWith("kestrin://?")) {
+        // Later, as it may lead away from this page.
+        platform::later(this, [this, link] {
+            LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(link, this);
+        });
+        return false;
+    }
+    setCookie(url);
+    return true;
+}
+
+void LXWebViewController::setCookie(const QUrl& url) {
+    const auto domain = containsDomin(url);
+    if (domain.isNull()) return;
+    SharedCookies::shared().copy(QUrl(LXGetConfig().value("apiUrl").toString()), url, domain);
+}
+
+void LXWebViewController::showProgress(double fraction) {
+    if (fraction == 0) ui::withoutAnimation([this] { progressBar_->setWidth(0); });
+    ui::animate(0.3, [this, fraction] {
+        progressBar_->setWidth(view()->width() * std::max(fraction, 0.1));
+        progressBar_->setAlpha(fraction < 1 ? 1 : 0);
+    });
+}

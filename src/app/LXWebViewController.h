@@ -1,0 +1,26 @@
+#pragma once
+
+#include "app/LXViewController.h"
+#include "platform/view/WebView.h"
+
+/// A web page. Those of the service see the same client as its interface does; links of the
+/// application lead back into it.
+class LXWebViewController : public LXViewController {
+public:
+    explicit LXWebViewController(const QString& urlString) : urlString_(urlString) {}
+
+    void viewDidLoad() override;
+
+private:
+    void navButton();
+    bool shouldLoad(const QUrl& url);
+    void setCookie(const QUrl& url);
+    void showProgress(double fraction);
+    void leftBtnTap();
+    void closeBtnTap() { popView(); }
+
+    const QString urlString_; // decoded once more when it is opened
+    ui::WebView* webView_ = nullptr;
+    ui::View* progressBar_ = nullptr;
+    ui::Button* closeButton_ = nullptr;
+};

@@ -1,0 +1,44 @@
+#include "app/SharedCookies.h"
+
+#include <algorithm>
+
+#include "platform/net/CookieStore.h"
+
+using platform::CookieStore;
+
+SharedCookies& SharedCookies::shared() {
+    static SharedCookies cookies;
+    return cookies;
+}
+
+SharedCookies::SharedCookies() {
+    auto& store = CookieStore::shared();
+    store.added.connect(this, [this](const auto& cookie) { originalChanged(cookie); });
+    store.removed.connect(this, [this](const auto& cookie) { originalChanged(cookie); });
+}
+
+void SharedCookies::copy(const QUrl& service, const QUrl& page, const QString& domain) {
+    auto& store = CookieStore::shared();
+    const auto known = store.cookiesForUrl(page);
+    for (const auto& original : store.cookiesForUrl(service)) {
+        const bool isKnown = std::ranges::any_of(known, [&](const auto& cookie) {
+            return cookie.name() == original.name() && cookie.value() == original.value();
+        });
+        if (isKnown) continue;
+        QNetworkCookie copy(original.name(), original.value());
+        copy.setDomain("." + domain);
+        copy.setPath("/");
+        store.set(copy);
+        copies_.append({original, copy});
+    }
+}
+
+void SharedCookies::originalChanged(const QNetworkCookie& original) {
+    QList<QNetworkCookie> outdated;
+    copies_.removeIf([&](const Copy& copy) {
+        if (!copy.original.hasSameIdentifier(original)) return false;
+        outdated << copy.copy;
+        return true;
+    });
+    for (const auto& copy : outdated) CookieStore::shared().deleteCookie(copy);
+}

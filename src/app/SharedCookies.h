@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QNetworkCookie>
+#include <QUrl>
+
+#include "platform/core/Weakly.h"
+
+/// Copies of the service's cookies for its web sites on other domains, so that these know the user
+/// too. A copy goes when its original does or gets another value, and in any case with the process.
+class SharedCookies : public platform::Living {
+public:
+    static SharedCookies& shared();
+
+    /// Copies what is sent to the service and not yet to the page. The domain holds for all its
+    /// hosts.
+    void copy(const QUrl& service, const QUrl& page, const QString& domain);
+
+private:
+    SharedCookies();
+    void originalChanged(const QNetworkCookie& original);
+
+    struct Copy {
+        QNetworkCookie original;
+        QNetworkCookie copy;
+    };
+    QList<Copy> copies_;
+};
