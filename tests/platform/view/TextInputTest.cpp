@@ -15,6 +15,7 @@ struct TextInputTest : testing::Test {
     TextInputTest() {
         Clock::hold(QDateTime(QDate(2018, 3, 1), QTime(8, 0)));
         window.show({375, 667});
+        Clock::advance(1ms); // the window becomes the active one
         window.renderNow();
         for (TextInput* input : std::initializer_list<TextInput*>{field, second, area}) {
             input->shouldChange = [this](int start, int length, const QString& replacement) {
