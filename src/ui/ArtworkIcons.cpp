@@ -152,6 +152,26 @@ std::vector<ui::NamedPicture> icons() {
              text(p, {0, 0, 60, 30}, "跳过", 14, Qt::white);
          }},
 
+        {"scanFrame",
+         {260, 260},
+         [](QPainter& p, int) {
+             stroke(p, blue, 4);
+             for (int corner = 0; corner < 4; ++corner) {
+                 p.drawPolyline(QPolygonF({{2, 28}, {2, 2}, {28, 2}}));
+                 p.translate(260, 0);
+                 p.rotate(90);
+             }
+         }},
+        {"qr_scan_line",
+         {260, 4},
+         [](QPainter& p, int) {
+             QRadialGradient light(130, 2, 130);
+             light.setColorAt(0, blue);
+             light.setColorAt(1, QColor(40, 159, 243, 0));
+             fill(p, light);
+             p.drawEllipse(QRectF(0, 0, 260, 4));
+         }},
+
         {"icon_login_uname",
          {20, 20},
          [](QPainter& p, int) {

@@ -1,8 +1,10 @@
 #include "platform/core/Device.h"
 
 #include <QCoreApplication>
-#include <QFile>
+#include <QFileInfo>
 #include <QSysInfo>
+
+#include "platform/core/Settings.h"
 
 namespace platform {
 
@@ -19,7 +21,7 @@ Device& Device::current() {
         found.applicationVersion = QCoreApplication::applicationVersion();
         found.systemVersion = QSysInfo::productVersion();
         found.model = hardwareModel();
-        found.hasCamera = QFile::exists("/dev/video0");
+        found.hasCamera = QFileInfo(setting("camera")).isReadable();
         return found;
     }();
     return device;

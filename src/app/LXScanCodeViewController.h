@@ -1,0 +1,34 @@
+#pragma once
+
+#include <array>
+
+#include "app/LXViewController.h"
+#include "platform/media/Camera.h"
+
+/// Reads a code with the camera and opens what it names: once each time that the screen is shown.
+class LXScanCodeViewController : public LXViewController {
+public:
+    void viewDidLoad() override;
+    void viewDidLayout() override;
+    void viewWillAppear(bool animated) override;
+    void viewWillDisappear(bool animated) override;
+
+private:
+    void addScanView();
+    void addRoundView();
+    void startReading();
+    void stopReading();
+    void moveScanLine();
+    void captureOutput(const QImage& frame);
+    void dealWithResult(const QString& text);
+
+    platform::Camera camera_;
+    bool isSearching_ = false; // the last frame for a code
+    platform::Timer timer_;    // of the sweeps
+
+    ui::ImageView* preview_ = nullptr;
+    ui::ImageView* box_ = nullptr;
+    ui::ImageView* line_ = nullptr;
+    ui::View* hint_ = nullptr;
+    std::array<ui::View*, 4> dimmed_{}; // above, left, right, below
+};

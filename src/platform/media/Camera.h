@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QImage>
+#include <functional>
+#include <memory>
+
+#include "platform/core/Clock.h"
+
+namespace platform {
+
+/// The camera that the setting "camera" names. A picture in its place is what the camera sees.
+class Camera : public Living {
+public:
+    ~Camera() { stop(); }
+
+    std::function<void(const QImage&)> onFrame;
+    void start();
+    void stop();
+    bool isRunning() const { return timer_.isRunning(); }
+
+private:
+    class Source;
+    void askForFrame();
+
+    std::shared_ptr<Source> source_; // used in the background only
+    bool asked_ = false;
+    Timer timer_;
+};
+
+} // namespace platform

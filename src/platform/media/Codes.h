@@ -1,0 +1,10 @@
+#pragma once
+
+#include <QImage>
+
+namespace platform {
+
+/// The text of the QR code in a picture; null when there is none.
+QString readCode(const QImage& picture);
+
+} // namespace platform
