@@ -1,24 +1,37 @@
 #include <QGuiApplication>
+#include <QQuickWindow>
 
 #include "account/Account.h"
 #include "app/AppDelegate.h"
 #include "app/AppScreens.h"
-#include "platform/core/Device.h"
+#include "platform/core/Settings.h"
+#include "platform/kits/OpenedUrls.h"
 #include "platform/view/Window.h"
 #include "ui/Artwork.h"
 
+/// application [ADDRESS]: opens the address in the application that is running, if any.
 int main(int count, char** arguments) {
     QGuiApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // for the web page, once one opens
     QGuiApplication::setApplicationName("corvina");
     QGuiApplication::setApplicationDisplayName("Corvina");
     QGuiApplication::setApplicationVersion("2.1");
     QGuiApplication application(count, arguments);
+    const auto address = application.arguments().value(1);
+    if (!address.isEmpty() && platform::handOver(address)) return 0;
 
     artwork::addAll();
     addAppScreens();
     addAccountScreens();
-    ui::Window::shared().show();
+    auto& window = ui::Window::shared();
+    window.show();
     AppDelegate delegate;
     delegate.didFinishLaunching();
+    if (!address.isEmpty()) delegate.openUrl(address);
+
+    platform::receiveUrls([&](const QString& url) {
+        window.quickWindow()->requestActivate();
+        delegate.openUrl(url);
+    });
+    platform::later([] { platform::registerSchemes({"velmar", platform::setting("wechatId")}); });
     return application.exec();
 }
