@@ -105,8 +105,9 @@ int CDnsManager::RemoveObserver(IObserver* observer) {
 }
 
 void CDnsManager::Resolve(const std::string& host) {
+    if (isShuttingDown()) return;
     HostAddresses addresses;
-    const int result = isShuttingDown() ? EAI_AGAIN : currentLookUp.load()(host, addresses);
+    const int result = currentLookUp.load()(host, addresses);
     if (result != 0)
         logError("CDnsManager::DoGetHostByName_l, look-up failed. host=", host, " err=", result);
 

@@ -39,6 +39,10 @@ protected:
         return testing::AssertionFailure() << "still not so after 10 s";
     }
 
+    static void beatFor(CTimeValueWrapper time) {
+        for (const auto end = systemNow() + time; systemNow() < end;) mainThread()->OnHeartBeat();
+    }
+
     /// Timers that became due fire on the next pass of their thread.
     static void advance(CTimeValueWrapper time) {
         ahead_ = ahead_.load() + time;

@@ -1,6 +1,8 @@
 #include <netdb.h>
 #include <sys/resource.h>
 
+#include <semaphore>
+
 #include "kit/base/CConnectorWrapper.h"
 #include "kit/base/CDnsManager.h"
 #include "kit/base/CThreadProxyConnector.h"
@@ -37,9 +39,6 @@ protected:
     int send(const std::string& text) {
         CDataPackage package = CDataPackage::Copy(text);
         return user_.transport->SendData(package);
-    }
-    void beatFor(CTimeValueWrapper time) {
-        for (const auto end = steadyNow() + time; steadyNow() < end;) mainThread()->OnHeartBeat();
     }
 
     TcpServer server_;
@@ -197,6 +196,60 @@ TEST_F(TcpTest, WorksBesideAThousandOpenFiles) {
     TcpPeer peer = connected();
     send("hello");
     EXPECT_EQ(peer.receive(5), "hello");
+}
+
+TEST_F(TcpTest, SlowLookUpHoldsUpNobodyElse) {
+    static std::binary_semaphore answer(0);
+    static std::atomic<int> lookUps;
+    lookUps = 0;
+    CDnsManager::setLookUp([](const std::string&, HostAddresses& addresses) {
+        ++lookUps;
+        answer.acquire();
+        reinterpret_cast<sockaddr_in&>(addresses.emplace_back()) = loopback(0);
+        return 0;
+    });
+    const CNetAddress slow{"slow.test", server_.port()};
+    ConnectSink second, cancelled;
+    const auto secondConnector = makeConnector(), cancelledConnector = makeConnector();
+    secondConnector->AsyncConnect(&second, slow);
+    cancelledConnector->AsyncConnect(&cancelled, slow);
+    TcpPeer peer = connected(); // meanwhile, by address
+    user_ = {};
+    connect(slow);
+    EXPECT_TRUE(beatUntil([&] { return lookUps == 1; }));
+    cancelledConnector->CancelConnect();
+
+    answer.release();
+    EXPECT_TRUE(beatUntil([&] { return user_.transport && second.transport; }));
+    beatFor(20ms);
+    EXPECT_EQ(lookUps, 1);
+    EXPECT_THAT(cancelled.results, IsEmpty());
+}
+
+TEST_F(TcpTest, KitsCanEndWhileEverythingIsBusy) {
+    CDnsManager::setLookUp([](const std::string&, HostAddresses&) {
+        std::this_thread::sleep_for(100ms);
+        return EAI_AGAIN;
+    });
+    TcpPeer peer = connected();
+    ConnectSink others;
+    std::vector<CSmartPointerT<IConnector>> connectors;
+    for (int i = 0; i < 100; ++i) {
+        connectors.push_back(makeConnector());
+        connectors.back()->AsyncConnect(&others, {"host" + std::to_string(i), 80});
+        connectors.push_back(makeConnector());
+        connectors.back()->AsyncConnect(&others, {"127.0.0.1", server_.port()});
+    }
+    while (send(std::string(10000, 'x')) == RESULT_OK) {
+    }
+    peer.sendUntilFull(std::string(10'000'000, 'x'));
+
+    const auto start = std::chrono::steady_clock::now();
+    CThreadManager::Shutdown();
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 5s); // no further name is looked up
+    EXPECT_NE(send("late"), RESULT_OK);
+    EXPECT_THAT(user_.sink.ends, IsEmpty());
+    EXPECT_THAT(others.results, IsEmpty());
 }
 
 } // namespace
