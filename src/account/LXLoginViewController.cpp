@@ -58,11 +58,11 @@ void LXLoginViewController::buildViews() {
     logo->setFrame(width / 2 - 42, logoTop(), 84, 75);
 
     const double iconHeight = ui::Image::named("icon_login_uname").height();
-    const double unameTop = logo->bottom() + 53;
-    const double unameBottom = unameTop + iconHeight;
-    uname_ = addRow("icon_login_uname", unameTop, width - 112, unameBottom + (small ? -8 : 10),
-                    "用户名(Fennix账号可直接登陆)");
-    if (small) uname_.field->setY(uname_.field->y() - 20);
+    // A small screen has the name row closer to the logo; what follows stays where it is.
+    const double unameBottom = logo->bottom() + 53 + iconHeight;
+    const double lift = small ? 20 : 0;
+    uname_ = addRow("icon_login_uname", unameBottom - iconHeight - lift, width - 112,
+                    unameBottom + (small ? -8 : 10), "用户名(Fennix账号可直接登陆)");
     uname_.field->setTag(321);
     uname_.field->setClearButton(true);
     if (const auto& name = UserDataCenter::defaultCenter().uname; !platform::isBlank(name))
