@@ -72,9 +72,7 @@ int CHttpClient::Connect_i(const std::string& serverHost, uint16_t port) {
     const int result =
         encrypted ? CTlsConnector::Create(connector_)
                   : CTPMgr::Instance().CreateThreadProxyConnector(CONNECTION_TCP, connector_);
-    if (result != RESULT_OK) return result;
-    connector_->AsyncConnect(this, address, 60s);
-    return RESULT_OK;
+    return result == RESULT_OK ? connector_->AsyncConnect(this, address, 60s) : result;
 }
 
 void CHttpClient::OnConnectIndication(int result, ITransport* transport, IAcceptorConnectorId*) {

@@ -62,8 +62,7 @@ int CNetHttpRequest::Open() {
     onKeptConnection_ = false;
     const int result = CHttpFactory::Instance().CreateHttpClient(m_http_get, m_url, 1);
     if (result != RESULT_OK) return assertFailed("RV_SUCCEEDED(rv)", result);
-    m_http_get->AsyncOpen(this);
-    return RESULT_OK;
+    return m_http_get->AsyncOpen(this);
 }
 
 int CNetHttpRequest::Send() {

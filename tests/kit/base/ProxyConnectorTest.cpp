@@ -1,5 +1,5 @@
-#include "kit/base/CHttpProxyInfo.h"
-#include "kit/base/CProxyManager.h"
+#include "kit/base/CGetAuthInfoByUpperLayer.h"
+#include "kit/base/CGetProxyInfoFromUpperLayer.h"
 #include "kit/base/CTPMgr.h"
 #include "kit/base/HttpPeer.h"
 #include "kit/base/KitTest.h"
@@ -88,6 +88,47 @@ TEST_F(ProxyConnectorTest, ReachesTheOtherEndAsTheProxyAllows) {
     }
     CProxyManager::Instance().SetProxyInfo(nullptr);
     EXPECT_EQ(connect("127.0.0.1", 443), RESULT_CONNECT_FAILED) << "there is no proxy";
+}
+
+TEST_F(ProxyConnectorTest, AsksTheUserOnTheMainThread) {
+    struct User : IObserver {
+        void OnObserve(const std::string& topic, int, const std::string& text) override {
+            if (topic != "HttpAuthInfoGetterByUpperLayer_g") return;
+            questions.push_back(text);
+            getter.SetAuthInfo("joe", "secret");
+        }
+        CGetAuthInfoByUpperLayer& getter = CSingletonT<CGetAuthInfoByUpperLayer>::Instance();
+        std::vector<std::string> questions;
+    } user;
+    user.getter.SetObserver(&user);
+
+    HttpPeer proxy({{reply("who?", "Proxy-Authenticate: Basic realm=\"corp\"\r\n", "407 No")},
+                    {"HTTP/1.1 200 Made\r\n\r\n"}});
+    const auto address = "127.0.0.1:" + std::to_string(proxy.port());
+    CSingletonT<CGetProxyInfoFromUpperLayer>::Instance().SetProxies("", address);
+    EXPECT_EQ(connect("school.example", 8443), RESULT_OK);
+    EXPECT_THAT(user.questions, ElementsAre(address + "\ncorp"));
+    EXPECT_THAT(proxy.requests(), Each(StartsWith("CONNECT school.example:8443 HTTP/1.1\r\n")));
+    EXPECT_THAT(proxy.requests().back(), HasSubstr("Proxy-Authorization: Basic am9lOnNlY3JldA=="));
+}
+
+TEST_F(ProxyConnectorTest, ProxyIsOfferedUntilThereIsNone) {
+    auto& manager = CProxyManager::Instance();
+    auto& proxies = CSingletonT<CGetProxyInfoFromUpperLayer>::Instance();
+    CSmartPointerT<CHttpProxyInfo> first, second;
+    EXPECT_EQ(manager.GetProxyInfo("a", 80, first), ProxyAnswer::None);
+    EXPECT_EQ(manager.OnProxyFailed("a", 80), RESULT_OK) << "starts over";
+
+    proxies.SetProxies("10.0.0.2:3128", "10.0.0.3");
+    EXPECT_EQ(manager.GetProxyInfo("a", 80, first), ProxyAnswer::Given);
+    EXPECT_EQ(first->GetPort(), 3128);
+    EXPECT_EQ(manager.OnProxyFailed("a", 80), RESULT_ALREADY_EXISTS);
+    EXPECT_EQ(manager.GetProxyInfo("b", 80, second), ProxyAnswer::Given);
+    EXPECT_EQ(first, second);
+
+    proxies.SetProxies("", "");
+    EXPECT_EQ(manager.OnProxyFailed("a", 80), RESULT_OK);
+    EXPECT_EQ(manager.GetProxyInfo("a", 80, second), ProxyAnswer::None);
 }
 
 } // namespace
