@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr std::string_view blanks = " \t\r\n";
-
 std::string join(std::initializer_list<std::string_view> parts) {
     std::string text;
     for (const auto part : parts) text.append(text.empty() ? "" : ":").append(part);

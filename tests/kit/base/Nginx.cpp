@@ -95,34 +95,31 @@ bool Nginx::isInstalled() { return access(program, X_OK) == 0; }
 Nginx::Nginx() : port_(freePort()), securePort_(freePort()) {
     char name[] = "/tmp/nginx-XXXXXX";
     folder = mkdtemp(name);
-    const auto settings = folder / "nginx.conf";
-    // The workers may run as another user.
-    fs::permissions(folder, fs::perms(0755));
-    std::ofstream(settings) << "daemon off; master_process off; pid " << folder.string()
-                            << "/pid; error_log stderr error;\n"
-                               "events {}\n"
-                               "http { access_log off; sendfile on; keepalive_requests 100000;\n"
-                            << "client_body_temp_path " << folder.string()
-                            << "/body; proxy_temp_path " << folder.string()
-                            << "/proxy; fastcgi_temp_path " << folder.string()
-                            << "/fastcgi; uwsgi_temp_path " << folder.string()
-                            << "/uwsgi; scgi_temp_path " << folder.string()
-                            << "/scgi;\n"
-                               "server { root "
-                            << folder.string() << "; listen 127.0.0.1:" << port_
-                            << "; listen 127.0.0.1:" << securePort_
-                            << " ssl; listen 127.0.0.2:" << securePort_ << " ssl;\nssl_certificate "
-                            << certificate().string() << "; ssl_certificate_key "
-                            << certificate().string()
-                            << ";\n"
-                               "location /moved/ { rewrite ^/moved(/.*)$ $1 redirect; }\n"
-                               "location /list/ { autoindex on; }\n} }\n";
+    const auto secure = std::to_string(securePort_) + " ssl;\n";
+    std::ofstream(folder / "nginx.conf")
+        << "daemon off; master_process off; pid pid; error_log stderr error; events {}\n"
+           "http {\n"
+           "    access_log off; sendfile on; keepalive_requests 100000;\n"
+           "    client_body_temp_path t1; proxy_temp_path t2; fastcgi_temp_path t3;\n"
+           "    uwsgi_temp_path t4; scgi_temp_path t5;\n"
+        << "    ssl_certificate " << certificate().string() << ";\n"
+        << "    ssl_certificate_key " << certificate().string() << ";\n"
+        << "    server {\n"
+        << "        listen 127.0.0.1:" << port_ << ";\n"
+        << "        listen 127.0.0.1:" << secure << "        listen 127.0.0.2:" << secure
+        << "        root " << folder.string() << ";\n"
+        << "        location /moved/ { rewrite ^/moved(/.*)$ $1 redirect; }\n"
+           "        location /list/ { autoindex on; }\n"
+           "    }\n"
+           "}\n";
 
-    std::string settingsPath = settings;
-    std::string prefix = folder;
-    char* const arguments[] = {const_cast<char*>(program), const_cast<char*>("-p"), prefix.data(),
-                               const_cast<char*>("-c"),    settingsPath.data(),     nullptr};
-    if (posix_spawn(&process_, program, nullptr, nullptr, arguments, environ) != 0) process_ = -1;
+    // It ends with the process, however that ends.
+    std::string arguments[] = {"setpriv", "--pdeathsig", "TERM", program,
+                               "-p",      folder,        "-c",   "nginx.conf"};
+    char* pointers[std::size(arguments) + 1] = {};
+    for (size_t i = 0; i < std::size(arguments); ++i) pointers[i] = arguments[i].data();
+    if (posix_spawnp(&process_, pointers[0], nullptr, nullptr, pointers, environ) != 0)
+        process_ = -1;
     for (int i = 0; i < 500 && !answers(port_); ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
 }
