@@ -104,7 +104,8 @@ QList<Request> Service::requests(const QString& path) const {
 Answer Service::respond(const Request& request) {
     requests_.append(request);
     if (prepared_.contains(request.path)) return prepared_[request.path];
-    if (const auto answer = ask(request); !answer.isEmpty()) return asAnswer(answer);
+    const auto answer = ask(request);
+    if (handlers_.contains(request.path) || !answer.isEmpty()) return asAnswer(answer);
     for (auto page = pages_.begin(); page != pages_.end(); ++page) {
         if (request.path == page.key() || request.path.startsWith(page.key() + "/"))
             return (*page)(request);

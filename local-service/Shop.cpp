@@ -265,7 +265,7 @@ QJsonObject preparePayment(const Service& service, QJsonObject& user, const Requ
     return success({}, {{"alipay", QJsonObject{{"service", "mobile.securitypay.pay"},
                                                {"partner", "2088000000000000"},
                                                {"_input_charset", "utf-8"},
-                                               {"notify_url", "http://{host}/shop/pay/notify"},
+                                               {"notify_url", "http://{host}/partner/pay"},
                                                {"out_trade_no", number},
                                                {"subject", title},
                                                {"payment_type", "1"},
@@ -277,11 +277,12 @@ QJsonObject preparePayment(const Service& service, QJsonObject& user, const Requ
                                                {"sign_type", "RSA"}}}});
 }
 
-/// The payment partners tell here that an order was paid.
-QJsonObject acceptPayment(Service& service, const QString& number, const QString& paytype = {}) {
+/// Whoever was paid names the number of the order somewhere in what he says.
+QJsonObject acceptPayment(Service& service, const QString& message, const QString& paytype = {}) {
     for (auto& user : service.users()) {
         const bool isPaid = changeEntries(user, "orders", [&](QJsonObject& order) {
-            if (order["ordersn"] != number || order["state"] != Unpaid) return false;
+            if (order["state"] != Unpaid || !message.contains(order["ordersn"].toString()))
+                return false;
             order["state"] = Paid;
             if (!paytype.isEmpty()) order["paytype"] = paytype;
             return true;
@@ -335,8 +336,10 @@ void addShop(Service& service) {
         return request["optional"].isEmpty() ? refusal("凭证无效")
                                              : acceptPayment(service, request["ordersn"], "3");
     });
-    service.handle("/shop/pay/notify",
-                   [&](const Request& r) { return acceptPayment(service, r["out_trade_no"]); });
+    service.handle("/partner/pay", [&](const Request& r) {
+        const bool isPaid = acceptPayment(service, r.fields.values().join(' '))["state"] == 1;
+        return QJsonObject{{"code", isPaid ? 0 : -1}};
+    });
 }
 
 } // namespace local

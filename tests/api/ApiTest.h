@@ -11,6 +11,7 @@
 #include "api/ServerConfig.h"
 #include "api/UserDataCenter.h"
 #include "local-service/Http.h"
+#include "platform/core/Clock.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
@@ -62,7 +63,12 @@ protected:
         platform::setSetting("requestSalt", "abcdefghijklmnopqr");
         setDefaultConfig();
     }
-    ~ApiTest() override { HostApplication::setCurrent(nullptr); }
+    ~ApiTest() override {
+        bool isWritten = false; // what goes to files in the background
+        platform::inBackground([] {}, [&] { isWritten = true; });
+        waitFor([&] { return isWritten; });
+        HostApplication::setCurrent(nullptr);
+    }
 
     void addUserLoginStateObserver() override { ++gates_; }
     void showUpdateView() override { ++updateAlerts_; }

@@ -80,7 +80,7 @@ TEST_F(ShopWorldTest, APaidOrderOpensTheCourse) {
     const auto state = [&] { return ask(&LXOrderStatusCommand::getOrderStateWith, id)->state; };
     const auto payment = ask(&LXOrderPayCommand::startPayOrderWith, id, "1");
     EXPECT_EQ(state(), 0);
-    fetch("/shop/pay/notify?out_trade_no=" + payment->alipayData->out_trade_no);
+    fetch("/partner/pay?order=" + payment->alipayData->orderText().section('&', 4, 4));
     EXPECT_EQ(state(), 1);
     EXPECT_TRUE(goods("107").courseIntro.isbuy);
     const auto home = ask(&LXStudyHomeCommand::getPurchasedByPosition, "1");
