@@ -8,6 +8,8 @@ constexpr uint32_t modeReliable = 3;
 constexpr uint16_t largestPackSize = 1450;
 constexpr auto lossCountInterval = 60s;
 
+std::atomic<int> s_udp_num{0};
+
 template <class Message>
 CDataPackage makePdu(const Message& header, CDataPackage&& payload) {
     CDataPackage pdu;
@@ -41,6 +43,11 @@ CTPUdpBase::CTPUdpBase(const char* name, IAcceptorConnectorSink* connectorSink,
       nextLossCount_(steadyNow() + lossCountInterval) {
     statistics_ = true;
     keepaliveInterval_ = 5s;
+    logInfo("CTPUdpBase::CTPUdpBase,s_udp_num=", ++s_udp_num, " this=", this);
+}
+
+CTPUdpBase::~CTPUdpBase() {
+    logInfo("CTPUdpBase::~CTPUdpBase,s_udp_num=", --s_udp_num, " this=", this);
 }
 
 int CTPUdpBase::SendData(CDataPackage& package) {

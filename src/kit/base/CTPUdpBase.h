@@ -13,6 +13,8 @@ class CTPUdpBase : public CTPBase {
 public:
     static constexpr uint32_t kind = 0x40002;
 
+    ~CTPUdpBase() override;
+
     int SendData(CDataPackage& package) override; // plainly
 
     /// Mode 3 is the reliable stream; with any other mode but 0 the data goes on the channel.

@@ -11,8 +11,8 @@ namespace {
 // What waits between the threads, in bytes, before sender or peer have to wait.
 constexpr uint32_t mostWaiting = 4 << 20;
 
-constexpr uint32_t plainMode = 0;      // not by UDP
-constexpr uint32_t unreliableMode = 3; // not worth keeping
+constexpr uint32_t plainMode = 0;
+constexpr uint32_t reliableMode = 3; // over UDP
 
 struct Outgoing {
     CDataPackage package;
@@ -117,7 +117,7 @@ int CThreadProxyTransport::CNetworkEnd::Accept(const CDataPackage& package, uint
     {
         std::scoped_lock lock(lock_);
         if (stopped_ || !transport_) return RESULT_WRONG_STATE;
-        if (blocked_ && (mode == plainMode || mode == unreliableMode)) return RESULT_NO_ROOM;
+        if (blocked_ && (mode == plainMode || mode == reliableMode)) return RESULT_NO_ROOM;
         if (waiting_ > mostWaiting) return blocked_ = true, RESULT_NO_ROOM;
         waiting_ += outgoing.length;
     }

@@ -3,6 +3,7 @@
 #include <arpa/inet.h>
 #include <gtest/gtest.h>
 #include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -24,6 +25,8 @@ public:
     explicit TcpPeer(int handle) : handle_(handle) {
         const timeval patience{10, 0};
         setsockopt(handle_, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
+        const int atOnce = 1;
+        setsockopt(handle_, IPPROTO_TCP, TCP_NODELAY, &atOnce, sizeof atOnce);
     }
     TcpPeer(TcpPeer&& other) noexcept : handle_(std::exchange(other.handle_, -1)) {}
     TcpPeer& operator=(TcpPeer other) noexcept {

@@ -28,6 +28,20 @@ protected:
     TPUser user_;
 };
 
+TEST_F(TcpTPTest, IsMadeOverTheConnectionsThatExist) {
+    const auto make = [](int type) {
+        CSmartPointerT<IConnector> connector;
+        const int result = CTPMgr::Instance().CreateThreadProxyConnector(type, connector);
+        EXPECT_EQ(bool(connector), result == RESULT_OK);
+        return result;
+    };
+    for (int type : {CONNECTION_TCP, CONNECTION_UDP, CONNECTION_PROXY, CONNECTION_DETECTION,
+                     CONNECTION_TP_TCP, CONNECTION_TP_DETECTION, CONNECTION_TP_UDP})
+        EXPECT_EQ(make(type), RESULT_OK) << type;
+    for (int type : {0, 5, 0x10003, 0x20001})
+        EXPECT_EQ(make(type), RESULT_INVALID_ARGUMENT) << type;
+}
+
 TEST_F(TcpTPTest, CarriesMessagesBothWays) {
     connect();
     const std::string large(256, 'x');
