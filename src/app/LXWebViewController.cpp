@@ -40,13 +40,15 @@ void LXWebViewController::viewDidLoad() {
     webView_ = view()->add<ui::WebView>(view()->bounds());
     webView_->setStretch(ui::FlexibleWidth | ui::FlexibleHeight);
     webView_->headers = [](const QUrl&) { return clientHeaders(); };
-    webView_->shouldLoad = [this](const QUrl& url, auto) { return shouldLoad(url); };
-    webView_->onTitle = [this](const QString& title) { setTitle(title); };
-    webView_->onProgress = [this](double fraction) { showProgress(fraction); };
-    webView_->onFinish = [this] { closeButton_->setHidden(!webView_->canGoBack()); };
+    // The view outlives the screen for a moment.
+    webView_->shouldLoad = weakly(this, [this](const QUrl& url, auto) { return shouldLoad(url); });
+    webView_->onTitle = weakly(this, [this](const QString& title) { setTitle(title); });
+    webView_->onProgress = weakly(this, [this](double fraction) { showProgress(fraction); });
+    webView_->onFinish = weakly(this, [this] { closeButton_->setHidden(!webView_->canGoBack()); });
 
     progressBar_ = view()->add<ui::View>(QRectF(0, 0, 0, barHeight));
     progressBar_->setBackgroundColor(ui::rgb(52, 149, 232));
+    progressBar_->setTouchable(false);
 
     webView_->load(QUrl(percentDecoded(urlString_)));
 }

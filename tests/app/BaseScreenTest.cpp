@@ -45,7 +45,7 @@ TEST(BaseScreen, PagesAreLoggedByTheirNameWhileTheyAreSeen) {
     App app({.signedIn = true});
     auto analytics = std::make_unique<RecordingAnalytics>();
     auto& log = analytics->seen;
-    const auto old = std::exchange(platform::Partners::shared().analytics, std::move(analytics));
+    platform::Partners::shared().analytics = std::move(analytics);
     const auto screen = push(app, "订单");
     screen->logPageName = "订单详情";
     screen->popView();

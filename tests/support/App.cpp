@@ -10,6 +10,7 @@
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
+#include "platform/kits/LocalPartners.h"
 #include "platform/net/CookieStore.h"
 #include "platform/net/HttpClient.h"
 #include "platform/view/Dialogs.h"
@@ -65,6 +66,7 @@ App::App(const Start& start) : service_(std::make_unique<local::Service>()) {
     addEverythingOnce();
     if (!Clock::isHeld()) Clock::hold(QDateTime(QDate(2018, 10, 8), QTime(9, 30)));
     useService(service_->address());
+    platform::Partners::shared() = platform::localPartners(); // a test may have had others
     QFile::remove(serverConfigPath()); // the service has a new address
     setDefaultConfig();
     platform::UserDefaults::set("firstLaunch", start.introduced);
