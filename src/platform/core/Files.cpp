@@ -35,6 +35,7 @@ QString defaultsPath() { return documentsFolder() + "/Defaults.plist"; }
 
 QString documentsFolder() { return folder(QStandardPaths::AppDataLocation, "Documents"); }
 QString cachesFolder() { return folder(QStandardPaths::CacheLocation, "Caches"); }
+QString picturesFolder() { return folder(QStandardPaths::PicturesLocation, "Pictures"); }
 void setHomeFolder(const QString& folder) { home = folder; }
 
 std::optional<QString> safeJoin(const QString& folder, const QString& name) {

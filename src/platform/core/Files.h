@@ -11,7 +11,8 @@ namespace platform {
 /// The folders of this application. Made when first asked for.
 QString documentsFolder();
 QString cachesFolder();
-/// Puts both folders below another one. For tests.
+QString picturesFolder(); // the student's own, shared with other applications
+/// Puts these folders below another one. For tests.
 void setHomeFolder(const QString& folder);
 
 /// The path of a name from outside below a folder; nothing for absolute names, ".." and NUL.

@@ -1,0 +1,108 @@
+#include <QDir>
+#include <QTemporaryDir>
+
+#include "Page.h"
+#include "platform/core/Device.h"
+#include "platform/core/Files.h"
+#include "platform/core/Settings.h"
+#include "ui/LXImagePickerManager.h"
+
+namespace {
+
+/// Remembers the sizes of the pictures that it got.
+struct Form : ui::Screen, LXImagePickerManagerDelegate {
+    void selectWithImage(const ui::Image& image) override { sizes << image.size(); }
+    QList<QSizeF> sizes;
+};
+
+struct ImagePickerTest : Page {
+    ImagePickerTest() {
+        show({375, 667});
+        QDir(platform::picturesFolder()).removeRecursively();
+        platform::Device::current().hasCamera = false;
+        window.setRoot(form);
+        LXImagePickerManager::defaultManager().setMyViewController(form.get());
+    }
+    ~ImagePickerTest() override { window.setRoot(nullptr); }
+
+    QString savePicture(const QString& name, const QSize& size) {
+        const auto path = platform::picturesFolder() + "/" + name;
+        QDir().mkpath(QFileInfo(path).path());
+        QImage picture(size, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        picture.save(path);
+        return path;
+    }
+    /// Opens the sheet and chooses.
+    void choose(const QString& source) {
+        LXImagePickerManager::defaultManager().showInView();
+        watch(1s);
+        tap(source);
+        watch(1s);
+        hands::settle();
+        window.renderNow(); // asks for what is in view
+        hands::settle();
+    }
+    void tapAndWait(const QPointF& at) {
+        hands::tap(at);
+        hands::settle();
+        watch(1s);
+        hands::settle();
+    }
+    static std::string album() {
+        return hands::joined(QDir(platform::picturesFolder()).entryList(QDir::Files));
+    }
+
+    std::shared_ptr<Form> form = std::make_shared<Form>();
+};
+
+TEST_F(ImagePickerTest, HandsOverAPictureOfTheAlbumThatFitsTheScreen) {
+    savePicture("trip/large.jpg", {3264, 2448});
+    choose("从相册选择");
+    EXPECT_FALSE(find("拍照"));
+    tapAndWait({40, 100});
+    EXPECT_EQ(form->sizes, QList<QSizeF>({{750, 563}}));
+    EXPECT_EQ(window.topScreen(), form.get());
+
+    QDir(platform::picturesFolder()).removeRecursively();
+    savePicture("small.png", {100, 60});
+    choose("从相册选择");
+    tapAndWait({40, 100});
+    EXPECT_EQ(form->sizes.last(), QSizeF(200, 120));
+    EXPECT_EQ(album(), "small.png");
+}
+
+TEST_F(ImagePickerTest, HandsOverNothingWhenTheStudentChangesHerMind) {
+    QFile broken(savePicture("broken.jpg", {10, 10}));
+    broken.resize(20);
+    choose("取消");
+    EXPECT_EQ(window.topScreen(), form.get());
+    choose("从相册选择");
+    tapAndWait({40, 100});
+    EXPECT_NE(window.topScreen(), form.get()) << "a picture that can't be read";
+    tap("取消");
+    watch(1s);
+    EXPECT_EQ(window.topScreen(), form.get());
+    EXPECT_TRUE(form->sizes.isEmpty());
+
+    window.setRoot(nullptr);
+    form.reset();
+    Clock::advance(1s);
+    LXImagePickerManager::defaultManager().showInView();
+    EXPECT_FALSE(find("从相册选择"));
+}
+
+TEST_F(ImagePickerTest, KeepsAPhotoInTheAlbum) {
+    const QTemporaryDir folder;
+    const auto scene = folder.filePath("scene.png");
+    QFile::rename(savePicture("scene.png", {300, 200}), scene);
+    platform::setSetting("camera", scene);
+    platform::Device::current().hasCamera = true;
+    choose("拍照");
+    watch(100ms);
+    tapAndWait({375 / 2.0, 667 - 55});
+    EXPECT_EQ(form->sizes, QList<QSizeF>({{750, 1333}}));
+    EXPECT_EQ(album(), "IMG_20180301_080002.jpg");
+}
+
+} // namespace
