@@ -119,6 +119,7 @@ void View::setSeen(Moving what, const Numbers& numbers) {
     };
     switch (what) {
         case Moving::Place:
+            if (QQuickItem::width() > numbers[2] && numbers[2] == box_.width()) need(DrawingPass);
             setPosition({numbers[0], numbers[1]});
             return QQuickItem::setSize({numbers[2], numbers[3]});
         case Moving::Rotation:
@@ -159,7 +160,9 @@ void View::drawIfNeeded(double scale) {
     if (needed_ & DrawingPass) {
         needed_ &= quint8(~DrawingPass);
         const bool had = hasPicture_;
-        picture_ = picture(scale, pictureArea_);
+        // One that is still seen larger is drawn as fine as that needs, and again at the end.
+        const double shrinks = box_.isEmpty() ? 1 : QQuickItem::width() / box_.width();
+        picture_ = picture(scale * std::max(1.0, shrinks), pictureArea_);
         hasPicture_ = !picture_.isNull();
         if (had || hasPicture_) update();
     }

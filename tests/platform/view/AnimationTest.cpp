@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/view/ImageView.h"
 #include "support/Hands.h"
 
 namespace ui {
@@ -65,6 +66,20 @@ TEST_F(AnimationTest, GoesOnFromWhereTheViewIsSeen) {
     EXPECT_EQ(seenX(), 300);
     Clock::advance(5s);
     EXPECT_EQ(done, 2);
+}
+
+TEST_F(AnimationTest, APictureThatShrinksIsAsFineAsItIsSeen) {
+    QImage squares(200, 200, QImage::Format_RGB32);
+    for (int y = 0; y < 200; ++y)
+        for (int x = 0; x < 200; ++x) squares.setPixelColor(x, y, (x + y) & 4 ? Qt::blue : Qt::red);
+    auto* picture = page->add<ImageView>(Image(squares));
+    const QImage before = window.picture(1);
+    animate(1, [&] { picture->setSize({20, 20}); });
+    EXPECT_EQ(window.picture(1), before);
+    Clock::advance(1s);
+    const QImage after = window.picture(1);
+    picture->setNeedsDisplay();
+    EXPECT_EQ(window.picture(1), after);
 }
 
 TEST_F(AnimationTest, EndsOnceWhateverBecomesOfTheView) {
