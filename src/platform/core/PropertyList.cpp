@@ -53,13 +53,16 @@ QVariant readValue(QXmlStreamReader& xml, int depth) {
     return {};
 }
 
+/// With whole characters only: half of one would end the file there.
+QString writable(const QString& text) { return QString::fromUtf8(text.toUtf8()); }
+
 void writeValue(QXmlStreamWriter& xml, const QVariant& value) {
     switch (value.typeId()) {
         case QMetaType::QVariantMap:
             xml.writeStartElement("dict");
             for (const auto& [key, entry] : value.toMap().asKeyValueRange()) {
                 if (!entry.isValid() || entry.typeId() == QMetaType::Nullptr) continue;
-                xml.writeTextElement("key", key);
+                xml.writeTextElement("key", writable(key));
                 writeValue(xml, entry);
             }
             return xml.writeEndElement();
@@ -84,7 +87,7 @@ void writeValue(QXmlStreamWriter& xml, const QVariant& value) {
             return xml.writeTextElement("data",
                                         QString::fromLatin1(value.toByteArray().toBase64()));
         default:
-            return xml.writeTextElement("string", value.toString());
+            return xml.writeTextElement("string", writable(value.toString()));
     }
 }
 

@@ -103,6 +103,9 @@ TEST_F(FilesTest, PropertyListsKeepEveryTypeAndLeaveOutWhatIsAbsent) {
     const auto path = documentsFolder() + "/a.plist";
     ASSERT_TRUE(writePropertyList(path, written, Access::OwnerOnly));
     EXPECT_EQ(readPropertyList(path), list);
+    written["half a character"] = QString(QChar(0xD83D));
+    ASSERT_TRUE(writePropertyList(path, written, Access::OwnerOnly));
+    EXPECT_EQ(readPropertyList(path).value_or(QVariantMap())["text"], list["text"]);
 
     struct stat status;
     ASSERT_EQ(stat(qPrintable(path), &status), 0);
