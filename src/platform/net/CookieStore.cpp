@@ -62,7 +62,10 @@ bool CookieStore::setCookiesFromUrl(const QList<QNetworkCookie>& cookies, const 
 }
 
 bool CookieStore::insertCookie(const QNetworkCookie& cookie) {
-    if (isExpired(cookie)) return !deleteCookie(cookie);
+    if (isExpired(cookie)) {
+        deleteCookie(cookie);
+        return false;
+    }
     auto cookies = allCookies();
     if (cookies.contains(cookie)) return true;
     take(cookies, cookie);

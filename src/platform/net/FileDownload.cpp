@@ -76,8 +76,9 @@ bool FileDownload::beginBody() {
     }
     isBody_ = part_.open(QIODevice::ReadWrite | QIODevice::Unbuffered) && part_.resize(received_) &&
               part_.seek(received_);
-    if (!isBody_) fail(part_.errorString());
-    return isBody_;
+    if (isBody_) return true;
+    fail(part_.errorString());
+    return false;
 }
 
 void FileDownload::readAvailable() {
@@ -102,8 +103,8 @@ void FileDownload::end() {
         }
     } else {
         if (error != QNetworkReply::NoError) return fail(reply_->errorString());
-        const bool isEmpty = !isBody_ && !beginBody();
-        if (isEmpty) return;
+        if (status != 200 && status != 206) return fail("an unexpected answer");
+        if (!isBody_ && !beginBody()) return; // an empty file
         if (total_ >= 0 && received_ != total_) return fail("the file is not complete");
         pause();
     }

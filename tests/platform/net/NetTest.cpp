@@ -219,9 +219,12 @@ TEST_F(DownloadTest, ErrorsAreNoContent) {
     EXPECT_EQ(run(download), "failed");
     EXPECT_EQ(read(path_ + ".part"), content_.left(1000));
 
-    FileDownload nowhere(url_, "/dev/full/lesson.mp4");
     answer_ = {.body = content_};
-    EXPECT_EQ(run(nowhere), "failed");
+    auto nowhere = std::make_unique<FileDownload>(url_, "/dev/full/lesson.mp4");
+    Living owner;
+    nowhere->failed.connect(&owner, [&](auto&) { nowhere.reset(); });
+    nowhere->start();
+    waitFor([&] { return !nowhere; });
 }
 
 TEST_F(DownloadTest, PausesAndCancels) {
