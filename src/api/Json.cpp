@@ -61,11 +61,7 @@ Json Json::operator[](std::string_view path) const {
 
 QString Json::text() const {
     if (kind_ == Kind::Text) return toText(unpack(element_).get_string().value_unsafe());
-    const auto value = number();
-    if (!value) return {};
-    if (const auto whole = integer(); whole && double(*whole) == *value)
-        return QString::number(*whole);
-    return QString::number(*value, 'g', QLocale::FloatingPointShortest);
+    return kind_ == Kind::Number || kind_ == Kind::Boolean ? textOf(toVariant()) : QString();
 }
 
 std::optional<qint64> Json::integer() const {
@@ -113,6 +109,8 @@ QVariant Json::toVariant() const {
             return text();
         case Kind::Number:
             if (unpack(element_).is_int64()) return *integer();
+            if (unpack(element_).is_uint64())
+                return quint64(unpack(element_).get_uint64().value_unsafe());
             return *number();
         case Kind::List: {
             QVariantList list;
@@ -126,6 +124,13 @@ QVariant Json::toVariant() const {
     const simdjson::dom::object members = unpack(element_).get_object().value_unsafe();
     for (const auto [key, value] : members) map[toText(key)] = Json(pack(value)).toVariant();
     return map;
+}
+
+QString textOf(const QVariant& value) {
+    if (value.typeId() == QMetaType::Bool) return value.toBool() ? "1" : "0";
+    if (value.typeId() == QMetaType::Double)
+        return QString::number(value.toDouble(), 'f', QLocale::FloatingPointShortest);
+    return value.toString();
 }
 
 JsonDocument::JsonDocument(const QByteArray& bytes) {

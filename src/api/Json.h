@@ -40,6 +40,9 @@ private:
     Kind kind_ = Kind::Missing;
 };
 
+/// A value as it is sent and shown: a number has no exponent, a boolean is 1 or 0.
+QString textOf(const QVariant& value);
+
 class JsonDocument {
 public:
     JsonDocument() = default;

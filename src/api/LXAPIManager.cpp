@@ -1,5 +1,7 @@
 #include "api/LXAPIManager.h"
 
+#include <algorithm>
+
 #include "api/DeviceIdentity.h"
 #include "api/HostApplication.h"
 #include "api/LXLogManager.h"
@@ -88,7 +90,7 @@ HttpRequest makeRequest(const LXBaseCommand& command, Method method) {
     request.headers.append({"User-Agent", userAgent()});
     if (method != Method::Get) request.headers.append({"QP-UKEY", requestSignature(form)});
     for (auto field = form.begin(); field != form.end(); ++field)
-        request.fields.append({field.key(), field->toString()});
+        request.fields.append({field.key(), textOf(*field)});
     request.accepted = QStringList{"text/html", "image/gif"}; // the JSON types are failures too
     LXNetStartLogManager::creatAndLogSoapStart(command.baseUrl, command.path, form);
     return request;
@@ -181,7 +183,7 @@ QString requestSignature(const QVariantMap& form) {
         return a.compare(b, Qt::CaseInsensitive) < 0;
     });
     QStringList values;
-    for (const auto& name : names) values << form[name].toString();
+    for (const auto& name : names) values << textOf(form[name]);
     const auto digest = platform::md5(values.join(',').toUtf8());
     return platform::md5(
         QStringList{getUUID(), digest, platform::setting("requestSalt")}.join(',').toUtf8());

@@ -116,6 +116,10 @@ bool set(Type& record, Json value) {
     return true;
 }
 
+inline void set(QString& field, const QVariant& value) {
+    if (!value.isValid() || value.canConvert<QString>()) field = textOf(value);
+}
+
 template <class Type>
 void set(Type& field, QVariant value) {
     if (!value.isValid()) {

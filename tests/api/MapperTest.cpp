@@ -68,7 +68,9 @@ TEST(Mapper, TextsAndNumbersAreTakenInEitherForm) {
         {"0", "0", 0, 0, false},
         {"true", "1", 1, 1, true},
         {"9007199254740993", "9007199254740993", -1, 9007199254740992, true},
-        {"1e300", "1e+300", -1, 1e300, true},
+        {"1600000000.0", "1600000000", 1600000000, 1.6e9, true},
+        {"0.0001", "0.0001", 0, 0.0001, true},
+        {"18446744073709551615", "18446744073709551615", -1, 18446744073709551615., true},
         {"{}", "initial", -1, 0, false},
         {"[1]", "initial", -1, 0, false},
     };
@@ -135,9 +137,9 @@ TEST(Mapper, DictionariesFillRecordsAndComeFromThem) {
     Form form;
     EXPECT_EQ(toDictionary(form), (QVariantMap{{"other", "kept"}, {"count", 0}}));
 
-    fillParameters(form, {{"id", 12}, {"count", "3"}, {"rank", "1"}, {"unknown", 1}});
+    fillParameters(form, {{"id", 1.6e9}, {"count", "3"}, {"rank", "1"}, {"unknown", 1}});
     EXPECT_EQ(toDictionary(form),
-              (QVariantMap{{"id", "12"}, {"other", "kept"}, {"count", 3}, {"rank", 1}}));
+              (QVariantMap{{"id", "1600000000"}, {"other", "kept"}, {"count", 3}, {"rank", 1}}));
 
     fillParameters(form, {{"id", QString()}, {"other", QVariant()}, {"count", "many"}});
     EXPECT_EQ(toDictionary(form), (QVariantMap{{"count", 3}, {"rank", 1}}));
