@@ -1,5 +1,6 @@
 #include "api/LXCouponData.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "platform/core/Text.h"
@@ -8,13 +9,13 @@ using platform::doubleValue;
 
 namespace {
 
-/// In hundredths of a yuan: sums of prices are compared exactly.
-qint64 cents(const QString& yuan) { return std::llround(doubleValue(yuan) * 100); }
+/// In hundredths of a yuan: sums of whole numbers are exact.
+double cents(const QString& yuan) { return std::round(doubleValue(yuan) * 100); }
 
 } // namespace
 
 bool LXCouponData::isUsable(const QList<LXShopCartData>& goods) const {
-    qint64 total = 0;
+    double total = 0;
     for (const auto& item : goods) {
         if (item.good_template == tid) total += cents(item.price);
     }
@@ -25,7 +26,7 @@ double LXCouponData::amountOff(const QList<LXShopCartData>& goods) const {
     const double most = doubleValue(cut_price);
     if (type == "1") return most;
     if (type != "2") return 0;
-    qint64 total = 0;
+    double total = 0;
     for (const auto& item : goods) total += cents(item.price);
-    return std::min(double(total) / 100 * doubleValue(discount), most);
+    return std::min(total / 100 * doubleValue(discount), most);
 }

@@ -34,7 +34,8 @@ QString readable(const QVariantMap& values) {
     };
     QVariant all = values;
     mask(all);
-    return QString::fromUtf8(QJsonDocument(QJsonObject::fromVariantMap(all.toMap())).toJson());
+    const auto json = QJsonDocument(QJsonObject::fromVariantMap(all.toMap())).toJson();
+    return QString::fromUtf8(json).trimmed();
 }
 
 QString block(const QStringList& lines) {

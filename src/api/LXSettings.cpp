@@ -17,6 +17,21 @@ static constexpr qint64 minute = 60, hour = 60 * minute, day = 24 * hour;
 
 static fs::path native(const QString& path) { return QFile::encodeName(path).toStdString(); }
 
+/// What can't be read counts nothing, and files may come and go meanwhile.
+static qint64 sizeBelow(const fs::path& folder) {
+    std::error_code error;
+    qint64 size = 0;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end;
+         entry.increment(error)) {
+        struct stat status {};
+        if (lstat(entry->path().c_str(), &status)) continue;
+        const bool isFolder = S_ISDIR(status.st_mode);
+        if (isFolder || S_ISREG(status.st_mode) || S_ISLNK(status.st_mode)) size += status.st_size;
+        if (isFolder) size += sizeBelow(entry->path());
+    }
+    return size;
+}
+
 QVariantMap LXGetConfig() {
     return platform::readPropertyList(serverConfigPath()).value_or(QVariantMap());
 }
@@ -54,18 +69,7 @@ float getCacheFileSize(const QString& folder) {
     return float(cacheSizeCheck(folder)) / 1024 / 1024;
 }
 
-qint64 cacheSizeCheck(const QString& folder) {
-    std::error_code error;
-    qint64 size = 0;
-    for (fs::recursive_directory_iterator entry(native(folder), error), end; !error && entry != end;
-         entry.increment(error)) {
-        struct stat status {};
-        if (lstat(entry->path().c_str(), &status)) continue;
-        if (S_ISDIR(status.st_mode) || S_ISREG(status.st_mode) || S_ISLNK(status.st_mode))
-            size += status.st_size;
-    }
-    return size;
-}
+qint64 cacheSizeCheck(const QString& folder) { return sizeBelow(native(folder)); }
 
 void clearCacheFile(const QString& path) {
     std::error_code ignored;

@@ -21,7 +21,7 @@ void save(const QVariantMap& config) { platform::writePropertyList(serverConfigP
 
 /// The list comes unsigned over plain http, and passwords go where it says: it may name hosts and
 /// nothing else.
-void merge(const QVariantMap& published) {
+void updateDomainBackupListWith(const QVariantMap& published) {
     if (published.isEmpty()) return;
     static const QRegularExpression host("\\A[\\w.-]+(:\\d+)?\\z");
     static const QRegularExpression hosts("\\A[\\w.-]+(,[\\w.-]+)*\\z");
@@ -61,7 +61,7 @@ void setDefaultConfig() {
 void setUpDomainBackupList() {
     if (LXGetConfig().value("ctime").toString() == today()) return;
     LXDomainBackupCommand().getDomainBackupListWith([](auto* output, bool failed) {
-        if (!failed) merge(output->res.toMap());
+        if (!failed) updateDomainBackupListWith(output->res.toMap());
     });
 }
 

@@ -5,12 +5,12 @@
 #include <optional>
 
 /// The signed-in user, as the service last told. Kept in a file of the owner's own, also after
-/// signing out. Reach it through defaultCenter() each time: reading the file makes a new one.
+/// signing out.
 class UserDataCenter {
 public:
     static UserDataCenter& defaultCenter();
 
-    void readUserDataFromFile();
+    void readUserDataFromFile(); // as at launch
     /// Merges the given fields into the record, stores it, and tells whoever shows it
     /// ("UserDataCenterUpdateSuccessNotify"). Another user's answer starts from a fresh record.
     void updateUserDataToFileWith(const QVariantMap& fields);
