@@ -70,6 +70,6 @@ public:
     LXActivityDetailCommand() : LXCommand("/shop/activity/get") {}
     void getActivityDetail(const QString& activityID, Completion complete) {
         input = {activityID};
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
 };

@@ -46,6 +46,6 @@ public:
     LXAddCartCommand() : LXCommand("/shop/cart/add") {}
     void addCartWithGids(const QString& gids, Completion complete) {
         input = {gids};
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

@@ -26,6 +26,6 @@ public:
     LXAddCommentCommand() : LXCommand("/course/comment/add") {}
     void startAddCommentWith(const LXAddCommentCommand_input& comment, Completion complete) {
         input = comment;
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

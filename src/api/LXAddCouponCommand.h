@@ -21,6 +21,6 @@ public:
     LXAddCouponCommand() : LXCommand("/shop/coupon/add") {}
     void startAddCouponWith(const QString& code, Completion complete) {
         input = {code};
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

@@ -21,6 +21,6 @@ public:
     void startAppleCheckWith(const QVariantMap& fields, Completion complete) {
         input = {};
         fillParameters(input, fields);
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

@@ -23,6 +23,6 @@ public:
     LXAskAddAnswerCommand() : LXCommand("/course/ask/addAnswer") {}
     void startAddAskAnswerWith(const LXAskAddAnswerCommand_input& answer, Completion complete) {
         input = answer;
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

@@ -25,6 +25,6 @@ public:
     void startAddAskWith(const QVariantMap& fields, Completion complete) {
         input = {};
         fillParameters(input, fields);
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

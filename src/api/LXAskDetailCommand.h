@@ -46,6 +46,6 @@ public:
     LXAskDetailCommand() : LXCommand("/course/ask/get") {}
     void getAskDetailWithAid(const QString& aid, Completion complete) {
         input = {aid};
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
 };

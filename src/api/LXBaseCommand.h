@@ -31,7 +31,7 @@
 //         LXTextCommand() : LXCommand("/misc/text/get") {}
 //         void getTextWithPosition(const QString& position, Completion complete) {
 //             input.position = position;
-//             startGet(std::move(complete));
+//             startGetWithComplete(std::move(complete));
 //         }
 //     };
 //
@@ -119,8 +119,8 @@ public:
     Input input;
     std::shared_ptr<Output> output = std::make_shared<Output>(); // the last answer, never null
 
-    void startGet(Completion complete) { sendGet(plain(std::move(complete))); }
-    void startPost(Completion complete) { sendPost(plain(std::move(complete))); }
+    void startGetWithComplete(Completion complete) { sendGet(plain(std::move(complete))); }
+    void startPostWithComplete(Completion complete) { sendPost(plain(std::move(complete))); }
     void startCacheName(const QString& name, Completion complete) {
         sendCached(name, plain(std::move(complete)));
     }

@@ -21,6 +21,6 @@ public:
     void startPostBindPhoneWith(const QString& phone, const QString& code, int type,
                                 Completion complete) {
         input = {phone, code, type};
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

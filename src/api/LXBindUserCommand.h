@@ -10,6 +10,6 @@ public:
     LXBindUserCommand() : LXCommand("/user/login/open") {}
     void requestWithDictionary(const QVariantMap& fields, Completion complete) {
         fillParameters(input, fields);
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

@@ -17,6 +17,6 @@ public:
     LXChangePwdCommand() : LXCommand("/user/account/passwd") {}
     void requestWithPasswd(const QString& passwd, const QString& yaozi, Completion complete) {
         input = {passwd, yaozi};
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

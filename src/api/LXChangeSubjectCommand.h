@@ -13,6 +13,6 @@ public:
     LXChangeSubjectCommand() : LXCommand("/course/subject/add") {}
     void startChangeSubjectWith(const QString& ids, Completion complete) {
         input = {ids};
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

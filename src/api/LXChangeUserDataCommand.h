@@ -26,6 +26,6 @@ public:
     LXChangeUserDataCommand() : LXCommand("/user/info/add") {}
     void requestWithUserInfo(const QVariantMap& fields, Completion complete) {
         fillParameters(input, fields);
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

@@ -14,6 +14,6 @@ public:
     LXCheckUserCommand() : LXCommand("/user/check/user") {}
     void requestWithEmail(const QString& email, Completion complete) {
         input = {email};
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

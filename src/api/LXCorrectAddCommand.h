@@ -29,6 +29,6 @@ public:
     void getCommentListWithDic(const QVariantMap& fields, Completion complete) {
         input = {};
         fillParameters(input, fields);
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

@@ -22,5 +22,5 @@ struct LXCorrectTypeCommand_output : LXBaseCommand_output {
 class LXCorrectTypeCommand : public LXCommand<LXNoInput, LXCorrectTypeCommand_output> {
 public:
     LXCorrectTypeCommand() : LXCommand("/course/debug/gettype") {}
-    void getCorrectTypeList(Completion complete) { startGet(std::move(complete)); }
+    void getCorrectTypeList(Completion complete) { startGetWithComplete(std::move(complete)); }
 };

@@ -41,6 +41,6 @@ public:
 private:
     void request(const QString& over, Completion complete) {
         input.over = over;
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
 };

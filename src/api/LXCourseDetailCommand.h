@@ -182,6 +182,6 @@ public:
     LXCourseDetailCommand() : LXCommand("/shop/goods/get") {}
     void loadCourseDetail(const QString& goodsID, Completion complete) {
         input = {goodsID};
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
 };

@@ -24,6 +24,6 @@ public:
     LXCourseServiceCommand() : LXCommand("/shop/goods/getserver") {}
     void loadService(const QString& goodsID, Completion complete) {
         input = {goodsID};
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
 };

@@ -37,6 +37,6 @@ public:
     void getPracticeWithDic(const QVariantMap& fields, Completion complete) {
         input = {};
         fillParameters(input, fields);
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
 };

@@ -36,7 +36,7 @@ struct LXDiscoveryCommand_output : LXBaseCommand_output {
     static void fields(auto&& field) { field("res", &LXDiscoveryCommand_output::discoveryData); }
 };
 
-/// What there is to discover. Sent with startGet().
+/// What there is to discover. Sent with startGetWithComplete().
 class LXDiscoveryCommand : public LXCommand<LXBaseCommand_input, LXDiscoveryCommand_output> {
 public:
     LXDiscoveryCommand() : LXCommand("/course/find/list") {}

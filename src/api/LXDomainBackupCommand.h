@@ -20,6 +20,6 @@ public:
 
     void getDomainBackupListWith(Completion complete) {
         input.t = platform::Clock::unixTime();
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
 };

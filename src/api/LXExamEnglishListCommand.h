@@ -37,6 +37,6 @@ public:
     LXExamEnglishListCommand() : LXCommand("/zode/sheet/special") {}
     void getEnglishExamListWith(const QString& sid, Completion complete) {
         input = {sid};
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
 };

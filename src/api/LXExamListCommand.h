@@ -73,6 +73,6 @@ public:
     void getSheetExamListWith(const QString& sid, int type, Completion complete) {
         path = QStringList{"/zode/sheet/examlist", "/zode/wrong/list", "/zode/coll/list"}.at(type);
         input.sid = sid;
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
 };

@@ -63,5 +63,5 @@ struct LXExerciseHomeCommand_output : LXBaseCommand_output {
 class LXExerciseHomeCommand : public LXCommand<LXBaseCommand_input, LXExerciseHomeCommand_output> {
 public:
     LXExerciseHomeCommand() : LXCommand("/zode/index") {}
-    void getExerciseIndexWith(Completion complete) { startGet(std::move(complete)); }
+    void getExerciseIndexWith(Completion complete) { startGetWithComplete(std::move(complete)); }
 };

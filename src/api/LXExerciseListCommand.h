@@ -66,7 +66,7 @@ public:
         row.setList(sid, ftype);
         row.input.skip = index;
         row.input.psize = 1;
-        row.startGet(std::move(complete));
+        row.startGetWithComplete(std::move(complete));
     }
 
 private:

@@ -21,6 +21,6 @@ public:
     void requestWithPhone(const QString& phone, const QString& code, const QString& type,
                           Completion complete) {
         input = {phone, code, type};
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

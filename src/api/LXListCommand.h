@@ -41,7 +41,7 @@ protected:
 
     /// Asks for the first page, or for the one after the last. A refresh drops the answers that are
     /// still on their way. After a failure the next call asks for the same page again.
-    void startPage(bool refresh, Completion complete) {
+    void startPage(bool refresh, Completion completion) {
         if (refresh) {
             pages_->isReplaced = true;
             pages_ = std::make_shared<Pages>(Pages{.arrived = pages_->arrived});
@@ -50,16 +50,18 @@ protected:
         const int last = pages_->running ? skip : pages_->arrived;
         skip = refresh ? 0 : last + this->input.psize;
         ++pages_->running;
-        this->startGet({[pages = pages_, sent = skip, next = std::move(complete.complete)](
-                            Output* page, bool failed) {
-                            if (pages->isReplaced) return;
-                            if (!failed) pages->arrived = sent;
-                            if (next) next(page, failed);
-                        },
-                        [pages = pages_, next = std::move(complete.ended)] {
-                            --pages->running;
-                            if (next) next();
-                        }});
+
+        const auto complete = [pages = pages_, sent = skip, next = std::move(completion.complete)](
+                                  Output* page, bool failed) {
+            if (pages->isReplaced) return;
+            if (!failed) pages->arrived = sent;
+            if (next) next(page, failed);
+        };
+        const auto ended = [pages = pages_, next = std::move(completion.ended)] {
+            --pages->running;
+            if (next) next();
+        };
+        this->startGetWithComplete({complete, ended});
     }
 
 private:

@@ -22,6 +22,6 @@ public:
     LXLoginCommand() : LXCommand("/user/login") {}
     void requestWithDictionary(const QVariantMap& fields, Completion complete) {
         fillParameters(input, fields);
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

@@ -13,5 +13,5 @@ struct LXLogoutCommand_output : LXBaseCommand_output {
 class LXLogoutCommand : public LXCommand<LXBaseCommand_input, LXLogoutCommand_output> {
 public:
     LXLogoutCommand() : LXCommand("/user/logout") {}
-    void requestWithComplete(Completion complete) { startGet(std::move(complete)); }
+    void requestWithComplete(Completion complete) { startGetWithComplete(std::move(complete)); }
 };

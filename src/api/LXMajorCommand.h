@@ -48,6 +48,6 @@ public:
     }
     void getMajorWithWd(const QString& keyword, Completion complete) {
         input = {.wd = keyword};
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
 };

@@ -32,6 +32,6 @@ public:
     void startAddOrderWith(const QVariantMap& fields, Completion complete) {
         input = {};
         fillParameters(input, fields);
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

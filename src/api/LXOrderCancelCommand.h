@@ -17,6 +17,6 @@ public:
     LXOrderCancelCommand() : LXCommand("/shop/order/addstate") {}
     void startCancelOrderWith(int state, const QString& oid, Completion complete) {
         input = {state, oid};
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

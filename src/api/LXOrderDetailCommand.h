@@ -78,6 +78,6 @@ public:
     LXOrderDetailCommand() : LXCommand("/shop/order/get") {}
     void getOrderDetailWith(const QString& oid, Completion complete) {
         input = {oid};
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
 };

@@ -92,6 +92,6 @@ public:
     LXOrderPayCommand() : LXCommand("/shop/pay/add") {}
     void startPayOrderWith(const QString& oid, const QString& type, Completion complete) {
         input = {oid, type};
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

@@ -14,6 +14,6 @@ public:
     LXOrderStatusCommand() : LXCommand("/shop/order/getstate") {}
     void getOrderStateWith(const QString& oid, Completion complete) {
         input = {oid};
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
 };

@@ -14,7 +14,7 @@ void LXPlayStateCommand::uploadPlayStatus(const LXPlayRecords& records) {
         subjects[subject.key()] = list;
     }
     input.data = QJsonDocument(QJsonArray{subjects}).toJson(QJsonDocument::Compact);
-    startPost({[records](auto*, bool failed) {
+    startPostWithComplete({[records](auto*, bool failed) {
         if (!failed) LXPlayerStatic::sharedPlayerStatic().remove(records);
     }});
 }

@@ -22,6 +22,6 @@ public:
                            const QString& sid, Completion complete) {
         path = hasAdd ? "/zode/coll/del" : "/zode/coll/add";
         input = {collectionID, type, sid};
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

@@ -34,12 +34,12 @@ public:
     void getSheetByID(const QString& sheetID, Completion complete) {
         input = {};
         input.sheetid = sheetID;
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
     void getCollectionSheetByType(int type, const QString& subjectID, const QString& bookID,
                                   const QString& chapterID, const QString& nodeID,
                                   Completion complete) {
         input = {{}, QString::number(type), subjectID, bookID, chapterID, nodeID};
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
 };

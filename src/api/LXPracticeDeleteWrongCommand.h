@@ -17,6 +17,6 @@ public:
     LXPracticeDeleteWrongCommand() : LXCommand("/zode/wrong/del") {}
     void deleteTestID(const QString& testID, const QString& sid, Completion complete) {
         input = {testID, sid};
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

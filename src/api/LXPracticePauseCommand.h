@@ -19,6 +19,6 @@ public:
     void pauseCurrentPractice(int kind, const QString& sheetID, Completion complete) {
         path = kind == 1 ? "/zode/action/pause" : "/zode/action/continue";
         input = {sheetID};
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

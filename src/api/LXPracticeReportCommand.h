@@ -92,6 +92,6 @@ public:
     LXPracticeReportCommand() : LXCommand("/zode/report/get") {}
     void loadReportWithSheetID(const QString& sheetID, Completion complete) {
         input = {sheetID};
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
 };

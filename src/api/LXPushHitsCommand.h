@@ -49,12 +49,12 @@ public:
         input.uid = UserDataCenter::defaultCenter().uid;
         input.ct = "push";
         input.sid = "1";
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
     void startVideoStaticWithDic(const QVariantMap& fields, Completion complete = {}) {
         input = {};
         fillParameters(input, fields);
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
     void startStartStopWithDic(const QVariantMap& fields, Completion complete = {}) {
         startVideoStaticWithDic(fields, std::move(complete));

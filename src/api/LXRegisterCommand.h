@@ -26,6 +26,6 @@ public:
     LXRegisterCommand() : LXCommand("/user/register") {}
     void requestWithDictionary(const QVariantMap& fields, Completion complete) {
         fillParameters(input, fields);
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

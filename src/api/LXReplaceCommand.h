@@ -14,6 +14,6 @@ public:
     LXReplaceCommand() : LXCommand("/shop/cart/replace") {}
     void replaceGoods(const QString& gid, Completion complete) {
         input = {gid};
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

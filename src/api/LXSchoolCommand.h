@@ -47,6 +47,6 @@ public:
     }
     void getSchoolsWithType(int type, const QString& keyword, Completion complete) {
         input = {.type = type, .wd = keyword};
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
 };

@@ -17,6 +17,6 @@ public:
     LXSendCodeCommand() : LXCommand("/user/check/sendcode") {}
     void requestWithPhone(const QString& phone, const QString& type, Completion complete) {
         input = {phone, type};
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

@@ -13,6 +13,6 @@ public:
     LXShopCartDelCommand() : LXCommand("/shop/cart/del") {}
     void startDelShopWithGids(const QString& gids, Completion complete) {
         input = {gids};
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

@@ -20,5 +20,5 @@ struct LXShopCartGetCommand_output : LXBaseCommand_output {
 class LXShopCartGetCommand : public LXCommand<LXBaseCommand_input, LXShopCartGetCommand_output> {
 public:
     LXShopCartGetCommand() : LXCommand("/shop/cart/get") {}
-    void getShopCartWith(Completion complete) { startGet(std::move(complete)); }
+    void getShopCartWith(Completion complete) { startGetWithComplete(std::move(complete)); }
 };

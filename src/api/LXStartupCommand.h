@@ -26,7 +26,7 @@ struct LXStartupCommand_output : LXBaseCommand_output {
 class LXStartupCommand : public LXCommand<LXStartupCommand_input, LXStartupCommand_output> {
 public:
     static LXStartupCommand& defaultCommand();
-    void requestWithComplete(Completion complete) { startGet(std::move(complete)); }
+    void requestWithComplete(Completion complete) { startGetWithComplete(std::move(complete)); }
 
 private:
     LXStartupCommand();

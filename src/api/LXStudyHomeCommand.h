@@ -64,6 +64,6 @@ public:
     LXStudyHomeCommand() : LXCommand("/shop/goods/purchased") {}
     void getPurchasedByPosition(const QString& position, Completion complete) {
         input = {position};
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
 };

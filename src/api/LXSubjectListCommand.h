@@ -42,5 +42,5 @@ struct LXSubjectListCommand_output : LXBaseCommand_output {
 class LXSubjectListCommand : public LXCommand<LXBaseCommand_input, LXSubjectListCommand_output> {
 public:
     LXSubjectListCommand() : LXCommand("/course/subject/list") {}
-    void getSubjectListWith(Completion complete) { startGet(std::move(complete)); }
+    void getSubjectListWith(Completion complete) { startGetWithComplete(std::move(complete)); }
 };

@@ -22,6 +22,6 @@ public:
     void submitPractice(const QString& sheetID, const QString& subjectID, const QString& answers,
                         const QString& ptime, Completion complete) {
         input = {sheetID, subjectID, answers, ptime};
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

@@ -33,6 +33,6 @@ public:
     void submitTokeInfo(const QVariantMap& fields, Completion complete) {
         input = {};
         fillParameters(input, fields);
-        startPost(std::move(complete));
+        startPostWithComplete(std::move(complete));
     }
 };

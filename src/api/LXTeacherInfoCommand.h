@@ -34,6 +34,6 @@ public:
     LXTeacherInfoCommand() : LXCommand("/course/teacher/get") {}
     void getTeacherInfo(const QString& teacherID, Completion complete) {
         input = {teacherID};
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
 };

@@ -19,6 +19,6 @@ public:
     LXTextCommand() : LXCommand("/misc/text/get") {}
     void getTextWithPosition(const QString& position, Completion complete) {
         input = {position};
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
 };

@@ -7,6 +7,6 @@ class LXUploadAvatarCommand : public LXCommand<> {
 public:
     LXUploadAvatarCommand() : LXCommand("/user/avatar/add") {}
     void startPostUploadAvatarWith(const QByteArray& jpeg, Completion complete) {
-        startUploadFilePath(savePicture(jpeg, "1.jpg"), "fileData", std::move(complete));
+        startUploadFilePath(saveImage(jpeg, "1.jpg"), "fileData", std::move(complete));
     }
 };

@@ -16,6 +16,6 @@ public:
     void startPostUploadPictureWith(const QByteArray& jpeg, const QString& ftype,
                                     Completion complete) {
         input = {ftype};
-        startUploadFilePath(savePicture(jpeg, "2.jpg"), "fileData", std::move(complete));
+        startUploadFilePath(saveImage(jpeg, "2.jpg"), "fileData", std::move(complete));
     }
 };

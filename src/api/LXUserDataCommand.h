@@ -13,5 +13,5 @@ struct LXUserDataCommand_output : LXBaseCommand_output {
 class LXUserDataCommand : public LXCommand<LXBaseCommand_input, LXUserDataCommand_output> {
 public:
     LXUserDataCommand() : LXCommand("/user/info/my") {}
-    void getMyInfo(Completion complete) { startGet(std::move(complete)); }
+    void getMyInfo(Completion complete) { startGetWithComplete(std::move(complete)); }
 };

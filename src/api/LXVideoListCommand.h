@@ -102,6 +102,6 @@ public:
     void requestWithGoodsID(const QString& /*goodsID*/, const QString& subjectID,
                             Completion complete) {
         input = {subjectID};
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
 };

@@ -29,6 +29,6 @@ public:
         if (type == 0) path = "/course/live/list";
         if (type == 1) path = "/zode/sheet/evaluation";
         input = {lessonids, subjectID};
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
 };

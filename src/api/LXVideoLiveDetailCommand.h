@@ -96,6 +96,6 @@ public:
     void getVideoLiveDetailByshopid(const QString& shopid, const QString& lessonid,
                                     Completion complete) {
         input = {shopid, lessonid};
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
 };

@@ -43,6 +43,6 @@ public:
     LXVideoTryListCommand() : LXCommand("/course/video/freelist") {}
     void getTryListWithGoodsID(const QString& goodsID, Completion complete) {
         input = {goodsID};
-        startGet(std::move(complete));
+        startGetWithComplete(std::move(complete));
     }
 };

@@ -23,7 +23,8 @@ public:
 class CommandTest : public ApiTest {
 protected:
     QStringList get() {
-        return outcome([](auto completion) { AnyCommand().startGet(std::move(completion)); });
+        return outcome(
+            [](auto completion) { AnyCommand().startGetWithComplete(std::move(completion)); });
     }
     QStringList getCached() {
         return outcome(
@@ -80,8 +81,9 @@ TEST_F(CommandTest, ASilentServiceIsGivenUpAfterHalfAMinute) {
     platform::Clock::hold(QDateTime::currentDateTime());
     server_.setTrouble("", {.delay = 3600 * 1000});
     QStringList seen;
-    AnyCommand().startGet({[&](auto* output, bool) { seen << (output ? "answer" : "nothing"); },
-                           [&] { seen << "ended"; }});
+    AnyCommand().startGetWithComplete(
+        {[&](auto* output, bool) { seen << (output ? "answer" : "nothing"); },
+         [&] { seen << "ended"; }});
     waitFor([&] { return !requests_.isEmpty(); });
     platform::Clock::advance(29s);
     EXPECT_TRUE(seen.isEmpty());
@@ -117,10 +119,10 @@ TEST_F(CommandTest, OnlyAGetCarriesTheTimeAndOnlyAFormIsSigned) {
     EXPECT_EQ(requests_.last().fields, (QMap<QString, QString>{{"_t", "1514764801"}}));
     platform::Clock::release();
 
-    outcome([](auto completion) { SilentCommand().startGet(std::move(completion)); });
+    outcome([](auto completion) { SilentCommand().startGetWithComplete(std::move(completion)); });
     EXPECT_TRUE(requests_.last().fields.isEmpty());
 
-    outcome([](auto completion) { AnyCommand().startPost(std::move(completion)); });
+    outcome([](auto completion) { AnyCommand().startPostWithComplete(std::move(completion)); });
     EXPECT_EQ(requests_.last().method, "POST");
     EXPECT_TRUE(requests_.last().fields.isEmpty());
     const auto md5 = [](const QString& text) { return platform::md5(text.toUtf8()); };
@@ -154,7 +156,7 @@ TEST_F(CommandTest, AnExpiredSignInEndsEveryRequestAndOpensTheGate) {
     answers_["/any"] = {.body = R"({"state": -100000, "errmsg": "请登录", "version": 6})"};
     int ended = 0, completed = 0;
     for (int i = 0; i < 3; ++i)
-        AnyCommand().startGet({[&](auto*, bool) { ++completed; }, [&] { ++ended; }});
+        AnyCommand().startGetWithComplete({[&](auto*, bool) { ++completed; }, [&] { ++ended; }});
     waitFor([&] { return ended == 3; });
     EXPECT_EQ(completed, 0);
     EXPECT_GE(gates_, 1);
@@ -165,7 +167,7 @@ TEST_F(CommandTest, AnExpiredSignInEndsEveryRequestAndOpensTheGate) {
     signIn("old");
     gates_ = 0;
     ended = 0;
-    AnyCommand().startPost({[&](auto*, bool) { ++completed; }, [&] { ++ended; }});
+    AnyCommand().startPostWithComplete({[&](auto*, bool) { ++completed; }, [&] { ++ended; }});
     signIn("new");
     waitFor([&] { return ended == 1; });
     EXPECT_EQ(completed, 0);
@@ -204,7 +206,7 @@ TEST_F(CommandTest, WithoutACallerNothingIsDoneWithTheAnswer) {
     answers_["/any"] = {.body = R"({"state": -100000, "version": 9})"};
     bool ended = false;
     AnyCommand command;
-    command.startGet({nullptr, [&] { ended = true; }});
+    command.startGetWithComplete({nullptr, [&] { ended = true; }});
     waitFor([&] { return ended; });
     EXPECT_EQ(gates_ + updateAlerts_, 0);
     EXPECT_EQ(command.output->state, 0);

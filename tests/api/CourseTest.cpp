@@ -74,7 +74,7 @@ TEST_F(CourseTest, EachRequestSendsItsFields) {
          sends(&LXVideoTryListCommand::getTryListWithGoodsID, "101"),
          {{"gid", "101"}}},
         {"GET /course/find/list",
-         [](auto done) { LXDiscoveryCommand().startGet(std::move(done)); },
+         [](auto done) { LXDiscoveryCommand().startGetWithComplete(std::move(done)); },
          {}},
         {"GET /course/teacher/get",
          sends(&LXTeacherInfoCommand::getTeacherInfo, "31"),
@@ -103,14 +103,14 @@ TEST_F(CourseTest, CitiesStandUnderTheirProvincesWhateverTheirOrder) {
     const auto output = answered<LXLocationCommand>(R"({"state": 1, "res": {"list": [
         {"id": "21", "pid": "02", "name": "天津市"}, {"id": 1, "pid": 0, "name": "北京"},
         {"id": "11", "pid": "1"}, {"id": "2", "pid": "0"}, {"id": "12", "pid": 1},
-        {"id": "99", "pid": "7"}]}})");
+        {"id": "99", "pid": "7"}, {"id": "1", "pid": "0", "name": "twice"}]}})");
     QStringList found;
     for (const auto& province : output->proviceArray) {
         found << province.proviceID;
         for (const auto& city : province.citysArray)
             found << province.proviceID + "/" + city.cityID;
     }
-    EXPECT_EQ(found.join(' '), "1 1/11 1/12 2 2/21");
+    EXPECT_EQ(found.join(' '), "1 1/11 1/12 2 2/21 1");
     for (const QByteArray res : {"null", "{}", R"({"list": null})", R"({"list": {"1": {}}})"}) {
         const auto nothing = answered<LXLocationCommand>(R"({"state": 1, "res": )" + res + "}");
         EXPECT_TRUE(nothing->proviceArray.isEmpty()) << res.toStdString();
