@@ -70,6 +70,10 @@ TEST_F(CarouselTest, FollowsTheFingerBothWays) {
     EXPECT_EQ(swipe(-100), 1);
     EXPECT_EQ(swipe(-100), 0);
     EXPECT_EQ(swipe(100), 1);
+    for (int step = 0; step < 5; ++step) window.turnWheel({160, 20}, {-20, 3});
+    watch(1s);
+    EXPECT_EQ(shown(), 0) << "one page for one turn of the wheel";
+    EXPECT_EQ(swipe(-100), 1);
     hands::drag({300, 20}, {10, 20}, false);
     Clock::advance(20s);
     EXPECT_EQ(carousel->currentPage(), 1) << "held by the finger";

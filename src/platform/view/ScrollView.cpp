@@ -65,6 +65,7 @@ struct ScrollView::Private {
     void letGo(const QPointF& velocity);
 
     void start(Motion kind, const Roll& toX, const Roll& toY);
+    QPointF nextPage(const QPointF& direction) const;
     void showMotion();
     void freeze();
     void stop();
@@ -273,6 +274,10 @@ bool ScrollView::wheelTurned(const Wheel& wheel) {
     const QPointF from = rolls ? QPointF(p.x.end(), p.y.end()) : p.offset;
     const QPointF to = p.cut(from - wheel.delta);
     if (!p.scrollable || p.dragging || to == from) return false;
+    if (p.paging) {
+        if (!rolls) setOffset(p.nextPage(-wheel.delta), true);
+        return true;
+    }
     if (wheel.precise) {
         setOffset(to);
         return true;
@@ -281,6 +286,12 @@ bool ScrollView::wheelTurned(const Wheel& wheel) {
     p.start(Private::Motion::Rolling, Roll::eased(p.offset.x(), to.x(), wheelSeconds),
             Roll::eased(p.offset.y(), to.y(), wheelSeconds));
     return true;
+}
+
+QPointF ScrollView::Private::nextPage(const QPointF& direction) const {
+    const auto step = [](double way, double size) { return way == 0 ? 0 : way > 0 ? size : -size; };
+    return cut(offset +
+               QPointF(step(direction.x(), view.width()), step(direction.y(), view.height())));
 }
 
 void ScrollView::Private::moveTo(const QPointF& to) {
