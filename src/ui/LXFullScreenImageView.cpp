@@ -4,12 +4,7 @@
 #include "platform/view/Gesture.h"
 #include "platform/view/WebImages.h"
 
-namespace {
-
-constexpr double moveSeconds = 0.5;
-constexpr double deleteStrip = 40; // above the picture
-
-} // namespace
+static constexpr double deleteStrip = 40; // above the picture
 
 LXFullScreenImageView::LXFullScreenImageView(const ui::Image& image, const QRectF& frame,
                                              const QRectF& thumbnailImageFrame,
@@ -78,11 +73,13 @@ void LXFullScreenImageView::removeFullScreenImage() {
     moveImage(thumbnailFrame_.translated(scrollView_->offset()), [this] { removeFromSuperview(); });
 }
 
-/// Taps count again when the picture has arrived.
+/// Taps count again when the picture has arrived. A later movement takes the place of this one.
 void LXFullScreenImageView::moveImage(const QRectF& to, std::function<void()> done) {
     singleTap_->setEnabled(false);
     ui::animate(
-        0.5, [&] { imageView_->setFrame(to); }, weakly(this, [this, done = std::move(done)] {
+        0.5, [&] { imageView_->setFrame(to); },
+        weakly(this, [this, number = ++moves_, done = std::move(done)] {
+            if (number != moves_) return;
             singleTap_->setEnabled(true);
             done();
         }));

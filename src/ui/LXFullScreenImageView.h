@@ -43,4 +43,5 @@ private:
     ui::TapGesture* singleTap_;
     ui::Button* deleteButton_ = nullptr;
     QRectF thumbnailFrame_; // in the scroll view
+    int moves_ = 0;
 };

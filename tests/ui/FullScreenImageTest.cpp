@@ -84,6 +84,15 @@ TEST_F(FullScreenImageTest, OffersToDeleteAndStaysOpen) {
     hands::tap({295, 25});
     EXPECT_EQ(deletions, 1);
     EXPECT_TRUE(closes());
+
+    viewer = window.overlay()->add<LXFullScreenImageView>(
+        ui::Image(pixels({640, 400})), window.overlay()->bounds(), thumbnail, QString(), true);
+    scroll = dynamic_cast<ui::ScrollView*>(viewer->subviews().front());
+    viewer->onDeleteEvent = [&] { viewer->removeFullScreenImage(); };
+    watch(200ms); // it is still growing
+    hands::tap({295, 25});
+    watch(400ms);
+    EXPECT_EQ(picture(), thumbnail);
 }
 
 TEST_F(FullScreenImageTest, ATapCountsOnlyWhenNothingMoves) {
