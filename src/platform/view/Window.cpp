@@ -28,8 +28,11 @@ Window* made = nullptr;
 Window& Window::shared() {
     if (made) return *made;
     made = new Window;
-    // The window has to go before the application does.
-    qAddPostRoutine([] { delete std::exchange(made, nullptr); });
+    // The window has to go before the application does. Its views may still ask for it meanwhile.
+    qAddPostRoutine([] {
+        delete made;
+        made = nullptr;
+    });
     return *made;
 }
 
