@@ -44,7 +44,8 @@ void Screen::startPresenting(ScreenRef screen, bool animated, std::function<void
     const int number = transition.number();
     disappear(animated);
     screen->appear(animated);
-    if (!presentation_ || presentation_->screen != screen || transition.number() != number) return;
+    if (!presentation_ || presentation_->screen != screen) return;
+    if (presentation_->transition.number() != number) return;
 
     View* layer = Window::shared().layer(Window::Layer::Screens);
     layer->addSubview(screen->view());
@@ -53,7 +54,7 @@ void Screen::startPresenting(ScreenRef screen, bool animated, std::function<void
         withoutAnimation([&] { screen->view()->setY(layer->height()); });
         screen->view()->layoutIfNeeded();
     }
-    transition.run(animated ? presentSeconds : 0, [&] { screen->view()->setY(0); });
+    presentation_->transition.run(animated ? presentSeconds : 0, [&] { screen->view()->setY(0); });
 }
 
 void Screen::dismiss(bool animated, std::function<void()> done) {
@@ -94,11 +95,13 @@ void Screen::startDismissing(bool animated) {
     view_->setHidden(false);
     front->disappear(animated);
     appear(animated);
-    if (!presentation_ || presentation_->screen != screen || transition.number() != number) return;
+    if (!presentation_ || presentation_->screen != screen) return;
+    if (presentation_->transition.number() != number) return;
 
     View* layer = Window::shared().layer(Window::Layer::Screens);
     place(layer->bounds());
-    transition.run(animated ? presentSeconds : 0, [&] { front->view()->setY(layer->height()); });
+    presentation_->transition.run(animated ? presentSeconds : 0,
+                                  [&] { front->view()->setY(layer->height()); });
 }
 
 /// At once, with all that lies over it. The screen itself stays as hidden as it is.

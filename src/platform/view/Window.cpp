@@ -81,6 +81,7 @@ void Window::setRoot(const ScreenRef& screen) {
     if (!screen || root_ != screen) return;
     View* screens = layer(Layer::Screens);
     screens->addSubview(screen->view());
+    screen->view()->setHidden(false); // what it presented may have covered it once
     screen->appear(false);
     if (root_ != screen) return;
     screen->place(screens->bounds());

@@ -224,6 +224,11 @@ TEST_F(ScreenTest, ANewRootDropsWhatWasPresented) {
     root->view()->addGesture<TapGesture>([&] { ++taps; });
     hands::tap({100, 100});
     EXPECT_EQ(taps, 1);
+
+    window.setRoot(stack);
+    hands::tap({100, 100});
+    EXPECT_EQ(taps, 1);
+    EXPECT_FALSE(stack->view()->isHidden());
 }
 
 TEST_F(ScreenTest, TurnsAViewToFullScreenAndPutsItBack) {
