@@ -1,15 +1,21 @@
-// From the start of the process to its first frame: our window with a screen, beside an empty
-// window of Qt Quick. Then what 3,000 labels cost to set up and to move.
+// From the start of the process to its first frame: the application's launch animation, beside an
+// empty window of Qt Quick. Then what 3,000 labels cost to set up and to move.
 
 #include <QGuiApplication>
 #include <QProcess>
 #include <QQuickWindow>
+#include <QTemporaryDir>
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
 
+#include "account/Account.h"
+#include "app/AppDelegate.h"
+#include "app/AppScreens.h"
+#include "platform/core/Files.h"
 #include "platform/view/Label.h"
 #include "platform/view/Window.h"
+#include "ui/Artwork.h"
 
 namespace {
 
@@ -32,7 +38,7 @@ void compare() {
     std::vector<double> empty, ours;
     for (int i = 0; i < 21; ++i) { // by turns, so that a busy machine slows both
         empty.push_back(measure("empty"));
-        ours.push_back(measure("screen"));
+        ours.push_back(measure("launch"));
     }
     std::ranges::sort(empty);
     std::ranges::sort(ours);
@@ -90,12 +96,16 @@ int main(int count, char** arguments) {
         window.show();
         return QGuiApplication::exec();
     }
+    const QTemporaryDir home; // a first start, with everything that it does
+    platform::setHomeFolder(home.path());
+    artwork::addAll();
+    addAppScreens();
+    addAccountScreens();
     auto& window = ui::Window::shared();
-    auto* page = window.rootView()->add<ui::View>(window.rootView()->bounds());
-    page->add<ui::Label>(QRectF(0, 300, 375, 30), "考研", ui::boldSystemFont(24), Qt::black,
-                         ui::Alignment::Center);
     QObject::connect(window.quickWindow(), &QQuickWindow::frameSwapped, &application, report,
                      Qt::DirectConnection);
     window.show();
+    AppDelegate delegate;
+    delegate.didFinishLaunching();
     return QGuiApplication::exec();
 }
