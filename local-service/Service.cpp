@@ -1,16 +1,22 @@
 #include "Service.h"
 
+#include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
 #include <QJsonArray>
 #include <QRegularExpression>
-#include <QUuid>
 #include <utility>
 
 namespace local {
 namespace {
 
 const QString cookieName = "YFE_pfyp";
+
+/// The same for each start of the service, so that the sample students stay signed in.
+QString sessionOf(const QJsonObject& user) {
+    const auto name = "session of " + user["uid"].toString();
+    return QCryptographicHash::hash(name.toUtf8(), QCryptographicHash::Md5).toHex();
+}
 
 QByteArray readFile(const QString& path) {
     QFile file(path);
@@ -160,21 +166,22 @@ void Service::handleForUser(const QString& path, UserHandler handler) {
 }
 
 QJsonObject* Service::user(const Request& request) {
-    const auto uid = sessions_.value(request.cookie(cookieName));
+    const auto session = request.cookie(cookieName);
+    if (session.isEmpty() || ended_.contains(session)) return nullptr;
     for (auto& user : users_) {
-        if (!uid.isEmpty() && user["uid"].toString() == uid) return &user;
+        if (sessionOf(user) == session) return &user;
     }
     return nullptr;
 }
 
 void Service::signIn(const QJsonObject& user) {
-    const auto value = QUuid::createUuid().toString(QUuid::Id128);
-    sessions_[value] = user["uid"].toString();
-    newCookie_ = (cookieName + "=" + value + "; Path=/; Max-Age=31536000").toLatin1();
+    const auto session = sessionOf(user);
+    ended_.remove(session);
+    newCookie_ = cookieName.toLatin1() + "=" + session.toLatin1() + "; Path=/; Max-Age=31536000";
 }
 
 void Service::signOut(const Request& request) {
-    sessions_.remove(request.cookie(cookieName));
+    ended_.insert(request.cookie(cookieName));
     newCookie_ = cookieName.toLatin1() + "=; Path=/; Max-Age=0";
 }
 

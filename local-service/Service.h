@@ -4,6 +4,7 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QSet>
 #include <QStringList>
 #include <functional>
 
@@ -63,7 +64,7 @@ private:
     QHash<QString, std::function<Answer(const Request&)>> pages_;
     QList<Request> requests_;
     QList<QJsonObject> users_;
-    QHash<QString, QString> sessions_; // cookie value -> uid
+    QSet<QString> ended_; // sessions, by the value of their cookie
     QByteArray newCookie_;
 };
 
