@@ -10,32 +10,28 @@ namespace {
 const QString line(58, '-');
 const QString indent(13, ' ');
 
-/// The values as text, without those that open an account, a room or a purse.
-QString readable(const QVariantMap& values) {
+/// Without what opens an account, a room or a purse.
+QVariant masked(const QVariant& value) {
     static const QStringList secrets{"passwd", "code",        "yaozi",        "opentoken",
                                      "token",  "optional",    "shenkui",      "alipay",
                                      "wxpay",  "coursetoken", "studentctoken"};
-    const std::function<void(QVariant&)> mask = [&](QVariant& value) {
-        if (value.typeId() == QMetaType::QVariantList) {
-            auto list = value.toList();
-            for (auto& element : list) mask(element);
-            value = list;
-        } else if (value.typeId() == QMetaType::QVariantMap) {
-            auto map = value.toMap();
-            for (auto entry = map.begin(); entry != map.end(); ++entry) {
-                if (secrets.contains(entry.key())) {
-                    *entry = "***";
-                } else {
-                    mask(*entry);
-                }
-            }
-            value = map;
-        }
-    };
-    QVariant all = values;
-    mask(all);
-    const auto json = QJsonDocument(QJsonObject::fromVariantMap(all.toMap())).toJson();
-    return QString::fromUtf8(json).trimmed();
+    if (value.typeId() == QMetaType::QVariantList) {
+        auto list = value.toList();
+        for (auto& element : list) element = masked(element);
+        return list;
+    }
+    if (value.typeId() == QMetaType::QVariantMap) {
+        auto map = value.toMap();
+        for (auto entry = map.begin(); entry != map.end(); ++entry)
+            *entry = secrets.contains(entry.key()) ? "***" : masked(*entry);
+        return map;
+    }
+    return value;
+}
+
+QString readable(const QVariantMap& values) {
+    const auto object = QJsonObject::fromVariantMap(masked(values).toMap());
+    return QString::fromUtf8(QJsonDocument(object).toJson()).trimmed();
 }
 
 QString block(const QStringList& lines) {

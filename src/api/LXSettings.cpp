@@ -53,7 +53,7 @@ QString formatSecondsToFullString(qint64 seconds) {
 }
 
 QString LXGetToolTime(double unixTime) {
-    const auto past = qint64(platform::Clock::unixTime() - unixTime);
+    const double past = platform::Clock::unixTime() - unixTime;
     if (past < minute) return "刚刚";
     if (past < hour) return format("%d分钟前", int(past / minute));
     if (past < day) return format("%d小时前", int(past / hour));

@@ -45,66 +45,50 @@ TEST_F(AccountTest, EachRequestSendsItsFields) {
         return fields;
     };
     user().uid = "42";
+    using Fields = QVariantMap;
     expectSent({
         {"POST /user/login",
-         [](auto done) {
-             LXLoginCommand().requestWithDictionary(
-                 {{"email", "joe"}, {"passwd", "a+b &=%中"}, {"title", "?"}}, std::move(done));
-         },
+         sends(&LXLoginCommand::requestWithDictionary,
+               Fields{{"email", "joe"}, {"passwd", "a+b &=%中"}, {"title", "?"}}),
          with({{"email", "joe"}, {"passwd", "a+b &=%中"}, {"isbind", "0"}})},
         {"POST /user/register",
-         [](auto done) {
-             LXRegisterCommand().requestWithDictionary(
-                 {{"phone", "13800000000"}, {"isbind", 1}, {"openexptime", 1514764800}},
-                 std::move(done));
-         },
+         sends(&LXRegisterCommand::requestWithDictionary,
+               Fields{{"phone", "13800000000"}, {"isbind", 1}, {"openexptime", 1514764800}}),
          with({{"phone", "13800000000"}, {"isbind", "1"}, {"openexptime", "1514764800"}})},
         {"POST /user/login/open",
-         [](auto done) {
-             LXBindUserCommand().requestWithDictionary({{"openid", "7"}, {"opentype", "qq"}},
-                                                       std::move(done));
-         },
+         sends(&LXBindUserCommand::requestWithDictionary,
+               Fields{{"openid", "7"}, {"opentype", "qq"}}),
          {{"openid", "7"}, {"opentype", "qq"}}},
-        {"GET /user/info/my",
-         [](auto done) { LXUserDataCommand().getMyInfo(std::move(done)); },
-         {}},
-        {"GET /user/logout",
-         [](auto done) { LXLogoutCommand().requestWithComplete(std::move(done)); },
-         {}},
+        {"GET /user/info/my", sends(&LXUserDataCommand::getMyInfo), {}},
+        {"GET /user/logout", sends(&LXLogoutCommand::requestWithComplete), {}},
         {"POST /user/check/sendcode",
-         [](auto done) { LXSendCodeCommand().requestWithPhone("138", "1", std::move(done)); },
+         sends(&LXSendCodeCommand::requestWithPhone, "138", "1"),
          {{"phone", "138"}, {"type", "1"}}},
         {"POST /user/check/user",
-         [](auto done) { LXCheckUserCommand().requestWithEmail("138", std::move(done)); },
+         sends(&LXCheckUserCommand::requestWithEmail, "138"),
          {{"email", "138"}}},
         {"POST /user/check/iscode",
-         [](auto done) { LXIsCodeCommand().requestWithPhone("138", "0042", "1", std::move(done)); },
+         sends(&LXIsCodeCommand::requestWithPhone, "138", "0042", "1"),
          {{"phone", "138"}, {"code", "0042"}, {"type", "1"}}},
         {"POST /user/account/phone",
-         [](auto done) {
-             LXBindPhoneCommand().startPostBindPhoneWith("138", "0042", 0, std::move(done));
-         },
+         sends(&LXBindPhoneCommand::startPostBindPhoneWith, "138", "0042", 0),
          {{"phone", "138"}, {"code", "0042"}, {"type", "0"}}},
         {"POST /user/account/passwd",
-         [](auto done) { LXChangePwdCommand().requestWithPasswd("new", "t", std::move(done)); },
+         sends(&LXChangePwdCommand::requestWithPasswd, "new", "t"),
          {{"passwd", "new"}, {"yaozi", "t"}}},
         {"POST /user/info/add",
-         [](auto done) {
-             LXChangeUserDataCommand().requestWithUserInfo({{"year", "2018"}, {"spename", "法学"}},
-                                                           std::move(done));
-         },
+         sends(&LXChangeUserDataCommand::requestWithUserInfo,
+               Fields{{"year", "2018"}, {"spename", "法学"}}),
          {{"year", "2018"}}},
         {"GET /misc/startup/get",
          [](auto done) { LXStartupCommand::defaultCommand().requestWithComplete(std::move(done)); },
          {{"year", "0"}}},
         {"GET /misc/feedback/list",
-         [](auto done) { LXFeedBackCommand().getFeedBackListWithRefresh(true, std::move(done)); },
+         sends(&LXFeedBackCommand::getFeedBackListWithRefresh, true),
          {{"skip", "0"}, {"psize", "10"}}},
         {"POST /misc/feedback/add",
-         [](auto done) {
-             LXPostFeedBackCommand().PostFeedBackCommandWith({{"content", "好"}, {"contact", ""}},
-                                                             std::move(done));
-         },
+         sends(&LXPostFeedBackCommand::PostFeedBackCommandWith,
+               Fields{{"content", "好"}, {"contact", ""}}),
          {{"content", "好"},
           {"contact", ""},
           {"sysdev", "ios"},
@@ -113,19 +97,14 @@ TEST_F(AccountTest, EachRequestSendsItsFields) {
           {"apptype", "21"},
           {"syswlan", ""}}},
         {"POST /misc/push/add",
-         [](auto done) {
-             LXSubmitTokenCommand().submitTokeInfo({{"uid", "42"}, {"year", QString()}},
-                                                   std::move(done));
-         },
+         sends(&LXSubmitTokenCommand::submitTokeInfo, Fields{{"uid", "42"}, {"year", QString()}}),
          with({{"uid", "42"}})},
         {"GET /x.gif",
-         [](auto done) { LXPushHitsCommand().startPushHitsWith("17", "5", std::move(done)); },
+         sends(&LXPushHitsCommand::startPushHitsWith, "17", "5"),
          {{"ct", "push"}, {"sid", "1"}, {"id", "17"}, {"type", "5"}, {"uid", "42"}, {"tid", "21"}}},
         {"GET /x.gif",
-         [](auto done) {
-             LXPushHitsCommand().startStartStopWithDic({{"ct", "stop"}, {"id", "3"}, {"time", 12}},
-                                                       std::move(done));
-         },
+         sends(&LXPushHitsCommand::startStartStopWithDic,
+               Fields{{"ct", "stop"}, {"id", "3"}, {"time", 12}}),
          {{"ct", "stop"}, {"id", "3"}, {"time", "12"}, {"tid", "21"}}},
     });
 }

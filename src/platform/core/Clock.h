@@ -60,8 +60,8 @@ void later(const Living* owner, std::function<void()> function);
 /// Runs the work on the one background queue, in order, and `done` afterwards on the main thread.
 void inBackground(std::function<void()> work, std::function<void()> done = {});
 
-/// Waits until all work outside the main thread is done; what follows from it still has to run there.
-/// For tests.
+/// Waits until all work outside the main thread is done; what follows from it still has to run
+/// there. For tests.
 void waitForBackground();
 
 /// Asserts, in debug builds, that the caller is on the main thread.

@@ -16,8 +16,8 @@ int intValue(const QString& text);
 double doubleValue(const QString& text);
 
 QString md5(const QByteArray& bytes); // 32 lower-case hexadecimal digits
-QString mimeType(
-    const QString& fileName); // by the extension; "application/octet-stream" if unknown
+/// By the extension of the name; "application/octet-stream" if that is unknown.
+QString mimeType(const QString& fileName);
 
 /// A Unix time in local time; the pattern is Qt's ("yyyy-MM-dd HH:mm:ss").
 QString formatDate(qint64 unixSeconds, const QString& pattern);
