@@ -69,7 +69,7 @@ double now() {
 
 void ours(const QVariantList& items, Times& times) {
     const double start = now();
-    const auto data = ui::CTFrameParser::parseArray(items, {.width = width});
+    const auto data = CTFrameParser::parseArray(items, {.width = width});
     const double laidOut = now();
     QImage image = page();
     QPainter painter(&image);

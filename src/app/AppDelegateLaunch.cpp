@@ -24,7 +24,7 @@ void AppDelegate::setupAll() {
         LXUserDataCommand().getMyInfo([](auto*, bool) {});
     }
     setUpDomainBackupList();
-    ui::LXAttributedLabel::openLink = platform::openOutside;
+    LXAttributedLabel::openLink = platform::openOutside;
 }
 
 void AppDelegate::setupNavigationBar() {

@@ -1,7 +1,5 @@
 #include "ui/CTDisplayView.h"
 
-namespace ui {
-
 CTDisplayView::CTDisplayView(const QRectF& frame) : View(frame) { setTouchable(false); }
 
 void CTDisplayView::setData(const NxCoreTextData& data) {
@@ -9,7 +7,7 @@ void CTDisplayView::setData(const NxCoreTextData& data) {
     removeAllSubviews();
     images_.clear();
     for (const auto& image : data_.imageArray()) {
-        images_.push_back(add<ImageView>(image.imagePosition));
+        images_.push_back(add<ui::ImageView>(image.imagePosition));
     }
     setNeedsDisplay();
 }
@@ -27,5 +25,3 @@ void CTDisplayView::draw(QPainter& painter) {
 void CTDisplayView::loadWebImage(size_t index) {
     images_[index]->setWebImage(data_.imageArray()[index].imageURL);
 }
-
-} // namespace ui

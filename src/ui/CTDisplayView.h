@@ -3,10 +3,8 @@
 #include "platform/view/ImageView.h"
 #include "ui/NxCoreTextData.h"
 
-namespace ui {
-
 /// Shows a laid-out text with its pictures, which come from the web. Lets touches through.
-class CTDisplayView : public View {
+class CTDisplayView : public ui::View {
 public:
     explicit CTDisplayView(const QRectF& frame = {});
 
@@ -24,7 +22,5 @@ private:
     void loadWebImage(size_t index);
 
     NxCoreTextData data_;
-    std::vector<ImageView*> images_; // one for each of the data
+    std::vector<ui::ImageView*> images_; // one for each of the data
 };
-
-} // namespace ui

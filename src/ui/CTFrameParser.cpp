@@ -2,7 +2,6 @@
 
 #include "platform/core/Text.h"
 
-namespace ui {
 namespace {
 
 // Pictures are made for phones with two pixels a point and shown a little smaller than that.
@@ -27,20 +26,21 @@ NxCoreTextData CTFrameParser::parseContent(const QString& text, const CTFramePar
     return parseAttributedContent(attributesWithConfig(config).append(text), config);
 }
 
-NxCoreTextData CTFrameParser::parseAttributedContent(const StyledText& text,
+NxCoreTextData CTFrameParser::parseAttributedContent(const ui::StyledText& text,
                                                      const CTFrameParserConfig& config) {
     return {text, config.width};
 }
 
-StyledText CTFrameParser::attributesWithConfig(const CTFrameParserConfig& config) {
-    StyledText text("", namedFont("ArialMT", config.fontSize), config.textColor);
+ui::StyledText CTFrameParser::attributesWithConfig(const CTFrameParserConfig& config) {
+    ui::StyledText text("", ui::namedFont("ArialMT", config.fontSize), config.textColor);
     text.lineSpacing = config.lineSpace;
     return text;
 }
 
-StyledText CTFrameParser::loadData(const QVariantList& content, const CTFrameParserConfig& config,
-                                   std::vector<CoreTextImageData>& imageArray) {
-    StyledText text = attributesWithConfig(config);
+ui::StyledText CTFrameParser::loadData(const QVariantList& content,
+                                       const CTFrameParserConfig& config,
+                                       std::vector<CoreTextImageData>& imageArray) {
+    ui::StyledText text = attributesWithConfig(config);
     for (const QVariant& entry : content) {
         const QVariantMap item = entry.toMap();
         const QString type = item["type"].toString();
@@ -54,15 +54,13 @@ StyledText CTFrameParser::loadData(const QVariantList& content, const CTFramePar
     return text;
 }
 
-StyledText CTFrameParser::parseKestrinAttributedContentFromNSDictionary(
+ui::StyledText CTFrameParser::parseKestrinAttributedContentFromNSDictionary(
     const QVariantMap& item, const CTFrameParserConfig& config) {
     return attributesWithConfig(config).append(item["value"].toString());
 }
 
-StyledText CTFrameParser::parseImageDataFromNSDictionary(const QVariantMap& item,
-                                                         const CTFrameParserConfig& config) {
+ui::StyledText CTFrameParser::parseImageDataFromNSDictionary(const QVariantMap& item,
+                                                             const CTFrameParserConfig& config) {
     const QSizeF size(points(item["w"]), points(item["h"]) + imageDescent);
     return attributesWithConfig(config).appendBox(size, imageDescent);
 }
-
-} // namespace ui

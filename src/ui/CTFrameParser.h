@@ -4,8 +4,6 @@
 
 #include "ui/NxCoreTextData.h"
 
-namespace ui {
-
 struct CTFrameParserConfig {
     double width = 200;
     double fontSize = 16;
@@ -20,20 +18,18 @@ public:
     static NxCoreTextData parseArray(const QVariantList& content,
                                      const CTFrameParserConfig& config);
     static NxCoreTextData parseContent(const QString& text, const CTFrameParserConfig& config);
-    static NxCoreTextData parseAttributedContent(const StyledText& text,
+    static NxCoreTextData parseAttributedContent(const ui::StyledText& text,
                                                  const CTFrameParserConfig& config);
 
     /// An empty text with the look of all; for callers that build one of their own.
-    static StyledText attributesWithConfig(const CTFrameParserConfig& config);
+    static ui::StyledText attributesWithConfig(const CTFrameParserConfig& config);
 
     /// The text of a content with a placeholder for each picture, which it adds to the list.
-    static StyledText loadData(const QVariantList& content, const CTFrameParserConfig& config,
-                               std::vector<CoreTextImageData>& imageArray);
+    static ui::StyledText loadData(const QVariantList& content, const CTFrameParserConfig& config,
+                                   std::vector<CoreTextImageData>& imageArray);
     // One item of either kind
-    static StyledText parseKestrinAttributedContentFromNSDictionary(
+    static ui::StyledText parseKestrinAttributedContentFromNSDictionary(
         const QVariantMap& item, const CTFrameParserConfig& config);
-    static StyledText parseImageDataFromNSDictionary(const QVariantMap& item,
-                                                     const CTFrameParserConfig& config);
+    static ui::StyledText parseImageDataFromNSDictionary(const QVariantMap& item,
+                                                         const CTFrameParserConfig& config);
 };
-
-} // namespace ui

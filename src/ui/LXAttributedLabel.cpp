@@ -3,7 +3,6 @@
 #include <QPainter>
 #include <cmath>
 
-namespace ui {
 namespace {
 
 constexpr double touchMargin = 5; // above and below a line
@@ -24,18 +23,18 @@ LXAttributedLabel::LXAttributedLabel(const QRectF& frame)
 // The text
 
 void LXAttributedLabel::setText(const QString& text) {
-    text_ = StyledText(QString(text).replace("\r\n", "\n").trimmed(), font_, textColor_);
+    text_ = ui::StyledText(QString(text).replace("\r\n", "\n").trimmed(), font_, textColor_);
     text_.alignment = alignment_;
     text_.lineBreak = lineBreakMode_;
     changed();
 }
 
-void LXAttributedLabel::setAttString(const StyledText& text, std::vector<MarkupImage> images) {
+void LXAttributedLabel::setAttString(const ui::StyledText& text, std::vector<MarkupImage> images) {
     images_ = std::move(images);
     setAttributedText(text);
 }
 
-void LXAttributedLabel::setAttributedText(const StyledText& text) {
+void LXAttributedLabel::setAttributedText(const ui::StyledText& text) {
     text_ = text;
     customLinks_.clear();
     changed();
@@ -53,13 +52,13 @@ void LXAttributedLabel::setTextColor(const QColor& color) {
     changed();
 }
 
-void LXAttributedLabel::setTextAlignment(Alignment alignment) {
+void LXAttributedLabel::setTextAlignment(ui::Alignment alignment) {
     alignment_ = alignment;
     text_.alignment = alignment;
     changed();
 }
 
-void LXAttributedLabel::setLineBreakMode(LineBreak mode) {
+void LXAttributedLabel::setLineBreakMode(ui::LineBreak mode) {
     lineBreakMode_ = mode;
     text_.lineBreak = mode;
     changed();
@@ -116,10 +115,10 @@ const TextLink* LXAttributedLabel::linkAtPoint(const QPointF& point) const {
     return nullptr;
 }
 
-StyledText LXAttributedLabel::attributedTextWithLinks() const {
-    StyledText text = text_;
+ui::StyledText LXAttributedLabel::attributedTextWithLinks() const {
+    ui::StyledText text = text_;
     for (const TextLink& link : links_) {
-        TextStyle style;
+        ui::TextStyle style;
         bool underlined = underlineLinks;
         const QColor color = colorForLink ? colorForLink(link, underlined) : linkColor;
         if (color.isValid()) style.color = color;
@@ -137,7 +136,7 @@ void LXAttributedLabel::layOut() const {
     if (size.width() != layoutSize_.width()) {
         links_ = findLinks(text_.text(), linkTypes_);
         links_.insert(links_.end(), customLinks_.begin(), customLinks_.end());
-        layout_ = TextLayout(attributedTextWithLinks(), size.width());
+        layout_ = ui::TextLayout(attributedTextWithLinks(), size.width());
     }
     layoutSize_ = size;
 
@@ -172,7 +171,7 @@ const std::vector<LXAttributedLabel::ImageInfo>& LXAttributedLabel::imageInfoArr
 
 QSizeF LXAttributedLabel::sizeThatFits(const QSizeF& available) const {
     if (text_.isEmpty()) return {0, 0};
-    const QSizeF size = TextLayout(text_, available.width()).size();
+    const QSizeF size = ui::TextLayout(text_, available.width()).size();
     return {std::floor(size.width() + 1), std::floor(size.height() + 1)};
 }
 
@@ -195,19 +194,19 @@ void LXAttributedLabel::draw(QPainter& painter) {
 
 // Touches
 
-View* LXAttributedLabel::hitTest(const QPointF& point) {
-    View* hit = View::hitTest(point);
+ui::View* LXAttributedLabel::hitTest(const QPointF& point) {
+    ui::View* hit = View::hitTest(point);
     return hit == this && onlyCatchTouchesOnLinks && !linkAtPoint(point) ? nullptr : hit;
 }
 
-void LXAttributedLabel::touchBegan(const Touch& touch) {
+void LXAttributedLabel::touchBegan(const ui::Touch& touch) {
     const TextLink* link = linkAtPoint(touch.position);
     activeLink_ = link ? std::optional(*link) : std::nullopt;
     touchStart_ = touch.position;
     setNeedsDisplay();
 }
 
-void LXAttributedLabel::touchEnded(const Touch& touch) {
+void LXAttributedLabel::touchEnded(const ui::Touch& touch) {
     const auto link = std::exchange(activeLink_, std::nullopt);
     setNeedsDisplay();
     if (!link) return;
@@ -222,5 +221,3 @@ void LXAttributedLabel::touchCancelled() {
     activeLink_.reset();
     setNeedsDisplay();
 }
-
-} // namespace ui

@@ -6,11 +6,9 @@
 #include "ui/MarkupParser.h"
 #include "ui/TextLinks.h"
 
-namespace ui {
-
 /// A text with links that can be tapped and with room for small pictures, which its owner lays over
 /// it. Starts at the top.
-class LXAttributedLabel : public View {
+class LXAttributedLabel : public ui::View {
 public:
     struct ImageInfo {
         QString fileName;
@@ -19,16 +17,16 @@ public:
 
     explicit LXAttributedLabel(const QRectF& frame = {});
 
-    void setText(const QString& text);              // without white space around it
-    void setAttributedText(const StyledText& text); // drops the custom links
-    void setAttString(const StyledText& text, std::vector<MarkupImage> images);
-    const StyledText& attributedText() const { return text_; }
+    void setText(const QString& text);                  // without white space around it
+    void setAttributedText(const ui::StyledText& text); // drops the custom links
+    void setAttString(const ui::StyledText& text, std::vector<MarkupImage> images);
+    const ui::StyledText& attributedText() const { return text_; }
 
     // Of the whole text
     void setFont(const QFont& font);
     void setTextColor(const QColor& color);
-    void setTextAlignment(Alignment alignment);
-    void setLineBreakMode(LineBreak mode);
+    void setTextAlignment(ui::Alignment alignment);
+    void setLineBreakMode(ui::LineBreak mode);
 
     void setCenterVertically(bool center);
     void setExtendBottomToFit(bool extend); // shows lines below the label's own edge
@@ -41,7 +39,7 @@ public:
 
     // To be set before the text is shown
     QColor linkColor = Qt::blue;
-    QColor highlightedLinkColor = rgb(102, 102, 102, 0.3);
+    QColor highlightedLinkColor = ui::rgb(102, 102, 102, 0.3);
     bool underlineLinks = true;
     bool onlyCatchTouchesOnLinks = true;
     std::function<QColor(const TextLink& link, bool& underlined)> colorForLink;
@@ -56,9 +54,9 @@ public:
 
     QSizeF sizeThatFits(const QSizeF& available) const override;
     QString shownText() const override { return text_.text(); }
-    View* hitTest(const QPointF& point) override;
-    void touchBegan(const Touch& touch) override;
-    void touchEnded(const Touch& touch) override;
+    ui::View* hitTest(const QPointF& point) override;
+    void touchBegan(const ui::Touch& touch) override;
+    void touchEnded(const ui::Touch& touch) override;
     void touchCancelled() override;
     bool takesTaps() const override { return true; }
 
@@ -69,15 +67,15 @@ protected:
 
 private:
     void changed();
-    StyledText attributedTextWithLinks() const;
+    ui::StyledText attributedTextWithLinks() const;
     void layOut() const;
     void attachImages() const;
 
-    StyledText text_;
-    QFont font_ = systemFont(17);
+    ui::StyledText text_;
+    QFont font_ = ui::systemFont(17);
     QColor textColor_ = Qt::black;
-    Alignment alignment_ = Alignment::Left;
-    LineBreak lineBreakMode_ = LineBreak::Words;
+    ui::Alignment alignment_ = ui::Alignment::Left;
+    ui::LineBreak lineBreakMode_ = ui::LineBreak::Words;
     std::vector<MarkupImage> images_;
     int linkTypes_;
     bool centerVertically_ = false;
@@ -87,12 +85,10 @@ private:
     QPointF touchStart_;
 
     // Made when they are first asked for, and again for another size.
-    mutable TextLayout layout_;
+    mutable ui::TextLayout layout_;
     mutable std::vector<TextLink> links_; // the found ones first
     mutable QSizeF layoutSize_;
     mutable QRectF drawingRect_;
-    mutable TextLayout shown_; // as much as the drawing rectangle has room for
+    mutable ui::TextLayout shown_; // as much as the drawing rectangle has room for
     mutable std::vector<ImageInfo> imageInfoArr_;
 };
-
-} // namespace ui

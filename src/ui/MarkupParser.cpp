@@ -6,7 +6,6 @@
 
 #include "platform/core/Text.h"
 
-namespace ui {
 namespace {
 
 constexpr double fontSize = 24; // callers set their own over the whole text
@@ -28,19 +27,19 @@ QString lastValue(const QString& tag, const QRegularExpression& pattern) {
 void setNamed(QColor& color, const QString& name) {
     static const QHash<QString, QColor> colors{
         {"black", Qt::black},
-        {"darkGray", rgb(85, 85, 85)},
-        {"lightGray", rgb(170, 170, 170)},
+        {"darkGray", ui::rgb(85, 85, 85)},
+        {"lightGray", ui::rgb(170, 170, 170)},
         {"white", Qt::white},
-        {"gray", rgb(128, 128, 128)},
+        {"gray", ui::rgb(128, 128, 128)},
         {"red", Qt::red},
         {"green", Qt::green},
         {"blue", Qt::blue},
         {"cyan", Qt::cyan},
         {"yellow", Qt::yellow},
         {"magenta", Qt::magenta},
-        {"orange", rgb(255, 128, 0)},
-        {"purple", rgb(128, 0, 128)},
-        {"brown", rgb(153, 102, 51)},
+        {"orange", ui::rgb(255, 128, 0)},
+        {"purple", ui::rgb(128, 0, 128)},
+        {"brown", ui::rgb(153, 102, 51)},
         {"clear", Qt::transparent},
     };
     color = colors.value(name, color);
@@ -59,17 +58,17 @@ QString MarkupParser::escapedString(const QString& text) {
 
 /// Text up to each "<", then its tag up to the next ">". What stands between a second "<" and that
 /// ">" belongs to neither, nor does what follows a "<" without any ">".
-StyledText MarkupParser::attrStringFromMarkup(const QString& markup) {
+ui::StyledText MarkupParser::attrStringFromMarkup(const QString& markup) {
     static const QRegularExpression lastLineBreak("(\r\n|\\v)\\z");
     const QString all = QString(markup).remove(lastLineBreak);
-    StyledText text;
+    ui::StyledText text;
     for (qsizetype next = 0; next < all.size();) {
         const auto open = all.indexOf('<', next);
         const QString plain = all.mid(next, open < 0 ? -1 : open - next);
         text.append(escapedString(plain),
-                    {.font = namedFont(font, fontSize),
+                    {.font = ui::namedFont(font, fontSize),
                      .color = color,
-                     .outline = Outline{strokeColor, std::abs(strokeWidth) / 100}});
+                     .outline = ui::Outline{strokeColor, std::abs(strokeWidth) / 100}});
         const auto close = open < 0 ? -1 : all.indexOf('>', open);
         if (close < 0) break;
         readTag(all.mid(open + 1, close - open).section('<', 0, 0), text);
@@ -78,7 +77,7 @@ StyledText MarkupParser::attrStringFromMarkup(const QString& markup) {
     return text.append(" ");
 }
 
-void MarkupParser::readTag(const QString& tag, StyledText& text) {
+void MarkupParser::readTag(const QString& tag, ui::StyledText& text) {
     if (tag.startsWith("font")) readFont(tag);
     if (tag.startsWith("img")) readImage(tag, text);
 }
@@ -95,7 +94,7 @@ void MarkupParser::readFont(const QString& tag) {
     for (const QString& name : values(tag, faces)) font = name;
 }
 
-void MarkupParser::readImage(const QString& tag, StyledText& text) {
+void MarkupParser::readImage(const QString& tag, ui::StyledText& text) {
     static const QRegularExpression widths("(?<=width=['\"])[^'\"]+");
     static const QRegularExpression heights("(?<=height=['\"])[^'\"]+");
     static const QRegularExpression sources("(?<=src=['\"])[^'\"]+");
@@ -106,5 +105,3 @@ void MarkupParser::readImage(const QString& tag, StyledText& text) {
     text.append(placeholder, {.box = QSizeF(image.width, image.height)});
     images.push_back(std::move(image));
 }
-
-} // namespace ui

@@ -4,8 +4,6 @@
 
 #include "platform/view/TextLayout.h"
 
-namespace ui {
-
 /// A picture that a text asks for, by the name of its file.
 struct MarkupImage {
     int width = 0; // points
@@ -18,7 +16,7 @@ struct MarkupImage {
 /// pictures go on from call to call.
 class MarkupParser {
 public:
-    StyledText attrStringFromMarkup(const QString& markup);
+    ui::StyledText attrStringFromMarkup(const QString& markup);
     static QString escapedString(const QString& text);
 
     // The style of the text that follows
@@ -30,9 +28,7 @@ public:
     std::vector<MarkupImage> images;
 
 private:
-    void readTag(const QString& tag, StyledText& text);
+    void readTag(const QString& tag, ui::StyledText& text);
     void readFont(const QString& tag);
-    void readImage(const QString& tag, StyledText& text);
+    void readImage(const QString& tag, ui::StyledText& text);
 };
-
-} // namespace ui

@@ -1,7 +1,5 @@
 #include "ui/NxCoreTextData.h"
 
-namespace ui {
-
 void NxCoreTextData::setImageArray(std::vector<CoreTextImageData> images) {
     imageArray_ = std::move(images);
     fillImagePosition();
@@ -14,5 +12,3 @@ void NxCoreTextData::fillImagePosition() {
         image++->imagePosition = box.rect;
     }
 }
-
-} // namespace ui

@@ -4,8 +4,6 @@
 
 #include "platform/view/TextLayout.h"
 
-namespace ui {
-
 /// A picture inside a laid-out text.
 struct CoreTextImageData {
     QString imageURL;
@@ -17,11 +15,11 @@ struct CoreTextImageData {
 class NxCoreTextData {
 public:
     NxCoreTextData() = default;
-    NxCoreTextData(const StyledText& content, double width)
+    NxCoreTextData(const ui::StyledText& content, double width)
         : content_(content), ctFrame_(content, width) {}
 
-    const StyledText& content() const { return content_; }
-    const TextLayout& ctFrame() const { return ctFrame_; }
+    const ui::StyledText& content() const { return content_; }
+    const ui::TextLayout& ctFrame() const { return ctFrame_; }
     double height() const { return ctFrame_.size().height(); }
 
     /// The first picture goes where the first box of the text is, and so on.
@@ -31,9 +29,7 @@ public:
 private:
     void fillImagePosition();
 
-    StyledText content_;
-    TextLayout ctFrame_;
+    ui::StyledText content_;
+    ui::TextLayout ctFrame_;
     std::vector<CoreTextImageData> imageArray_;
 };
-
-} // namespace ui

@@ -3,7 +3,6 @@
 #include <QRegularExpression>
 #include <array>
 
-namespace ui {
 namespace {
 
 /// Four groups, one for each way to write a link. An address ends where Chinese text goes on, and
@@ -45,5 +44,3 @@ std::vector<TextLink> findLinks(const QString& text, int types) {
     }
     return links;
 }
-
-} // namespace ui

@@ -3,8 +3,6 @@
 #include <QString>
 #include <vector>
 
-namespace ui {
-
 struct TextLink {
     QString url;
     int start;
@@ -16,5 +14,3 @@ enum TextLinkTypes { WebLinks = 32, PhoneNumbers = 2048 }; // values may be join
 
 /// The web and mail addresses and the telephone numbers in a text, in order.
 std::vector<TextLink> findLinks(const QString& text, int types);
-
-} // namespace ui

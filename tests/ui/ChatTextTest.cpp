@@ -5,7 +5,6 @@
 #include "support/Hands.h"
 #include "ui/LXAttributedLabel.h"
 
-namespace ui {
 namespace {
 
 using hands::joined;
@@ -60,7 +59,7 @@ TEST(ChatMarkup, KeepsItsStyleFromTextToText) {
     MarkupParser parser;
     parser.attrStringFromMarkup("<font strokeColor='gray' face='Palatino-Roman'><img src='a'>");
     EXPECT_EQ(parser.strokeWidth, -2);
-    EXPECT_EQ(parser.strokeColor, rgb(128, 128, 128));
+    EXPECT_EQ(parser.strokeColor, ui::rgb(128, 128, 128));
     EXPECT_EQ(parser.font, "Palatino-Roman");
     EXPECT_EQ(parser.color, QColor(Qt::black)) << "strokeColor isn't color";
     parser.attrStringFromMarkup("<font strokeColor='none'><img src='b'>");
@@ -94,8 +93,8 @@ struct ChatLabel : testing::Test {
         platform::Clock::hold(QDateTime(QDate(2018, 3, 1), QTime(8, 0)));
         window.show({375, 667});
         LXAttributedLabel::openLink = [this](const QString& url) { opened << url; };
-        behind->addGesture<TapGesture>([this] { opened << "behind"; });
-        label->setFont(systemFont(10)); // a Chinese character is 10 points wide
+        behind->addGesture<ui::TapGesture>([this] { opened << "behind"; });
+        label->setFont(ui::systemFont(10)); // a Chinese character is 10 points wide
     }
     ~ChatLabel() override {
         LXAttributedLabel::openLink = {};
@@ -107,8 +106,8 @@ struct ChatLabel : testing::Test {
         return joined(std::exchange(opened, {}));
     }
 
-    Window& window = Window::shared();
-    View* behind = window.rootView()->add<View>(QRectF(0, 0, 375, 667));
+    ui::Window& window = ui::Window::shared();
+    ui::View* behind = window.rootView()->add<ui::View>(QRectF(0, 0, 375, 667));
     LXAttributedLabel* label = behind->add<LXAttributedLabel>(QRectF(100, 100, 200, 60));
     QStringList opened;
 };
@@ -142,7 +141,7 @@ TEST_F(ChatLabel, LeavesRoomForPictures) {
         MarkupParser parser;
         const auto text = parser.attrStringFromMarkup(markup);
         label->setAttString(text, parser.images);
-        label->setFont(systemFont(10));
+        label->setFont(ui::systemFont(10));
     };
     const auto rects = [this] {
         QStringList found;
@@ -170,4 +169,3 @@ TEST_F(ChatLabel, LeavesRoomForPictures) {
 }
 
 } // namespace
-} // namespace ui

@@ -9,7 +9,6 @@
 #include "ui/CTDisplayView.h"
 #include "ui/CTFrameParser.h"
 
-namespace ui {
 namespace {
 
 QVariantMap words(const QString& text) { return {{"type", "txt"}, {"value", text}}; }
@@ -82,7 +81,7 @@ struct QuestionPictures : testing::Test {
     }
 
     local::Service service;
-    Window& window = Window::shared();
+    ui::Window& window = ui::Window::shared();
     CTDisplayView* view = window.rootView()->add<CTDisplayView>();
 };
 
@@ -110,4 +109,3 @@ TEST_F(QuestionPictures, ThatDontComeAreAskedForAgainWhenTheTextIsDrawnAgain) {
 }
 
 } // namespace
-} // namespace ui
