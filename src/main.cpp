@@ -1,13 +1,25 @@
+#include <QDeadlineTimer>
 #include <QGuiApplication>
 #include <QQuickWindow>
+#include <QTimer>
 
 #include "account/Account.h"
 #include "app/AppDelegate.h"
 #include "app/AppScreens.h"
+#include "platform/core/Device.h"
 #include "platform/core/Settings.h"
 #include "platform/kits/OpenedUrls.h"
+#include "platform/net/HttpClient.h"
 #include "platform/view/Window.h"
 #include "ui/Artwork.h"
+
+/// What is still on its way to the service may take another second; the window is gone by then.
+static void finishRequests() {
+    const QDeadlineTimer end(1000);
+    QTimer::singleShot(1000, [] {}); // ends the last wait
+    while (platform::HttpClient::shared().isBusy() && !end.hasExpired())
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+}
 
 /// application [ADDRESS]: opens the address in the application that is running, if any.
 int main(int count, char** arguments) {
@@ -26,6 +38,7 @@ int main(int count, char** arguments) {
     window.show();
     AppDelegate delegate;
     delegate.didFinishLaunching();
+    window.leadLifecycle();
     if (!address.isEmpty()) delegate.openUrl(address);
 
     platform::receiveUrls([&](const QString& url) {
@@ -33,5 +46,8 @@ int main(int count, char** arguments) {
         delegate.openUrl(url);
     });
     platform::later([] { platform::registerSchemes({"velmar", platform::setting("wechatId")}); });
-    return application.exec();
+    const int result = application.exec();
+    platform::Lifecycle::shared().willTerminate();
+    finishRequests();
+    return result;
 }

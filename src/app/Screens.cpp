@@ -41,7 +41,7 @@ QString titleOf(const QString& name) {
         {"LXSheetExamListViewController", "章节练习"},
         {"LXEnglishExamListViewController", "专项练习"},
         {"LXExerciseRecordListViewController", "练习记录"},
-        {"LXCompleteInfoViewController", "完善信息"},
+        {"LXCompleteInfoViewController", "完善资料"},
         {"LXResetPwdCodeViewController", "修改密码"},
         {"LXRegisterViewController", "注册"},
     };

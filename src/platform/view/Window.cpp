@@ -57,6 +57,23 @@ void Window::show(const QSizeF& points) {
     window_->show();
 }
 
+void Window::leadLifecycle() {
+    auto& lifecycle = platform::Lifecycle::shared();
+    QObject::connect(window_.get(), &QWindow::windowStateChanged,
+                     [&lifecycle, wasAway = false](Qt::WindowState state) mutable {
+                         const bool isAway = state == Qt::WindowMinimized;
+                         if (std::exchange(wasAway, isAway) == isAway) return;
+                         if (isAway) {
+                             lifecycle.willResignActive();
+                             lifecycle.didEnterBackground();
+                         } else {
+                             lifecycle.willEnterForeground();
+                             lifecycle.didBecomeActive();
+                         }
+                     });
+    lifecycle.didBecomeActive();
+}
+
 QSizeF Window::size() const { return window_->root()->size(); }
 
 void Window::setBackgroundColor(const QColor& color) { window_->setColor(color); }

@@ -24,6 +24,10 @@ public:
     QSizeF size() const;
     void setBackgroundColor(const QColor& color);
 
+    /// The application is active from now on, and in the background while the window is minimised.
+    /// One that only loses the keyboard goes on: students take notes beside a lesson.
+    void leadLifecycle();
+
     void setRoot(const ScreenRef& screen); // what the old root presented goes with it
     Screen* root() const { return root_.get(); }
     Screen* topScreen() const; // the one that the student sees in front

@@ -2,6 +2,7 @@
 
 #include <QPainter>
 
+#include "platform/core/Device.h"
 #include "platform/view/Button.h"
 #include "platform/view/Gesture.h"
 #include "platform/view/Label.h"
@@ -346,6 +347,19 @@ TEST_F(ViewTest, AButtonMayRemoveItselfAndItsPage) {
     EXPECT_EQ(taps, 0) << "the tap was the button's, though that is gone";
     Clock::advance(1ms);
     EXPECT_TRUE(life.expired());
+}
+
+TEST_F(ViewTest, TheApplicationIsInTheBackgroundWhileItsWindowIsMinimised) {
+    QStringList told;
+    auto& lifecycle = platform::Lifecycle::shared();
+    lifecycle.didBecomeActive.connect(page, [&] { told << "active"; });
+    lifecycle.didEnterBackground.connect(page, [&] { told << "background"; });
+    window.leadLifecycle();
+    window.quickWindow()->showMinimized();
+    window.quickWindow()->showNormal();
+    window.quickWindow()->showMaximized();
+    EXPECT_EQ(hands::joined(told), "active, background, active");
+    window.quickWindow()->showNormal();
 }
 
 } // namespace
