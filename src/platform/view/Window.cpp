@@ -124,17 +124,21 @@ void Window::pinch(const QPointF& center, double factor) {
 
 QImage Window::picture(double scale) {
     const QSize before = window_->size();
-    const QSize wanted = (size() * scale / window_->devicePixelRatio()).toSize();
-    const auto resize = [this](const QSize& size) {
-        if (size == window_->size()) return;
-        window_->resize(size);
-        QWindowSystemInterface::flushWindowSystemEvents();
-    };
-    resize(wanted);
+    resizeNow((size() * scale / window_->devicePixelRatio()).toSize());
     window_->prepareFrame();
     QImage picture = window_->grabWindow();
-    resize(before);
+    resizeNow(before);
     return picture;
+}
+
+/// Without waiting for the display to say that the size is a new one.
+void Window::resizeNow(const QSize& size) {
+    using System = QWindowSystemInterface;
+    using Now = System::SynchronousDelivery;
+    if (size == window_->size()) return;
+    window_->resize(size);
+    System::handleGeometryChange<Now>(window_.get(), {window_->position(), size});
+    System::handleExposeEvent<Now>(window_.get(), QRect({0, 0}, size));
 }
 
 void Window::renderNow() {

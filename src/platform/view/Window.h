@@ -56,6 +56,8 @@ public:
 
 private:
     Window();
+    void resizeNow(const QSize& size);
+
     std::unique_ptr<QuickWindow> window_;
     std::array<View*, 4> layers_;
     ScreenRef root_;
