@@ -43,7 +43,7 @@ TEST(StartUp, ASignedInStudentIsBackOnTheFourTabsAfterARestart) {
 TEST(StartUp, AStudentWithoutAnExamTargetIsAskedForIt) {
     App app;
     app.type("用户名(Fennix账号可直接登陆)", "新同学").type("密码", "123456").tap(signInButton);
-    EXPECT_EQ(app.screen()->title(), "完善信息");
+    EXPECT_EQ(app.screen()->title(), "完善资料");
 }
 
 /// How long the splash covers the application, from the end of the launch animation.

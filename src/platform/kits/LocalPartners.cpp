@@ -50,7 +50,7 @@ class LocalAnalytics : public Analytics {
     }
 };
 
-/// Registers with the service and asks it now and then for new messages.
+/// Registers with the service, as soon as that is there, and asks it now and then for new messages.
 class LocalPush : public Push, public Living {
     void registerDevice() override {
         const auto token = md5(installationId().toUtf8()).toLatin1();
@@ -58,7 +58,7 @@ class LocalPush : public Push, public Living {
             weakly(this, [this, token](const QVariantMap& answer) {
                 if (answer.isEmpty()) {
                     if (onFailure) onFailure();
-                    return;
+                    return after(this, 10s, [this] { registerDevice(); });
                 }
                 if (onToken) onToken(QByteArray::fromHex(token));
                 poll_.every(10s, [this, token] { askForMessage(token); });

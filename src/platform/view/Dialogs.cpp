@@ -175,6 +175,7 @@ public:
         if (isRow) lines_[1]->setFrame(alertWidth / 2, y, 0.5, buttonHeight);
         card_->setSize({alertWidth, buttons_.back()->bottom()});
         card_->setCenter(bounds().center());
+        card_->setOrigin(card_->origin().toPoint()); // its lines end where it does
     }
 
 private:

@@ -25,8 +25,8 @@ Image arrow(const QColor& color) {
 } // namespace
 
 BarContent::BarContent()
-    : back_(add<Button>(QRectF(0, 0, backWidth, 0))),
-      middle_(add<View>()),
+    : middle_(add<View>()),
+      back_(add<Button>(QRectF(0, 0, backWidth, 0))),
       title_(middle_->add<Label>()) {
     back_->setContentAlignment(Alignment::Left);
     back_->setImageInsets({arrowInset, 0, 0, 0});
@@ -88,8 +88,7 @@ void BarContent::updateBack() {
 }
 
 void BarContent::moveTitle(double way, double alpha) {
-    middle_->setX(middle_->x() + way - way_);
-    way_ = way;
+    middle_->setX(way);
     setAlpha(alpha);
 }
 
@@ -116,11 +115,11 @@ void BarContent::layoutSubviews() {
     const double width = std::min(wanted, room);
     const double x = std::clamp((bounds().width() - width) / 2, left + gap,
                                 std::max(left + gap, right - gap - width));
-    middle_->setFrame(x + way_, 0, width, bounds().height());
+    middle_->setSize(bounds().size());
     if (titleView_) {
-        title->setCenter({width / 2, middle});
+        title->setCenter({x + width / 2, middle});
     } else {
-        title->setFrame(middle_->bounds());
+        title->setFrame(x, 0, width, bounds().height());
     }
 }
 
@@ -156,7 +155,7 @@ void NavigationBar::keepOnly(const BarContent* content) {
 void NavigationBar::layoutSubviews() {
     const double width = bounds().width();
     room_->setFrame(0, statusBandHeight, width, navigationBarHeight - statusBandHeight);
-    line_->setFrame(0, navigationBarHeight - 0.5, width, 0.5);
+    line_->setFrame(0, navigationBarHeight - 1, width, 1);
     for (View* content : room_->subviews()) content->setSize(room_->size());
 }
 

@@ -31,13 +31,12 @@ private:
     void replace(std::vector<View*>& items, std::vector<View*> by);
     void updateBack();
 
+    View* middle_; // holds the title; as large as the bar, so that a new title moves on with it
     Button* back_;
-    View* middle_; // holds the title
     Label* title_;
     View* titleView_ = nullptr;
     std::vector<View*> left_;
     std::vector<View*> right_;
-    double way_ = 0; // of the title from its place
     bool canGoBack_ = false;
     bool hidesBack_ = false;
 };

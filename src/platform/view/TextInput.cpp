@@ -184,6 +184,7 @@ void TextInput::Private::showPlaceholder() {
     if (!placeholderLabel) {
         placeholderLabel = view.add<Label>();
         placeholderLabel->setTouchable(false);
+        if (!severalLines) placeholderLabel->setShrinksToWidth(0.75);
     }
     placeholderLabel->setHidden(!shown);
     placeholderLabel->setText(placeholder);
