@@ -92,8 +92,10 @@ int CHttpClient::SendData(CDataPackage& data) {
         return SendSavedRequest();
     }
     if (data.GetPackageLength() == 0) return RESULT_INVALID_ARGUMENT;
-    savedBody_ += data.FlattenPackage();
-    return SendData_i(data);
+    const auto part = data.FlattenPackage();
+    const int result = SendData_i(data);
+    if (result == RESULT_OK) savedBody_ += part;
+    return result;
 }
 
 int CHttpClient::SendSavedRequest() {

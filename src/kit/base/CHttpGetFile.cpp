@@ -1,7 +1,6 @@
 #include "kit/base/CHttpGetFile.h"
 
 #include <fcntl.h>
-#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -24,6 +23,8 @@ constexpr int stallLimit = 10;
 int openForAppending(const std::string& path) {
     return open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0666);
 }
+
+int64_t sizeOf(int file) { return lseek(file, 0, SEEK_END); }
 
 int64_t writeWhole(int file, std::string_view data) {
     int64_t written = 0;
@@ -93,13 +94,12 @@ int CHttpGetFile::Start(Request request) {
     memory_ = {};
     if (!IsInMemory()) {
         const int file = openForAppending(request_.saveFile);
-        struct stat status {};
-        if (file < 0 || fstat(file, &status) != 0) {
+        if (file < 0) {
             logWarn("CHttpGetFile::Init, can't open, strSaveFile=", request_.saveFile);
             return RESULT_OPEN_FAILED;
         }
+        stored_ = start_ = sizeOf(file);
         close(file);
-        stored_ = start_ = status.st_size;
         if (stored_ > 0) logInfo("CHttpGetFile::Init, have get size=", stored_, " this=", this);
     }
     const int result = Connect();
@@ -240,6 +240,12 @@ int CHttpGetFile::SaveData(std::string_view data, bool last) {
                 ", errorno =", errno, " this=", this);
         m_strBuf += data;
         return last || m_strBuf.size() > waitLimit ? RESULT_OPEN_FAILED : RESULT_OK;
+    }
+    if (sizeOf(file) != stored_) {
+        close(file);
+        logWarn("CHttpGetFile::SaveData, somebody else uses the file:", request_.saveFile,
+                " this=", this);
+        return RESULT_FAILURE;
     }
     const auto wanted = static_cast<int64_t>(m_strBuf.size() + data.size());
     int64_t written = writeWhole(file, m_strBuf);

@@ -6,6 +6,7 @@
 #include <mutex>
 #include <source_location>
 #include <string_view>
+#include <type_traits>
 
 enum LogLevel { LEVEL_ERROR, LEVEL_WARN, LEVEL_INFO, LEVEL_STATE, LEVEL_FUNC };
 
@@ -38,6 +39,10 @@ public:
     CRecorder& Append(std::string_view text);
     CRecorder& Append(const char* text) { return text ? Append(std::string_view(text)) : *this; }
     CRecorder& Append(std::integral auto number) { return AppendNumber(number, 10); }
+    template <class Enum>
+    requires std::is_enum_v<Enum> CRecorder& Append(Enum value) {
+        return Append(static_cast<std::underlying_type_t<Enum>>(value));
+    }
     CRecorder& Append(Hex number) { return AppendNumber(number.value, 16); }
     CRecorder& Append(double number);
     CRecorder& Append(const void* object); // its address, as 0x...

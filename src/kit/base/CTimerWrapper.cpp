@@ -30,6 +30,7 @@ int CTimerWrapper::Schedule(CTimerWrapperSink* sink, CTimeValueWrapper interval,
 
 int CTimerWrapper::Cancel() {
     if (queue_) queue_->Cancel(this);
+    if (queue_ != currentQueue()) queue_.reset();
     return RESULT_OK;
 }
 

@@ -22,7 +22,8 @@ public:
     /// Count 0 repeats until cancelled, count n fires n times. A running timer starts anew.
     int Schedule(CTimerWrapperSink* sink, CTimeValueWrapper interval, int count = 0);
 
-    /// No call comes any more when this returns. Any thread may cancel.
+    /// No call comes any more when this returns. Any thread may cancel; a foreign one also frees
+    /// the timer for the next thread that schedules it.
     int Cancel();
 
     /// Cancels, and lets the next thread that schedules the timer have it.

@@ -65,6 +65,7 @@ int64_t CVMBufferFile::read(void* data, size_t size) {
     if (!file_) return assertFailed("m_fp", -1);
     if (!reading_) {
         writeOut();
+        turnAround();
         return CVMFileSimple::read(data, size);
     }
     char* bytes = static_cast<char*>(data);
@@ -113,7 +114,7 @@ int CVMBufferFile::writeOut() {
 }
 
 void CVMBufferFile::dropReadAhead() {
-    if (position_ < held_) ::fseeko(file_.get(), -static_cast<off_t>(held_ - position_), SEEK_CUR);
+    ::fseeko(file_.get(), -static_cast<off_t>(held_ - position_), SEEK_CUR);
     position_ = held_ = 0;
 }
 

@@ -1,3 +1,4 @@
+#include "kit/base/CGetAuthInfoByUpperLayer.h"
 #include "kit/base/CHttpFactory.h"
 #include "kit/base/HttpPeer.h"
 #include "kit/base/KitTest.h"
@@ -29,9 +30,12 @@ protected:
 };
 
 TEST_F(HttpClientTest, SendsABodyInPartsAsFastAsTheServerTakesIt) {
-    constexpr int parts = 64;
+    constexpr int parts = 32;
     const std::string part(256 * 1024, 'x');
-    HttpPeer server({{reply("thanks")}});
+    CSingletonT<CGetAuthInfoByUpperLayer>::Instance().SetAuthInfo("user", "password");
+    HttpPeer server(
+        {{reply("who?", "WWW-Authenticate: Basic realm=\"x\"\r\n", "401 No")}, {reply("thanks")}});
+    server.setReading(false);
     const auto client = open(server.url("/upload"));
     uint8_t on = 1;
     client->SetOption(HTTP_OPT_NO_CONTENT_LENGTH, &on);
@@ -50,13 +54,14 @@ TEST_F(HttpClientTest, SendsABodyInPartsAsFastAsTheServerTakesIt) {
         ASSERT_EQ(result, RESULT_NO_ROOM);
         ++refused;
         full = true;
+        server.setReading(true);
         ASSERT_TRUE(beatUntil([this] { return !full; }));
     }
     EXPECT_TRUE(beatUntil([this] { return body == "thanks"; }));
     EXPECT_GT(refused, 0) << "what waits is bounded";
-    ASSERT_EQ(server.requests().size(), 1u);
-    const auto request = server.requests()[0];
-    EXPECT_EQ(request.size() - request.find("\r\n\r\n") - 4, parts * part.size());
+    ASSERT_EQ(server.requests().size(), 2u) << "asked who we are, it sends the whole body again";
+    for (const auto& request : server.requests())
+        EXPECT_EQ(request.size() - request.find("\r\n\r\n") - 4, parts * part.size());
 }
 
 TEST_F(HttpClientTest, RefusesWhatWouldBeAnotherRequest) {

@@ -174,6 +174,16 @@ TEST_F(HttpGetFileTest, ServesOneAfterTheOtherWhateverBecomesOfThem) {
     EXPECT_EQ(content(), "last");
 }
 
+TEST_F(HttpGetFileTest, TwoDownloadsDoNotMixInOneFile) {
+    const std::string body(200'000, 'x');
+    HttpPeer server({{reply(body)}, {reply(body)}});
+    const auto other = CreateHttpGetFile();
+    for (const auto& each : {getter, other})
+        ASSERT_EQ(each->Download(server.url(), this, path, false, false), RESULT_OK);
+    EXPECT_THAT((std::vector{result(), result()}), UnorderedElementsAre(RESULT_OK, RESULT_FAILURE));
+    EXPECT_EQ(content(), body);
+}
+
 TEST_F(HttpGetFileTest, WaitsForAFileThatIsNotThereYetWhenAsked) {
     HttpPeer server({{"", HttpPeer::Close}, {reply("", "", "404 No")}, {reply("abc")}});
     ASSERT_EQ(getter->Download(server.url(), this, path, true, true), RESULT_OK);

@@ -25,6 +25,7 @@ HttpPeer::HttpPeer(std::vector<Answer> answers) : answers_(answers.begin(), answ
 }
 
 HttpPeer::~HttpPeer() {
+    setReading(true);
     refuseConnections();
     for (const int socket : sockets_) shutdown(socket, SHUT_RDWR);
     for (auto& thread : serving_) thread.join();
@@ -95,6 +96,7 @@ std::string HttpPeer::readRequest(int socket) {
             if (request.size() >= headEnd + 4 + body) return request;
         }
         char bytes[4096];
+        while (!reading_) std::this_thread::sleep_for(1ms);
         const auto count = recv(socket, bytes, sizeof bytes, 0);
         if (count <= 0) return {};
         request.append(bytes, count);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <deque>
 #include <mutex>
@@ -22,6 +23,8 @@ public:
     ~HttpPeer();
 
     void answer(Answer next);
+    /// While it doesn't read, what is sent to it waits.
+    void setReading(bool reading) { reading_ = reading; }
     /// Takes no connection any more. Those that there are go on.
     void refuseConnections();
 
@@ -37,6 +40,7 @@ private:
     std::string readRequest(int socket);
     bool send(int socket, const Answer& answer);
 
+    std::atomic<bool> reading_{true};
     int listener_ = -1;
     uint16_t port_ = 0;
     std::thread listening_;

@@ -76,6 +76,8 @@ TEST_F(TimerTest, BelongsToTheThreadThatScheduledItFirst) {
     EXPECT_TRUE(timer.IsScheduled());
     timer.Detach();
     EXPECT_EQ(network->Send(schedule), RESULT_OK);
+    timer.Cancel(); // from another thread: this frees it too
+    EXPECT_EQ(schedule(), RESULT_OK);
 
     CTimerWrapper foreign;
     std::thread([&] { EXPECT_EQ(foreign.Schedule(&sink, 1s), RESULT_NULL_OBJECT); }).join();
