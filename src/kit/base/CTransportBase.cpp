@@ -20,6 +20,12 @@ int CTransportBase::Disconnect(int reason) {
     return Close_t(reason);
 }
 
+// Until the next timer pass it goes on, but unheard.
+void CTransportBase::OnReferenceDestroy() {
+    sink_ = nullptr;
+    CReferenceControlTimerDeleteT::OnReferenceDestroy();
+}
+
 int CTransportBase::OnClose(int handle, uint32_t) {
     logInfo("CTransportBase::OnClose, fd=", handle, ", m_sink=", sink_, " this=", this);
     Close_t(0);

@@ -24,6 +24,8 @@ protected:
     virtual int Open_t() = 0;
     virtual int Close_t(int reason) = 0;
 
+    void OnReferenceDestroy() override;
+
     /// Counts the transport as load of its thread.
     int BindThread(const CBindThreadArg& argument);
     void GiveLoadBack();

@@ -90,6 +90,20 @@ TEST_F(TcpTransportTest, PauseKeepsTheDataAndTheEndBack) {
     EXPECT_THAT(user_.sink.ends, ElementsAre(RESULT_END_OF_DATA));
 }
 
+TEST_F(TcpTransportTest, LastReleaseEndsAllCalls) {
+    onNetwork([&] { set(TP_OPT_TRANSPORT_PAUSE, 1); }); // only a send notices the end
+    peer_->reset();
+    onNetwork([&] {
+        for (int result = RESULT_OK; result == RESULT_OK;) {
+            CDataPackage package = CDataPackage::Copy("x");
+            result = send(package);
+        }
+        user_.transport.reset(); // just before it would tell
+    });
+    std::this_thread::sleep_for(10ms);
+    EXPECT_THAT(user_.sink.ends, IsEmpty());
+}
+
 TEST_F(TcpTransportTest, SocketCanBeTakenOver) {
     int handle = -1;
     onNetwork([&] {
