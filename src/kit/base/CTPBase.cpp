@@ -285,6 +285,8 @@ int CTPBase::GetOption(uint32_t option, void* argument) {
             *static_cast<uint16_t*>(argument) = keepaliveInterval_.load() / 1s;
             return RESULT_OK;
         case 1016:
+        case 1019:
+        case 1020:
             return answer(0);
         case TP_OPT_MULTICAST_ID:
             *static_cast<std::string*>(argument) = m_multicastId;

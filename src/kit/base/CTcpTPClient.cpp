@@ -36,6 +36,9 @@ int CTcpTPClient::SendData(CDataPackage& package) {
 }
 
 int CTcpTPClient::SendPdu(CDataPackage&& pdu) {
+    // A peer that asks and asks, but never reads, must not fill the memory with answers.
+    if (unsentPdus_ == 1000) return RESULT_NO_ROOM;
+    ++unsentPdus_;
     m_sendData.Append(std::move(pdu));
     return Flush();
 }
@@ -46,6 +49,7 @@ int CTcpTPClient::Flush() {
     const int result = lower_->SendData(m_sendData);
     if (result == RESULT_OK) {
         m_sendData = {};
+        unsentPdus_ = 0;
     } else {
         logInfo("CTPBase::SendData_i,send error, rv=", result, " this=", this);
         // The bytes may be the caller's, who doesn't keep them for us.

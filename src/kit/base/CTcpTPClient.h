@@ -34,6 +34,7 @@ private:
     std::optional<uint64_t> LengthOfPdu(std::string_view start);
 
     CDataPackage m_sendData;   // accepted, but not yet taken by the lower transport
+    int unsentPdus_ = 0;       // in it, besides the caller's message
     std::string cutPdu_;       // the start of a message whose end hasn't come yet
     uint32_t requestTime_ = 0; // tick
 };

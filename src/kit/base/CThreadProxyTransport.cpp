@@ -82,6 +82,7 @@ private:
     uint32_t waiting_ = 0; // bytes accepted that the transport hasn't taken yet
 
     // On the network thread.
+    bool isStream_ = false;
     std::deque<Outgoing> pending_;
     uint8_t pause_ = 0; // why nothing is read now
 };
@@ -104,10 +105,11 @@ void CThreadProxyTransport::CNetworkEnd::TellUser(Call call) {
 }
 
 int CThreadProxyTransport::CNetworkEnd::Open() {
-    // A stream must not lose anything. Datagrams come in time, or again.
     uint32_t type = 0;
     transport_->GetOption(TP_OPT_TRANSPORT_TYPE, &type);
-    if (type & 1) SetPause(notOpen, true);
+    isStream_ = type & 1;
+    // A stream must not lose anything. Datagrams come in time, or again.
+    if (isStream_) SetPause(notOpen, true);
     return transport_->Open(this);
 }
 
@@ -140,8 +142,10 @@ int CThreadProxyTransport::CNetworkEnd::SendPending() {
         result = next.mode == plainMode
                      ? transport->SendData(next.package)
                      : transport->SendDataByUDP(next.package, next.mode, next.value, next.channel);
+        // Nobody tells when other datagrams find room again: they are lost.
+        const bool waits = isStream_ || next.mode == reliableMode;
         std::scoped_lock lock(lock_);
-        if (result == RESULT_NO_ROOM) return blocked_ = true, RESULT_OK;
+        if (result == RESULT_NO_ROOM && waits) return blocked_ = true, RESULT_OK;
         if (result != RESULT_OK)
             logError("CThreadProxyTransport::SendData, send data failed! rv=", result,
                      " transport=", transport.get(), " this=", this);
