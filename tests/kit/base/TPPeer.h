@@ -6,6 +6,7 @@
 #include "kit/base/CTPMgr.h"
 #include "kit/base/KitTest.h"
 #include "kit/base/TcpPeer.h"
+#include "kit/base/UdpPeer.h"
 
 /// Bytes as they stand on the wire: "02 1e270000"_hex.
 inline std::string operator""_hex(const char* text, size_t length) {
@@ -23,43 +24,6 @@ inline std::string number(uint32_t value, size_t width = 4) {
     for (size_t i = 0; i < width; ++i) bytes += static_cast<char>(value >> 8 * i & 0xff);
     return bytes;
 }
-
-/// A server that speaks in datagrams, and knows nothing but bytes.
-class UdpPeer {
-public:
-    UdpPeer() {
-        socklen_t size = sizeof address_;
-        bind(socket_, reinterpret_cast<sockaddr*>(&address_), size);
-        getsockname(socket_, reinterpret_cast<sockaddr*>(&address_), &size);
-        const timeval patience{5, 0};
-        setsockopt(socket_, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
-    }
-    ~UdpPeer() { close(socket_); }
-    UdpPeer(const UdpPeer&) = delete;
-
-    CNetAddress address() const { return {"127.0.0.1", ntohs(address_.sin_port)}; }
-    int handle() const { return socket_; }
-
-    /// The next datagram, or nothing when none comes for long.
-    std::string receive() {
-        char buffer[65536];
-        socklen_t size = sizeof client_;
-        const ssize_t got = recvfrom(socket_, buffer, sizeof buffer, 0,
-                                     reinterpret_cast<sockaddr*>(&client_), &size);
-        return {buffer, static_cast<size_t>(std::max<ssize_t>(got, 0))};
-    }
-
-    /// To whoever was heard last.
-    void send(std::string_view datagram) {
-        sendto(socket_, datagram.data(), datagram.size(), 0, reinterpret_cast<sockaddr*>(&client_),
-               sizeof client_);
-    }
-
-private:
-    const int socket_ = socket(AF_INET, SOCK_DGRAM, 0);
-    sockaddr_in address_ = loopback(0);
-    sockaddr_in client_{};
-};
 
 /// The user of a connection, on the main thread.
 class TPUser : public IAcceptorConnectorSink, public ITransportSink {

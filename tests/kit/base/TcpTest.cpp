@@ -155,7 +155,7 @@ TEST_F(TcpTest, PeerThatStopsReadingHoldsUpTheSender) {
 TEST_F(TcpTest, UserWhoStopsReadingHoldsUpThePeer) {
     TcpPeer peer = connected();
     std::string bytes;
-    while (bytes.size() < 20'000'000) bytes += std::to_string(bytes.size()) + ' ';
+    while (bytes.size() < 20'000'000) bytes += std::to_string(bytes.size()) + std::string(999, ' ');
     const size_t sent = peer.sendUntilFull(bytes);
     EXPECT_LT(sent, 12'000'000);
 

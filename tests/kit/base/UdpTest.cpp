@@ -6,49 +6,11 @@
 #include "kit/base/CUdpPortManager.h"
 #include "kit/base/KitTest.h"
 #include "kit/base/Sinks.h"
-#include "kit/base/TcpPeer.h"
+#include "kit/base/UdpPeer.h"
 
 namespace {
 
 using testing::ElementsAre;
-
-/// Somebody on this machine who gets and sends datagrams.
-class UdpPeer {
-public:
-    UdpPeer() : handle_(socket(AF_INET, SOCK_DGRAM, 0)) {
-        const timeval patience{10, 0};
-        setsockopt(handle_, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
-        EXPECT_EQ(bind(handle_, reinterpret_cast<sockaddr*>(&address_), sizeof address_), 0);
-        socklen_t length = sizeof address_;
-        getsockname(handle_, reinterpret_cast<sockaddr*>(&address_), &length);
-    }
-    ~UdpPeer() { ::close(handle_); }
-
-    CNetAddress address() const { return {"127.0.0.1", ntohs(address_.sin_port)}; }
-    CNetAddress resolved() const {
-        CNetAddress address;
-        address.address = address_;
-        return address;
-    }
-    std::string receive() {
-        char bytes[2000];
-        socklen_t length = sizeof sender_;
-        const ssize_t count = recvfrom(handle_, bytes, sizeof bytes, 0,
-                                       reinterpret_cast<sockaddr*>(&sender_), &length);
-        return std::string(bytes, std::max<ssize_t>(count, 0));
-    }
-    /// To where the last datagram came from.
-    void answer(const std::string& bytes) { sendTo(sender_, bytes); }
-    void sendTo(const sockaddr_in& address, const std::string& bytes) {
-        sendto(handle_, bytes.data(), bytes.size(), 0, reinterpret_cast<const sockaddr*>(&address),
-               sizeof address);
-    }
-
-private:
-    int handle_;
-    sockaddr_in address_ = loopback(0);
-    sockaddr_in sender_{};
-};
 
 class UdpTest : public KitTest {
 protected:
@@ -64,6 +26,11 @@ protected:
         connector_->AsyncConnect(&user_, remote, 0s, "", nullptr);
         EXPECT_TRUE(beatUntil([&] { return !user_.results.empty(); }));
         return user_.results[0];
+    }
+    static CNetAddress resolved(const UdpPeer& peer) {
+        CNetAddress address;
+        address.address = loopback(peer.address().GetPort());
+        return address;
     }
     template <class Work>
     static void onNetwork(Work work) {
@@ -87,14 +54,17 @@ TEST_F(UdpTest, CarriesDatagramsBothWays) {
     EXPECT_EQ(peer.receive(), "one");
     EXPECT_EQ(peer.receive(), "");
     EXPECT_EQ(peer.receive(), "two");
-    peer.answer("three");
+    peer.send("three");
     EXPECT_TRUE(beatUntil([&] { return user_.sink.received == "three"; }));
 }
 
 TEST_F(UdpTest, NobodyThereEndsTheConnectionOnce) {
     const CNetAddress nobody = UdpPeer().address();
     ASSERT_EQ(connect(nobody), RESULT_OK);
-    EXPECT_TRUE(beatUntil([&] { return send(*user_.transport, "x") != RESULT_OK; }));
+    onNetwork([&] { // where nobody else takes note of the answer to the first
+        EXPECT_EQ(send(*user_.transport, "x"), RESULT_OK);
+        EXPECT_EQ(send(*user_.transport, "x"), RESULT_SOCKET_FAILED);
+    });
     EXPECT_TRUE(beatUntil([&] { return !user_.sink.ends.empty(); }));
     EXPECT_THAT(user_.sink.ends, ElementsAre(RESULT_SOCKET_FAILED));
 }
@@ -133,20 +103,20 @@ TEST_F(UdpTest, PeersShareAPort) {
     CNetAddress local;
     auto& ports = CUdpPortManager::Instance();
     onNetwork([&] {
-        ASSERT_EQ(ports.CreateTransport(a.resolved(), nullptr, toA), RESULT_OK);
+        ASSERT_EQ(ports.CreateTransport(resolved(a), nullptr, toA), RESULT_OK);
         toA->Open(&fromA);
         toA->GetOption(TP_OPT_TRANSPORT_LOCAL_ADDR, &local);
-        ASSERT_EQ(ports.CreateTransport(b.resolved(), &local, toB), RESULT_OK);
+        ASSERT_EQ(ports.CreateTransport(resolved(b), &local, toB), RESULT_OK);
         toB->Open(&fromB);
-        EXPECT_EQ(ports.CreateTransport(b.resolved(), &local, again), RESULT_ALREADY_EXISTS);
+        EXPECT_EQ(ports.CreateTransport(resolved(b), &local, again), RESULT_ALREADY_EXISTS);
         send(*toA, "for a");
         send(*toB, "for b");
     });
     EXPECT_EQ(a.receive(), "for a");
     EXPECT_EQ(b.receive(), "for b");
     stranger.sendTo(local.address, "from nobody");
-    a.answer("from a");
-    b.answer("from b");
+    a.send("from a");
+    b.send("from b");
     EXPECT_TRUE(beatUntil([&] {
         bool all = false;
         onNetwork([&] { all = !fromA.received.empty() && !fromB.received.empty(); });
@@ -162,7 +132,7 @@ TEST_F(UdpTest, PeersShareAPort) {
         toA.reset();
         toB.reset();
         // The port was given back, and can be asked for by its address.
-        ASSERT_EQ(ports.CreateTransport(a.resolved(), &local, toA), RESULT_OK);
+        ASSERT_EQ(ports.CreateTransport(resolved(a), &local, toA), RESULT_OK);
         send(*toA, "again");
         toA.reset();
     });
