@@ -14,6 +14,7 @@ namespace {
 
 constexpr uint8_t blackLuma = 16;
 constexpr uint8_t blackChroma = 128;
+constexpr int largestPicture = 139'264 * 16 * 16; // pixels, by the highest level of the standard
 
 /// Copies a plane into a larger one and fills up what is left of it. Gives the end of the copy.
 uint8_t* copyPlane(const uint8_t* from, int pitch, int width, int height, uint8_t* to, int toWidth,
@@ -76,6 +77,7 @@ int CH264Decoder::Init(std::span<const uint8_t> record, int color, bool flip) {
     // A picture is wanted with the call that brings its data, not some calls later.
     context_->thread_count = 1;
     context_->flags |= AV_CODEC_FLAG_LOW_DELAY;
+    context_->max_pixels = largestPicture;
     context_->get_buffer2 = getGaplessBuffer;
     if (avcodec_open2(context_.get(), codec, nullptr) < 0) {
         logError("CH264Decoder::Init, avcodec_open2 m_pCodecContext ",
@@ -167,10 +169,10 @@ bool CH264Decoder::Decode(int tries) {
     return false;
 }
 
-/// What is handed out has whole macroblocks, as the parameter sets announced it.
+/// Planes have whole macroblocks, as the parameter sets announced it; other pictures only in width.
 void CH264Decoder::FollowSize() {
     const int width = std::max(context_->coded_width, frame_->width);
-    const int height = std::max(context_->coded_height, frame_->height);
+    const int height = std::max(GivesPlanes() ? context_->coded_height : 0, frame_->height);
     if (width == videoWidth_ && height == videoHeight_ && frame_->width == lastWidth_ &&
         frame_->height == lastHeight_)
         return;
@@ -193,7 +195,8 @@ bool CH264Decoder::GivesPlanes() const {
 
 std::span<const uint8_t> CH264Decoder::Planes() {
     const int width = frame_->width, height = frame_->height;
-    if (isGapless(*frame_)) return {frame_->data[0], planesSize(width, height)};
+    const bool whole = width == videoWidth_ && height == videoHeight_;
+    if (whole && isGapless(*frame_)) return {frame_->data[0], planesSize(width, height)};
 
     planes_.resize(planesSize(videoWidth_, videoHeight_));
     uint8_t* to = copyPlane(frame_->data[0], frame_->linesize[0], width, height, planes_.data(),

@@ -21,9 +21,9 @@ struct DecodedPicture {
 
 /// Turns the H.264 stream of a live camera or a recorded class into pictures. One thread uses it.
 ///
-/// Pictures have the size that GetVideoSize names, which is a whole number of macroblocks. As
-/// ColorFormat::Yuv420 they are filled up with black at the right and the bottom, in every other
-/// colour format they are stretched in width.
+/// A picture has the size that GetVideoSize names then. As ColorFormat::Yuv420 it is filled up with
+/// black to whole macroblocks; in every other colour format it is stretched to them in width, and
+/// keeps its height.
 class CH264Decoder {
 public:
     CH264Decoder();

@@ -8,10 +8,16 @@ extern "C" {
 #include <libswresample/swresample.h>
 }
 
+namespace {
+constexpr int mostChannels = 64; // the resampler's tables have no room for more
+}
+
 void CVmAudioConvert::Free::operator()(SwrContext* context) const { swr_free(&context); }
 
 int CVmAudioConvert::Init(int outputChannels, int outputBits, int outputRate, int inputChannels,
                           int inputBits, int inputRate) {
+    resampler_.reset();
+    if (std::max(outputChannels, inputChannels) > mostChannels) return RESULT_FAILURE;
     if (std::min({outputChannels, outputBits, outputRate, inputChannels, inputBits, inputRate}) < 0)
         return RESULT_FAILURE;
 

@@ -38,6 +38,18 @@ struct PixelTables {
 constexpr ColorTables colors;
 constexpr PixelTables pixels;
 
+/// The pixels of one colour, by their brightness.
+struct Shades {
+    Shades(uint8_t cb, uint8_t cr)
+        : red(&pixels.red[256 + colors.redOfCr[cr]]),
+          green(&pixels.green[256 - colors.greenOfCb[cb] - colors.greenOfCr[cr]]),
+          blue(&pixels.blue[256 + colors.blueOfCb[cb]]) {}
+
+    uint16_t operator[](int luma) const { return red[luma] | green[luma] | blue[luma]; }
+
+    const uint16_t *red, *green, *blue;
+};
+
 } // namespace
 
 int CVmVideoColorZoom420To565::Init(const PictureFormat& source, const PictureFormat&, bool) {
@@ -62,19 +74,18 @@ int CVmVideoColorZoom420To565::ConvertPicture(const PicturePlanes& source, Pictu
 int CVmVideoColorZoom420To565::ConvertToBuffer(const PicturePlanes& source,
                                                std::span<const uint8_t>& target) {
     if (pixels_.empty()) return RESULT_FAILURE;
-    for (int y = 0; y < height_ / 2 * 2; ++y) {
+    for (int y = 0; y < height_; ++y) {
         const uint8_t* luma = source.data[0] + ptrdiff_t{y} * source.pitch[0];
         const uint8_t* cb = source.data[1] + ptrdiff_t{y / 2} * source.pitch[1];
         const uint8_t* cr = source.data[2] + ptrdiff_t{y / 2} * source.pitch[2];
         uint16_t* out = &pixels_[static_cast<size_t>(y) * static_cast<size_t>(width_)];
-        for (int pair = width_ / 2; pair > 0; --pair, ++cb, ++cr, luma += 2, out += 2) {
-            const auto* red = &pixels.red[256 + colors.redOfCr[*cr]];
-            const auto* green = &pixels.green[256 - colors.greenOfCb[*cb] - colors.greenOfCr[*cr]];
-            const auto* blue = &pixels.blue[256 + colors.blueOfCb[*cb]];
+        for (int pair = width_ / 2; pair > 0; --pair, luma += 2, out += 2) {
+            const Shades shades(*cb++, *cr++);
             const int left = luma[0], right = luma[1];
-            out[0] = red[left] | green[left] | blue[left];
-            out[1] = red[right] | green[right] | blue[right];
+            out[0] = shades[left];
+            out[1] = shades[right];
         }
+        if (width_ % 2) *out = Shades(*cb, *cr)[*luma];
     }
     target = {reinterpret_cast<const uint8_t*>(pixels_.data()), 2 * pixels_.size()};
     return RESULT_OK;
@@ -82,9 +93,12 @@ int CVmVideoColorZoom420To565::ConvertToBuffer(const PicturePlanes& source,
 
 int CVmVideoColorZoom420To565::ConvertFrame(std::span<const uint8_t> source,
                                             std::span<const uint8_t>& target) {
-    const size_t size = pixels_.size();
-    if (source.size() < size * 3 / 2) return RESULT_FAILURE;
+    if (pixels_.empty()) return RESULT_FAILURE;
+    const int pairs = (width_ + 1) / 2;
+    const size_t luma = pixels_.size();
+    const size_t chroma = static_cast<size_t>(pairs) * static_cast<size_t>((height_ + 1) / 2);
+    if (source.size() < luma + 2 * chroma) return RESULT_FAILURE;
     const uint8_t* bytes = source.data();
-    return ConvertToBuffer(
-        {{bytes, bytes + size, bytes + size * 5 / 4}, {width_, width_ / 2, width_ / 2}}, target);
+    return ConvertToBuffer({{bytes, bytes + luma, bytes + luma + chroma}, {width_, pairs, pairs}},
+                           target);
 }

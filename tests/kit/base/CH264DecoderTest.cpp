@@ -64,6 +64,7 @@ TEST(H264Decoder, ConvertsToTheColourAskedFor) {
         int width = 0, height = 0;
         ASSERT_EQ(decoder.GetVideoSize(width, height), RESULT_OK);
         EXPECT_EQ(width, 640);
+        EXPECT_EQ(height, 360);
         ASSERT_EQ(picture.bytes.size(), size_t(4) * width * height);
         EXPECT_TRUE(between(35, 45, picture.bytes.first(3)));
         EXPECT_TRUE(between(210, 255, picture.bytes.last(4)));

@@ -55,11 +55,13 @@ TEST(AudioConvert, RefusesWhatItCantConvert) {
     std::span<const uint8_t> output;
     const std::vector<int16_t> silence(320);
     EXPECT_EQ(convert.Convert(bytesOf(silence), output), RESULT_FAILURE);
-    EXPECT_EQ(convert.Init(2, 16, -1, 1, 16, 16000), RESULT_FAILURE);
     EXPECT_EQ(convert.Init(2, 16, 44100, 0, 16, 16000), RESULT_FAILURE);
-    EXPECT_EQ(convert.Convert(bytesOf(silence), output), RESULT_FAILURE);
+    EXPECT_EQ(convert.Init(1000, 16, 44100, 1, 16, 16000), RESULT_FAILURE);
 
     ASSERT_EQ(convert.Init(2, 16, 44100, 1, 16, 16000), RESULT_OK);
     EXPECT_EQ(convert.Convert({}, output), RESULT_FAILURE);
     EXPECT_EQ(convert.Convert(bytesOf(silence), output), RESULT_OK);
+
+    EXPECT_EQ(convert.Init(2, 16, -1, 1, 16, 16000), RESULT_FAILURE);
+    EXPECT_EQ(convert.Convert(bytesOf(silence), output), RESULT_FAILURE);
 }

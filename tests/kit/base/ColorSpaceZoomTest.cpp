@@ -140,6 +140,16 @@ TEST(ColorSpaceZoom, LooksUpRgb565) {
     }
 }
 
+TEST(ColorSpaceZoom, LooksUpEveryPixelOfAnOddPicture) {
+    const Bytes source = plainPicture(5, 3, ColorFormat::Yuv420, {}, {255, 128, 255});
+    CVmVideoColorZoom420To565 zoom;
+    ASSERT_EQ(zoom.Init({5, 3}, {}, false), RESULT_OK);
+    std::span<const uint8_t> target;
+    ASSERT_EQ(zoom.ConvertFrame(source, target), RESULT_OK);
+    EXPECT_THAT(std::span(reinterpret_cast<const uint16_t*>(target.data()), target.size() / 2),
+                testing::AllOf(testing::SizeIs(15), testing::Each(0xFD3F)));
+}
+
 TEST(ColorSpaceZoom, RefusesWhatItCantConvert) {
     CVmVideoColorZoomWrapper zoom;
     std::span<const uint8_t> target;
