@@ -10,8 +10,7 @@ namespace {
 /// The same client against a server that nobody here has written.
 class HttpNginxTest : public KitTest, public IHttpRequestSink, public IHttpGetFileSink {
 protected:
-    void SetUp() override {
-        if (!Nginx::isInstalled()) GTEST_SKIP() << "there is no nginx here";
+    HttpNginxTest() {
         for (int i = 0; i < 300'000; ++i) content += std::to_string(i) + ' ';
         std::ofstream(server.folder / "file") << content;
         std::filesystem::create_directory(server.folder / "list");
@@ -47,6 +46,8 @@ TEST_F(HttpNginxTest, AnswersRequestsOnAKeptConnection) {
         EXPECT_EQ(get(address + "/list/"), RESULT_OK) << "in chunks";
         EXPECT_NE(body.find("lesson-1"), body.npos);
         EXPECT_EQ(get(address + "/none"), RESULT_HTTP_STATUS);
+        EXPECT_EQ(get(address + "/count"), RESULT_OK);
+        EXPECT_EQ(body, "4");
         EXPECT_EQ(get(address + "/moved/file"), RESULT_OK);
         EXPECT_TRUE(body == content);
     }

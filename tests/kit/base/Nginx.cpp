@@ -13,39 +13,12 @@
 #include <csignal>
 #include <cstdlib>
 #include <fstream>
+#include <stdexcept>
 #include <thread>
 
 namespace fs = std::filesystem;
 
 namespace {
-
-constexpr const char* program = "/usr/sbin/nginx";
-
-sockaddr_in loopback(uint16_t port) {
-    sockaddr_in address{};
-    address.sin_family = AF_INET;
-    address.sin_port = htons(port);
-    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    return address;
-}
-
-uint16_t freePort() {
-    const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
-    auto address = loopback(0);
-    socklen_t length = sizeof address;
-    bind(socket, reinterpret_cast<sockaddr*>(&address), length);
-    getsockname(socket, reinterpret_cast<sockaddr*>(&address), &length);
-    close(socket);
-    return ntohs(address.sin_port);
-}
-
-bool answers(uint16_t port) {
-    const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
-    const auto address = loopback(port);
-    const int result = connect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address);
-    close(socket);
-    return result == 0;
-}
 
 void writeCertificate(const fs::path& file) {
     EVP_PKEY* key = EVP_EC_gen("P-256");
@@ -90,12 +63,22 @@ const fs::path& certificate() {
 
 } // namespace
 
-bool Nginx::isInstalled() { return access(program, X_OK) == 0; }
+Nginx::Port::Port() : socket(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
+    sockaddr_in address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
+    socklen_t length = sizeof address;
+    bind(socket, reinterpret_cast<sockaddr*>(&address), length);
+    getsockname(socket, reinterpret_cast<sockaddr*>(&address), &length);
+    number = ntohs(address.sin_port);
+    const int shared = 1;
+    setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &shared, sizeof shared);
+}
 
-Nginx::Nginx() : port_(freePort()), securePort_(freePort()) {
+Nginx::Port::~Port() { close(socket); }
+
+Nginx::Nginx() {
     char name[] = "/tmp/nginx-XXXXXX";
     folder = mkdtemp(name);
-    const auto secure = std::to_string(securePort_) + " ssl;\n";
+    const auto secure = std::to_string(secure_.number) + " ssl;\n";
     std::ofstream(folder / "nginx.conf")
         << "daemon off; master_process off; pid pid; error_log stderr error; events {}\n"
            "http {\n"
@@ -105,37 +88,40 @@ Nginx::Nginx() : port_(freePort()), securePort_(freePort()) {
         << "    ssl_certificate " << certificate().string() << ";\n"
         << "    ssl_certificate_key " << certificate().string() << ";\n"
         << "    server {\n"
-        << "        listen 127.0.0.1:" << port_ << ";\n"
+        << "        listen 127.0.0.1:" << plain_.number << ";\n"
         << "        listen 127.0.0.1:" << secure << "        listen 127.0.0.2:" << secure
         << "        root " << folder.string() << ";\n"
         << "        location /moved/ { rewrite ^/moved(/.*)$ $1 redirect; }\n"
            "        location /list/ { autoindex on; }\n"
+           "        location /count { return 200 $connection_requests; }\n"
            "    }\n"
            "}\n";
 
     // It ends with the process, however that ends.
-    std::string arguments[] = {"setpriv", "--pdeathsig", "TERM", program,
-                               "-p",      folder,        "-c",   "nginx.conf"};
+    std::string arguments[] = {"setpriv", "--pdeathsig", "KILL", "/usr/sbin/nginx", "-p", folder,
+                               "-e",      "stderr",      "-c",   "nginx.conf"};
     char* pointers[std::size(arguments) + 1] = {};
     for (size_t i = 0; i < std::size(arguments); ++i) pointers[i] = arguments[i].data();
     if (posix_spawnp(&process_, pointers[0], nullptr, nullptr, pointers, environ) != 0)
-        process_ = -1;
-    for (int i = 0; i < 500 && !answers(port_); ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        throw std::runtime_error("setpriv doesn't start");
+    // It writes that file when it listens on all its ports.
+    while (!fs::exists(folder / "pid")) {
+        if (waitpid(process_, nullptr, WNOHANG) != 0)
+            throw std::runtime_error("nginx doesn't start");
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
 }
 
 Nginx::~Nginx() {
-    if (process_ > 0) {
-        kill(process_, SIGTERM);
-        waitpid(process_, nullptr, 0);
-    }
+    kill(process_, SIGKILL);
+    waitpid(process_, nullptr, 0);
     fs::remove_all(folder);
 }
 
 std::string Nginx::url(const std::string& path) const {
-    return "http://127.0.0.1:" + std::to_string(port_) + path;
+    return "http://127.0.0.1:" + std::to_string(plain_.number) + path;
 }
 
 std::string Nginx::secureUrl(const std::string& path, const std::string& host) const {
-    return "https://" + host + ":" + std::to_string(securePort_) + path;
+    return "https://" + host + ":" + std::to_string(secure_.number) + path;
 }

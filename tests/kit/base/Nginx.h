@@ -6,15 +6,12 @@
 #include <filesystem>
 
 /// A real web server on free ports of its own. It serves the files of `folder`, "/moved/x" leads to
-/// "/x" and "/list/" is sent in chunks. The certificate is good for 127.0.0.1 only, and trusted by
-/// this process.
+/// "/x", "/list/" is sent in chunks and "/count" says how many requests its connection has brought.
+/// The certificate is good for 127.0.0.1 only, and trusted by this process.
 class Nginx {
 public:
     Nginx();
     ~Nginx();
-
-    static bool isInstalled();
-    bool isRunning() const { return process_ > 0; }
 
     std::string url(const std::string& path) const;
     std::string secureUrl(const std::string& path, const std::string& host = "127.0.0.1") const;
@@ -22,7 +19,14 @@ public:
     std::filesystem::path folder;
 
 private:
-    uint16_t port_ = 0;
-    uint16_t securePort_ = 0;
+    /// A free port that is kept from everybody but the server.
+    struct Port {
+        Port();
+        ~Port();
+        int socket;
+        uint16_t number;
+    };
+
+    Port plain_, secure_;
     pid_t process_ = -1;
 };
