@@ -125,9 +125,9 @@ HttpAtom CHttpAtomList::Lookup(std::string_view name, bool create) {
 }
 
 std::string_view trimBlanks(std::string_view text) {
-    const auto start = text.find_first_not_of(' ');
+    const auto start = text.find_first_not_of(" \t");
     if (start == std::string_view::npos) return {};
-    return text.substr(start, text.find_last_not_of(' ') - start + 1);
+    return text.substr(start, text.find_last_not_of(" \t") - start + 1);
 }
 
 bool startsWithoutCase(std::string_view text, std::string_view start) {

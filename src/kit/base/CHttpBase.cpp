@@ -44,6 +44,8 @@ int CHttpBase::GetOption(uint32_t option, void* argument) {
             return answer(uint8_t{IsKeptAlive()});
         case HTTP_OPT_RESPONSE_ENDED:
             return answer(uint8_t{parser_.IsFinished()});
+        case HTTP_OPT_ANSWERED:
+            return answer(uint8_t{answered_});
         case HTTP_OPT_LAST_RECEIVED:
             return answer(lastReceived_);
         case TP_OPT_TRANSPORT_TYPE:
@@ -124,6 +126,7 @@ void CHttpBase::OnReceive(CDataPackage& package, ITransport* transport) {
 void CHttpBase::ReceiveBlock(std::string_view data) {
     const auto transport = m_transport;
     lastReceived_ = GetTickCount();
+    answered_ = true;
     if (std::exchange(resetParser_, false)) parser_.Reset();
 
     const int result = ParserHttpProtocol_t(data);

@@ -38,6 +38,7 @@ protected:
     CHttpParserT<CHttpResponseHeaderMgr> parser_{response_};
     bool resetParser_ = false; // the next data starts a new reply
     bool surplus_ = false;     // the peer sent more than it had announced
+    bool answered_ = false;    // bytes came since the sink's last request
     IHttpClientSink* m_sink = nullptr;
     CSmartPointerT<ITransport> m_transport;
     bool headPending_ = true; // the next send starts a new request

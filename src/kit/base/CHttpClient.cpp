@@ -88,6 +88,7 @@ void CHttpClient::OnConnectIndication(int result, ITransport* transport, IAccept
 int CHttpClient::SendData(CDataPackage& data) {
     if (!m_transport) return assertFailed("m_transport", RESULT_NOT_AVAILABLE);
     if (headPending_) {
+        answered_ = false;
         savedBody_ = data.FlattenPackage();
         return SendSavedRequest();
     }
@@ -119,6 +120,8 @@ int CHttpClient::Disconnect(int reason) {
 
 int CHttpClient::Disconnect_i(int reason) {
     CancelConnect();
+    redirects_ = 0;
+    inCredentialDialog_ = false;
     if (auto* getter = CProxyManager::Instance().GetAuthInfoGetter()) getter->Interrupt(this);
     return CHttpBase::Disconnect_i(reason);
 }
@@ -129,8 +132,6 @@ void CHttpClient::CancelConnect() {
 
 CSmartPointerT<ITransport> CHttpClient::DetachTransport() {
     m_sink = nullptr;
-    uint8_t off = 0;
-    if (m_transport) m_transport->SetOption(TP_OPT_TRANSPORT_TELL_END, &off);
     return std::exchange(m_transport, nullptr);
 }
 
@@ -155,6 +156,8 @@ int CHttpClient::SetMethod(std::string_view method) {
 
 int CHttpClient::SetPath(std::string_view path) {
     if (path.empty()) return assertFailed("!inPath.empty()", RESULT_NOT_FOUND);
+    if (request_.method == connectMethod)
+        logInfo("CHttpClient::SetPath, in connect, it should be wrong this=", this);
     url_->SetPath(path);
     UpdateUri();
     return RESULT_OK;
@@ -190,6 +193,9 @@ void CHttpClient::UpdateUri() {
 }
 
 void CHttpClient::UseProxy(CSmartPointerT<CHttpProxyInfo> proxy) {
+    // What one proxy was told is neither for the next nor for the server.
+    request_.SetHeader(httpAtom("Proxy-Authorization"), {});
+    authenticator_.reset();
     proxyInfo_ = std::move(proxy);
     wwwMode_ = false;
     UpdateUri();
@@ -204,13 +210,17 @@ int CHttpClient::ParserHttpProtocol_t(std::string_view& data) {
     const int status = response_.status;
     const bool goesOn = result == RESULT_NO_ROOM;
     if (status == 301 || status == 302 || status == 307) return Redirect();
-    if (status == 407 || (status == 401 && (!goesOn || parser_.IsUntilClose())))
+    if (status == 407) return AnswerChallenge();
+    if (status == 401 && (!goesOn || parser_.IsUntilClose())) {
+        logInfo("CHttpClient::ParserHttpProtocol_t, status=", status, " this=", this);
         return AnswerChallenge();
+    }
     if (goesOn) return RESULT_NO_ROOM;
 
-    if (status == 501 || status == 502 || status == 503 || status == 505) authTries_ = 0;
+    const bool broken = status == 501 || status == 502 || status == 503 || status == 505;
+    if (broken) authTries_ = 0;
     if (status != 101 && status != 200 && status != 206)
-        logWarn("CHttpClient::ParserHttpProtocol_t unhandled status=", status,
+        logWarn("CHttpClient::ParserHttpProtocol_t ", broken ? "" : "unhandled ", "status=", status,
                 " text=", response_.reason, " this=", this);
     redirects_ = 0;
     ForgetUsedAnswer();

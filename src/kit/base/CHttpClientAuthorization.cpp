@@ -95,9 +95,7 @@ int CHttpClient::SetAuthorizationHeader(std::string_view challenge) {
     const auto credentials = proxyInfo_->GetCredentials();
     const auto value = authenticator_->GenerateCredentials(*this, challenge, credentials.user,
                                                            credentials.password);
-    if (value.empty()) return RESULT_FAILURE;
-    request_.SetHeader(AuthorizationHeader(), value);
-    return RESULT_OK;
+    return value.empty() ? RESULT_FAILURE : SetRequestHeader(*AuthorizationHeader(), value);
 }
 
 HttpAtom CHttpClient::AuthorizationHeader() const {

@@ -4,10 +4,8 @@
 #include <unistd.h>
 
 #include <cerrno>
-#include <cinttypes>
-#include <cstdio>
+#include <charconv>
 #include <cstdlib>
-#include <cstring>
 
 #include "kit/base/CHttpFactory.h"
 
@@ -19,6 +17,7 @@ constexpr size_t waitLimit = 1 << 20;
 constexpr int64_t memoryLimit = 1 << 28;
 constexpr uint32_t silenceLimit = 60'000; // ms
 constexpr int stallLimit = 10;
+constexpr int setbackLimit = 10;
 
 int openForAppending(const std::string& path) {
     return open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0666);
@@ -44,12 +43,17 @@ struct Range {
     int64_t total = -1;
 };
 
+int64_t numberBehind(std::string_view text, char mark) {
+    const auto at = text.find(mark);
+    int64_t number = -1;
+    if (at != text.npos) std::from_chars(text.data() + at + 1, text.data() + text.size(), number);
+    return std::max<int64_t>(number, -1);
+}
+
 Range contentRange(const IHttpClient& client) {
-    Range range;
     std::string text;
-    if (client.GetResponseHeader("Content-Range", text) == RESULT_OK)
-        std::sscanf(text.c_str(), "bytes %" SCNd64 "-%*d/%" SCNd64, &range.first, &range.total);
-    return range;
+    client.GetResponseHeader("Content-Range", text);
+    return {numberBehind(text, ' '), numberBehind(text, '/')};
 }
 
 } // namespace
@@ -80,18 +84,18 @@ int CHttpGetFile::Start(Request request) {
     logInfo("CHttpGetFile::Init, strSaveFile=", request.saveFile,
             ", strURL=", loggableUrl(request.url), ",b404ForceGet=", request.restartOn404,
             ",realurl=", loggableUrl(request.alternative), " this=", this);
-    if (!CHttpUrl().Initialize(request.url)) {
-        logWarn("CHttpGetFile::Downlaod, wrong url, strURL=", loggableUrl(request.url));
-        return RESULT_INVALID_ARGUMENT;
-    }
     request_ = std::move(request);
     onAlternative_ = haveReply_ = false;
     m_bSupportContinue = true;
     stored_ = start_ = 0;
     end_ = -1;
-    stalls_ = 0;
+    stalls_ = setbacks_ = 0;
     m_strBuf.clear();
     memory_ = {};
+    if (!CHttpUrl().Initialize(request_.url)) {
+        logWarn("CHttpGetFile::Downlaod, wrong url, strURL=", loggableUrl(request_.url));
+        return RESULT_INVALID_ARGUMENT;
+    }
     if (!IsInMemory()) {
         const int file = openForAppending(request_.saveFile);
         if (file < 0) {
@@ -122,23 +126,19 @@ int CHttpGetFile::Connect() {
 
 void CHttpGetFile::OnConnect(int result, IHttpClient*) {
     logInfo("CHttpGetFile::OnConnect, inResult=", result, ", m_dwRecved=", stored_, " this=", this);
-    if (result != RESULT_OK) {
-        DropClient();
-        logWarn("CHttpGetFile::OnConnect, can't create connect, url=", loggableUrl(request_.url));
-        if (stored_ == 0) DiscardData();
-        onAlternative_ = !onAlternative_ && !request_.alternative.empty();
-        if (onAlternative_) {
-            reconnectTimer_.Schedule(this, 0s, 1);
-        } else if (request_.keepRetrying) {
-            reconnectTimer_.Schedule(this, 1s, 1);
-        } else {
-            End(result);
-        }
-        return;
-    }
-    uint8_t on = 1;
-    m_httpclient->SetOption(HTTP_OPT_NO_CONTENT_LENGTH, &on);
-    m_httpclient->SetOption(HTTP_OPT_RESPONSE_IN_PARTS, &on);
+    if (result == RESULT_OK) return SendRequest();
+
+    DropClient();
+    logWarn("CHttpGetFile::OnConnect, can't create connect, url=", loggableUrl(request_.url));
+    if (stored_ == 0) DiscardData();
+    onAlternative_ = !onAlternative_ && !request_.alternative.empty();
+    if (!onAlternative_ && !request_.keepRetrying) return End(result);
+    reconnectTimer_.Schedule(this, onAlternative_ ? 0s : 1s, 1);
+}
+
+void CHttpGetFile::SendRequest() {
+    setFlag(*m_httpclient, HTTP_OPT_NO_CONTENT_LENGTH, true);
+    setFlag(*m_httpclient, HTTP_OPT_RESPONSE_IN_PARTS, true);
     // The small buffer of other connections would hold a distant server back.
     int32_t buffer = 1 << 20;
     m_httpclient->SetOption(TP_OPT_TRANSPORT_RCVBUF, &buffer);
@@ -149,6 +149,7 @@ void CHttpGetFile::OnConnect(int result, IHttpClient*) {
         m_httpclient->SetRequestHeader("RANGE", range);
         logInfo("CHttpGetFile::OnConnect,set range=", range, " this=", this);
     }
+    askedFrom_ = stored_;
     expectStatus_ = true;
     lastData_ = GetTickCount();
     watchdogTimer_.Schedule(this, 30s);
@@ -160,8 +161,7 @@ void CHttpGetFile::OnConnect(int result, IHttpClient*) {
 void CHttpGetFile::OnReceive(CDataPackage& data, ITransport*) {
     const CSmartPointerT<CHttpGetFile> self(this);
     lastData_ = GetTickCount();
-    uint8_t ended = 0;
-    m_httpclient->GetOption(HTTP_OPT_RESPONSE_ENDED, &ended);
+    const bool ended = getFlag(*m_httpclient, HTTP_OPT_RESPONSE_ENDED);
     if (std::exchange(expectStatus_, false) && !TakeHead()) return;
 
     int result = RESULT_OK;
@@ -178,17 +178,20 @@ void CHttpGetFile::OnReceive(CDataPackage& data, ITransport*) {
         DiscardData();
         return Dropped(RESULT_FAILURE);
     }
-    if (ended && (end_ < 0 || GetReceived() == end_)) return End(RESULT_OK);
+    if (ended && (end_ < 0 || stored_ == end_)) return End(RESULT_OK);
     if (ended) return Dropped(RESULT_END_OF_DATA); // a server may send less than it was asked for
-    if (m_strBuf.empty() && request_.sink) request_.sink->OnDownloadProgress(GetProgress(), this);
+    const bool saved = data.GetPackageLength() > 0 && m_strBuf.empty();
+    if (saved && request_.sink) request_.sink->OnDownloadProgress(GetProgress(), this);
 }
 
 // False when this isn't the reply that brings the data.
 bool CHttpGetFile::TakeHead() {
     int status = 0;
     m_httpclient->GetResponseStatus(status);
-    if ((status == 416 && stored_ > 0) || (status == 404 && request_.restartOn404)) {
+    const bool notYet = status == 404 && request_.restartOn404;
+    if (notYet || (status == 416 && stored_ > 0)) {
         logInfo("CHttpGetFile::OnReceive, get 416, try get it from begin this=", this);
+        if (notYet) setbacks_ = 0;
         Restart();
         return false;
     }
@@ -197,29 +200,37 @@ bool CHttpGetFile::TakeHead() {
         End(status == 404 ? RESULT_NOT_FOUND : RESULT_FAILURE);
         return false;
     }
-
-    std::string text;
-    const auto range = contentRange(*m_httpclient);
-    const bool continues = status == 206;
-    if (continues && ((range.first >= 0 && range.first != stored_) ||
-                      (haveReply_ && end_ >= 0 && range.total >= 0 && range.total != end_))) {
-        // The file on the server is another one by now.
+    if (!TakeLength(status == 206)) {
         Restart();
         return false;
     }
-    if (!continues && stored_ > 0) DiscardData(); // the whole file comes, whatever was asked for
-    end_ = continues ? range.total : -1;
-    if (end_ < 0 && m_httpclient->GetResponseHeader("Content-Length", text) == RESULT_OK)
-        end_ = stored_ + std::strtoll(text.c_str(), nullptr, 10);
-    m_bSupportContinue =
-        continues || m_httpclient->GetResponseHeader("Accept-Ranges", text) == RESULT_OK;
-    logInfo("CHttpGetFile::OnReceive, content length=", end_ - stored_,
-            ", m_bSupportContinue=", m_bSupportContinue, " this=", this);
-
     if (std::exchange(haveReply_, true) || !request_.sink) return true;
     const auto client = m_httpclient;
     request_.sink->OnDownloadProgress(0, this);
     return m_httpclient == client;
+}
+
+// False when the reply doesn't fit what is stored: the file on the server is another one by now.
+bool CHttpGetFile::TakeLength(bool continues) {
+    if (continues) {
+        const auto range = contentRange(*m_httpclient);
+        logInfo("CHttpGetFile::OnReceive, CONTINUE range=", range.first, "-/", range.total,
+                " this=", this);
+        if (range.first >= 0 && range.first != stored_) return false;
+        if (end_ < 0) end_ = range.total;
+        if (range.total >= 0 && range.total != end_) return false;
+    } else {
+        if (stored_ > 0) DiscardData(); // the whole file comes, whatever was asked for
+        end_ = -1;
+    }
+    std::string text;
+    if (end_ < 0 && m_httpclient->GetResponseHeader("Content-Length", text) == RESULT_OK)
+        end_ = stored_ + std::strtoll(text.c_str(), nullptr, 10);
+    m_bSupportContinue =
+        continues || m_httpclient->GetResponseHeader("Accept-Ranges", text) == RESULT_OK;
+    logInfo("CHttpGetFile::OnReceive, content length=", end_ < 0 ? end_ : end_ - stored_,
+            ", m_bSupportContinue=", m_bSupportContinue, " this=", this);
+    return true;
 }
 
 int CHttpGetFile::SaveData(std::string_view data, bool last) {
@@ -268,11 +279,13 @@ void CHttpGetFile::Dropped(int reason) {
     DropClient();
     const int saved = m_strBuf.empty() ? RESULT_OK : SaveData({}, true);
     if (saved != RESULT_OK) return End(saved);
-    if (end_ < 0 && !request_.keepRetrying) return End(reason);
-    if (m_bSupportContinue) {
-        reconnectTimer_.Schedule(this, 1s, 1);
-        return;
+    if (stored_ == end_ && end_ > 0) {
+        logInfo("CHttpGetFile::OnDisconnect, recv complemented, m_dwRecved=", stored_,
+                " this=", this);
+        return End(RESULT_OK);
     }
+    if (end_ < 0 && !request_.keepRetrying) return End(reason);
+    if (m_bSupportContinue) return TryAgain();
     DiscardData();
     End(RESULT_FAILURE);
 }
@@ -282,6 +295,13 @@ void CHttpGetFile::Restart() {
     DiscardData();
     haveReply_ = false;
     end_ = -1;
+    TryAgain();
+}
+
+// A server that is wrong about its file would be asked for ever.
+void CHttpGetFile::TryAgain() {
+    if (stored_ <= askedFrom_ && !request_.keepRetrying && ++setbacks_ > setbackLimit)
+        return End(RESULT_FAILURE);
     reconnectTimer_.Schedule(this, 1s, 1);
 }
 
@@ -293,24 +313,25 @@ void CHttpGetFile::DiscardData() {
 }
 
 void CHttpGetFile::OnTimer(CTimerWrapper* timer) {
-    if (timer == &reconnectTimer_) {
-        const int result = Connect();
-        if (result != RESULT_OK) End(result);
-    } else if (timer == &queueTimer_) {
-        if (busy_ || queue_.empty()) return;
-        auto* const sink = queue_.front().sink;
-        Request next = std::move(queue_.front());
-        queue_.pop_front();
-        const int result = Start(std::move(next));
-        if (result == RESULT_OK) return;
-        RunQueue();
-        if (sink) sink->OnDownloadResult(result, this);
-    } else if (GetTickCount() - lastData_ >= silenceLimit) {
-        logInfo("CHttpGetFile::OnTimer, too long don't get data, some wrong, re-connect this=",
-                this);
-        if (++stalls_ > stallLimit) request_.keepRetrying = false;
-        Dropped(RESULT_TIMEOUT);
-    }
+    if (timer == &queueTimer_) return StartNext();
+    if (timer == &watchdogTimer_) return CheckForStall();
+    const int result = Connect();
+    if (result != RESULT_OK) End(result);
+}
+
+void CHttpGetFile::StartNext() {
+    if (busy_ || queue_.empty()) return;
+    Request next = std::move(queue_.front());
+    queue_.pop_front();
+    const int result = Start(std::move(next));
+    if (result != RESULT_OK) End(result);
+}
+
+void CHttpGetFile::CheckForStall() {
+    if (GetTickCount() - lastData_ < silenceLimit) return;
+    logInfo("CHttpGetFile::OnTimer, too long don't get data, some wrong, re-connect this=", this);
+    if (++stalls_ > stallLimit) request_.keepRetrying = false;
+    Dropped(RESULT_TIMEOUT);
 }
 
 void CHttpGetFile::End(int result) {

@@ -35,14 +35,19 @@ private:
 
     int Start(Request request);
     int Connect();
+    void SendRequest();
     bool TakeHead();
+    bool TakeLength(bool continues);
     int SaveData(std::string_view data, bool last);
     void Restart();
+    void TryAgain();
     void DiscardData();
     void Dropped(int reason);
     void End(int result);
     void DropClient();
     void RunQueue();
+    void StartNext();
+    void CheckForStall();
 
     bool IsInMemory() const { return request_.saveFile.empty(); }
     int64_t GetReceived() const { return stored_ + static_cast<int64_t>(m_strBuf.size()); }
@@ -62,12 +67,14 @@ private:
     int64_t stored_ = 0;  // bytes in the file or in memory, where the next range starts
     std::string m_strBuf; // received behind them, not written yet
     CDataPackage memory_;
-    int64_t start_ = 0; // bytes that were there before the first reply
-    int64_t end_ = -1;  // bytes that there will be, when the server says so
+    int64_t start_ = 0;     // bytes that were there before the first reply
+    int64_t end_ = -1;      // bytes that there will be, when the server says so
+    int64_t askedFrom_ = 0; // bytes that were there before the last request
     bool haveReply_ = false;
     bool expectStatus_ = false;
     bool m_bSupportContinue = true;
     int stalls_ = 0;
+    int setbacks_ = 0; // requests that left no more than there was
     uint32_t lastData_ = 0;
 
     CTimerWrapper reconnectTimer_;

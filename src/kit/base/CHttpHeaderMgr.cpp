@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cstdlib>
-#include <set>
+#include <span>
 
 #include "kit/base/CHttpUrl.h"
 #include "kit/base/CLogWrapper.h"
@@ -12,30 +12,28 @@ namespace {
 
 const HttpAtom contentLength = httpAtom("Content-Length");
 
-bool hasOneValue(HttpAtom name) {
-    static const std::set<HttpAtom> names{httpAtom("Content-Type"),
-                                          httpAtom("Accept-Charset"),
-                                          httpAtom("Content-Length"),
-                                          httpAtom("User-Agent"),
-                                          httpAtom("Referer"),
-                                          httpAtom("Host"),
-                                          httpAtom("Authorization"),
-                                          httpAtom("Proxy-Authorization"),
-                                          httpAtom("If-Modified-Since"),
-                                          httpAtom("If-Unmodified-Since"),
-                                          httpAtom("From"),
-                                          httpAtom("Location"),
-                                          httpAtom("Max-Forwards"),
-                                          httpAtom("Last-Modified"),
-                                          httpAtom("Etag"),
-                                          httpAtom("Expires")};
-    return names.contains(name);
-}
+// Plain arrays, as the network thread may still read a head while the process ends.
+const HttpAtom withOneValue[] = {httpAtom("Content-Type"),
+                                 httpAtom("Accept-Charset"),
+                                 httpAtom("Content-Length"),
+                                 httpAtom("User-Agent"),
+                                 httpAtom("Referer"),
+                                 httpAtom("Host"),
+                                 httpAtom("Authorization"),
+                                 httpAtom("Proxy-Authorization"),
+                                 httpAtom("If-Modified-Since"),
+                                 httpAtom("If-Unmodified-Since"),
+                                 httpAtom("From"),
+                                 httpAtom("Location"),
+                                 httpAtom("Max-Forwards"),
+                                 httpAtom("Last-Modified"),
+                                 httpAtom("Etag"),
+                                 httpAtom("Expires")};
+const HttpAtom withValuesInLines[] = {httpAtom("Set-Cookie"), httpAtom("WWW-Authenticate"),
+                                      httpAtom("Proxy-Authenticate")};
 
-const char* valueSeparator(HttpAtom name) {
-    static const std::set<HttpAtom> names{httpAtom("Set-Cookie"), httpAtom("WWW-Authenticate"),
-                                          httpAtom("Proxy-Authenticate")};
-    return names.contains(name) ? "\n" : ", ";
+bool isAmong(std::span<const HttpAtom> names, HttpAtom name) {
+    return std::ranges::find(names, name) != names.end();
 }
 
 // Digits only: a sign, or more than fits, is no length.
@@ -105,10 +103,10 @@ void CHttpHeaderMgr::SetHeader(HttpAtom name, std::string_view value) {
         if (found != headers_.end()) headers_.erase(found);
     } else if (found == headers_.end()) {
         headers_.emplace_back(name, value);
-    } else if (hasOneValue(name)) {
+    } else if (isAmong(withOneValue, name)) {
         found->second = value;
     } else {
-        found->second.append(valueSeparator(name)).append(value);
+        found->second.append(isAmong(withValuesInLines, name) ? "\n" : ", ").append(value);
     }
 }
 
@@ -168,10 +166,6 @@ void CHttpResponseHeaderMgr::Reset() {
     version = 0;
     status = -1;
     reason.clear();
-}
-
-int64_t CHttpResponseHeaderMgr::GetBodyLength() const {
-    return status == 204 || status == 205 || status == 304 ? 0 : GetContentLength();
 }
 
 bool CHttpResponseHeaderMgr::ParseFirstLine_t(std::string_view line) {

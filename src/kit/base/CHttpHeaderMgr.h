@@ -54,7 +54,7 @@ protected:
 class CHttpResponseHeaderMgr : public CHttpHeaderMgr {
 public:
     void Reset() override;
-    int64_t GetBodyLength() const; // -1 when the head doesn't say
+    bool MayHaveBody() const { return status != 204 && status != 205 && status != 304; }
 
     int version = 0; // 10 or 11
     int status = -1; // until a status line was read

@@ -1,10 +1,9 @@
 #pragma once
 
-#include <algorithm>
-#include <limits>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "kit/base/CHttpChunkedDataDecoder.h"
 #include "kit/base/CHttpHeaderMgr.h"
@@ -24,8 +23,9 @@ public:
 
     void Reset();
 
-    /// Reads from the front of `input`. RESULT_OK: the reply is complete, or a part of its body
-    /// is there; RESULT_NO_ROOM: more bytes are needed; anything else: this is no reply.
+    /// Reads from the front of `input`. RESULT_OK: the reply is complete or, in parts, its head or
+    /// more of its body is there; RESULT_NO_ROOM: more bytes are needed; anything else: this is no
+    /// reply.
     int Parse(std::string_view& input);
 
     /// The peer ended its sending: true when this completes the reply.
@@ -40,16 +40,15 @@ public:
     std::string_view TakeBody(std::string& keeper);
 
 private:
-    // Far above any head and any answer that is wanted in one piece.
-    static constexpr size_t headLimit = 256 * 1024;
-    static constexpr uint64_t bodyLimit = 256 * 1024 * 1024;
+    // Far above any head, any answer that is wanted in one piece, and any file.
+    static constexpr size_t headLimit = size_t{64} << 10;
+    static constexpr uint64_t bodyLimit = uint64_t{256} << 20;
+    static constexpr uint64_t fileLimit = uint64_t{1} << 50;
 
     int ParseHead(std::string_view& input);
     int HandleContent(std::string_view& input);
     bool SetUpContent();
-    uint64_t BodyLimit() const {
-        return m_bPartCallback ? std::numeric_limits<int64_t>::max() : bodyLimit;
-    }
+    uint64_t BodyLimit() const { return m_bPartCallback ? fileLimit : bodyLimit; }
 
     HeaderMgr& headers_;
     std::string line_;
@@ -78,11 +77,11 @@ void CHttpParserT<HeaderMgr>::Reset() {
 
 template <class HeaderMgr>
 int CHttpParserT<HeaderMgr>::Parse(std::string_view& input) {
-    if (!contentSetUp_) {
-        if (const int result = ParseHead(input); result != RESULT_OK) return result;
-        if (!SetUpContent()) return RESULT_FAILURE;
-    }
-    return HandleContent(input);
+    if (contentSetUp_) return HandleContent(input);
+    if (const int result = ParseHead(input); result != RESULT_OK) return result;
+    if (!SetUpContent()) return RESULT_FAILURE;
+    const int result = HandleContent(input);
+    return result == RESULT_NO_ROOM && m_bPartCallback ? RESULT_OK : result;
 }
 
 template <class HeaderMgr>
@@ -112,17 +111,20 @@ int CHttpParserT<HeaderMgr>::ParseHead(std::string_view& input) {
 template <class HeaderMgr>
 bool CHttpParserT<HeaderMgr>::SetUpContent() {
     static const auto transferEncoding = httpAtom("Transfer-Encoding");
+    static const auto contentLength = httpAtom("Content-Length");
     contentSetUp_ = true;
-    if (m_noBody || (opensTunnel && headers_.status / 100 == 2)) {
+    if (m_noBody || !headers_.MayHaveBody() || (opensTunnel && headers_.status / 100 == 2)) {
         m_contentLength = 0;
         return true;
     }
-    m_contentLength = headers_.GetBodyLength();
     const auto* encoding = headers_.GetHeader(transferEncoding);
-    if (m_contentLength != 0 && encoding && equalWithoutCase(*encoding, "chunked")) {
-        m_contentLength = -1;
+    if (encoding && !equalWithoutCase(*encoding, "identity")) {
+        // Any other coding would be taken for the body.
+        if (!equalWithoutCase(*encoding, "chunked")) return false;
+        headers_.SetHeader(contentLength, {}); // the chunks count, whatever it says
         decoder_.emplace();
     }
+    m_contentLength = headers_.GetContentLength();
     return m_contentLength < 0 || static_cast<uint64_t>(m_contentLength) <= BodyLimit();
 }
 

@@ -1,8 +1,7 @@
 #include "kit/base/CHttpProxyConnectorT.h"
 
 int CHttpProxyConnectorT::Connect(const CNetAddress& remote, const CNetAddress*) {
-    const auto host =
-        remote.host.empty() ? CNetAddress::IpToString(remote.address.sin_addr.s_addr) : remote.host;
+    const auto host = remote.GetHostText();
     const auto address = remote.GetPort() == 443
                              ? "https://" + host
                              : "http://" + host + ":" + std::to_string(remote.GetPort());

@@ -117,6 +117,6 @@ uint16_t CHttpUrl::DefaultPort() const {
 
 std::string_view loggableUrl(std::string_view url) {
     url = url.substr(0, url.find_first_of("?#"));
-    const auto user = url.find('@');
+    const auto user = url.rfind('@');
     return user == std::string_view::npos ? url : url.substr(user + 1);
 }

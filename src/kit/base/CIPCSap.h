@@ -8,6 +8,7 @@
 class CIPCSap {
 public:
     CIPCSap() = default;
+    explicit CIPCSap(int handle) : handle_(handle) {}
     CIPCSap(CIPCSap&& other) noexcept : handle_(other.Release()) {}
     CIPCSap& operator=(CIPCSap&& other) noexcept;
     ~CIPCSap() { Close(); }

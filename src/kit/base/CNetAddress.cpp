@@ -39,7 +39,7 @@ int CNetAddress::Set(const std::string& text) {
 }
 
 std::string CNetAddress::ToString(uint16_t defaultPort) const {
-    const std::string name = host.empty() ? IpToString(address.sin_addr.s_addr) : host;
+    const std::string name = GetHostText();
     return GetPort() == defaultPort ? name : name + ':' + std::to_string(GetPort());
 }
 

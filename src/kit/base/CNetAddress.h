@@ -16,6 +16,10 @@ public:
     /// The IPv4 address is 0 until the host was resolved.
     int SetHostAndPort(const std::string& host, uint16_t port);
 
+    /// The dotted address when there is no text.
+    std::string GetHostText() const {
+        return host.empty() ? IpToString(address.sin_addr.s_addr) : host;
+    }
     uint16_t GetPort() const { return ntohs(address.sin_port); }
 
     /// The host text, or the dotted address without one, with the port unless it is the default.

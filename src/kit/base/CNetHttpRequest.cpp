@@ -6,12 +6,6 @@ namespace {
 
 constexpr uint32_t silenceLimit = 60'000; // ms
 
-bool isSet(IHttpClient& client, uint32_t option) {
-    uint8_t value = 0;
-    client.GetOption(option, &value);
-    return value != 0;
-}
-
 } // namespace
 
 CNetHttpRequest::~CNetHttpRequest() { DropClient(); }
@@ -46,7 +40,9 @@ int CNetHttpRequest::Start(const std::string& text, IHttpRequestSink* sink, int 
     m_sink = sink;
     retries_ = retries;
 
-    onKeptConnection_ = m_http_get && m_http_get->GetUrl()->IsSameServer(*m_url);
+    // Whatever came behind the last reply would be read as the start of the next.
+    onKeptConnection_ = m_http_get && m_http_get->GetUrl()->IsSameServer(*m_url) &&
+                        getFlag(*m_http_get, HTTP_OPT_RESPONSE_ENDED);
     if (onKeptConnection_ && m_http_get->SetPath(m_url->GetPath()) == RESULT_OK &&
         Send() == RESULT_OK)
         return RESULT_OK;
@@ -59,7 +55,6 @@ int CNetHttpRequest::Start(const std::string& text, IHttpRequestSink* sink, int 
 int CNetHttpRequest::Open() {
     if (!m_url) return assertFailed("m_url.Get()", RESULT_FAILURE);
     DropClient();
-    onKeptConnection_ = false;
     const int result = CHttpFactory::Instance().CreateHttpClient(m_http_get, m_url, 1);
     if (result != RESULT_OK) return assertFailed("RV_SUCCEEDED(rv)", result);
     return m_http_get->AsyncOpen(this);
@@ -68,8 +63,7 @@ int CNetHttpRequest::Open() {
 int CNetHttpRequest::Send() {
     if (!m_http_get) return assertFailed("m_http_get.Get()", RESULT_NOT_INITIALIZED);
     if (retries_ > 0) --retries_;
-    uint8_t inParts = inParts_;
-    m_http_get->SetOption(HTTP_OPT_RESPONSE_IN_PARTS, &inParts);
+    setFlag(*m_http_get, HTTP_OPT_RESPONSE_IN_PARTS, inParts_);
     m_http_get->SetMethod(isGet_ ? "GET" : "POST");
     m_http_get->SetRequestHeader("Content-Type", isGet_ ? "" : "application/x-www-form-urlencoded");
     silenceTimer_.Schedule(this, std::chrono::milliseconds(silenceLimit), 1);
@@ -77,6 +71,7 @@ int CNetHttpRequest::Send() {
 }
 
 void CNetHttpRequest::OnConnect(int result, IHttpClient*) {
+    onKeptConnection_ = false;
     if (result != RESULT_OK) return TryAgain(1);
     if (Send() != RESULT_OK) TryAgain(0); // the send has cost one
 }
@@ -85,15 +80,15 @@ void CNetHttpRequest::OnReceive(CDataPackage& data, ITransport*) {
     // A server that speaks unasked can't be asked on this connection any more.
     if (!m_url) return DropClient();
 
-    onKeptConnection_ = false;
     int status = 0;
     m_http_get->GetResponseStatus(status);
-    const bool ended = isSet(*m_http_get, HTTP_OPT_RESPONSE_ENDED);
+    const bool ended = getFlag(*m_http_get, HTTP_OPT_RESPONSE_ENDED);
     if (status == 200 && !ended) {
-        if (m_sink) m_sink->OnRequestEnd(RESULT_MORE_FOLLOWS, this, data);
+        if (m_sink && data.GetPackageLength() > 0)
+            m_sink->OnRequestEnd(RESULT_MORE_FOLLOWS, this, data);
         return;
     }
-    if (!ended || !isSet(*m_http_get, HTTP_OPT_KEEP_ALIVE)) DropClient();
+    if (!ended || !getFlag(*m_http_get, HTTP_OPT_KEEP_ALIVE)) DropClient();
     End(status == 200 ? RESULT_OK : RESULT_HTTP_STATUS, data);
 }
 
@@ -103,7 +98,9 @@ void CNetHttpRequest::OnSend(ITransport*) {
 
 void CNetHttpRequest::OnDisconnect(int, ITransport*) {
     if (!m_url) return DropClient();
-    if (onKeptConnection_ && Open() == RESULT_OK) return;
+    // The server had closed the kept connection before it saw the request: that is no try.
+    const bool unseen = onKeptConnection_ && !getFlag(*m_http_get, HTTP_OPT_ANSWERED);
+    if (unseen && Open() == RESULT_OK) return;
     TryAgain(0);
 }
 

@@ -2,12 +2,25 @@
 
 #include "kit/base/CHttpProxyConnectorT.h"
 #include "kit/base/CSocksProxyConnectorT.h"
+#include "kit/base/CTcpTransport.h"
+#include "kit/base/CThreadManager.h"
 
 namespace {
 
-std::string hostOf(const CNetAddress& address) {
-    return address.host.empty() ? CNetAddress::IpToString(address.address.sin_addr.s_addr)
-                                : address.host;
+// The connection as if the other end had been reached directly: not opened yet, and with nothing
+// left of who spoke to the proxy. Null when it has ended meanwhile.
+CSmartPointerT<ITransport> takeOver(ITransport& toProxy, CNetAddress remote) {
+    uint8_t alive = 0;
+    toProxy.GetOption(TP_OPT_TRANSPORT_SOCK_ALIVE, &alive);
+    if (!alive) return nullptr;
+
+    int32_t handle = -1, none = -1;
+    toProxy.GetOption(TP_OPT_TRANSPORT_HANDLE, &handle);
+    toProxy.SetOption(TP_OPT_TRANSPORT_HANDLE, &none);
+    const auto tunnel =
+        makeCounted<CTcpTransport>(CThreadManager::GetCurrentThread(), CIPCSap(handle));
+    tunnel->SetOption(TP_OPT_TRANSPORT_PEER_ADDR, &remote);
+    return tunnel;
 }
 
 } // namespace
@@ -18,7 +31,7 @@ int CProxyConnectorT::Connect(const CNetAddress& remote, const CNetAddress*) {
     CSmartPointerT<CHttpProxyInfo> tried;
     for (;;) {
         CSmartPointerT<CHttpProxyInfo> proxy;
-        const auto answer = manager.GetProxyInfo(hostOf(remote_), remote_.GetPort(), proxy);
+        const auto answer = manager.GetProxyInfo(remote_.GetHostText(), remote_.GetPort(), proxy);
         if (answer == ProxyAnswer::Later) return manager.AddObserver(this) == RESULT_OK ? 0 : -1;
         if (answer != ProxyAnswer::Given || !proxy || proxy == tried) return -1;
         tried = proxy;
@@ -40,17 +53,11 @@ void CProxyConnectorT::OnObserve(const std::string&, int, const std::string&) {
 }
 
 void CProxyConnectorT::OnConnectResult(int result, CSmartPointerT<ITransport> transport) {
-    uint8_t alive = 0;
     if (result == RESULT_OK) {
-        transport->GetOption(TP_OPT_TRANSPORT_SOCK_ALIVE, &alive);
-        if (alive) {
-            // From here on it is as if the other end had been reached directly.
-            transport->SetOption(TP_OPT_TRANSPORT_PEER_ADDR, &remote_);
-            return owner_.OnConnectResult(RESULT_OK, std::move(transport));
-        }
-        result = RESULT_SOCKET_FAILED;
-    } else if (result != RESULT_PROXY_REFUSED) {
-        CProxyManager::Instance().OnProxyFailed(hostOf(remote_), remote_.GetPort());
+        const auto tunnel = takeOver(*transport, remote_);
+        return owner_.OnConnectResult(tunnel ? RESULT_OK : RESULT_SOCKET_FAILED, tunnel);
     }
+    if (result != RESULT_PROXY_REFUSED)
+        CProxyManager::Instance().OnProxyFailed(remote_.GetHostText(), remote_.GetPort());
     owner_.OnConnectResult(result, nullptr);
 }

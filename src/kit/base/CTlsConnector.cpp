@@ -13,9 +13,7 @@ int CTlsConnector::AsyncConnect(IAcceptorConnectorSink* sink, const CNetAddress&
                                 CTimeValueWrapper timeout, const std::string& text,
                                 const CNetAddress* local) {
     m_sink = sink;
-    // Without a name any certificate would do.
-    host_ =
-        remote.host.empty() ? CNetAddress::IpToString(remote.address.sin_addr.s_addr) : remote.host;
+    host_ = remote.GetHostText(); // never empty: without a name any certificate would do
     const int result = CTPMgr::Instance().CreateBaseConnector(CONNECTION_TCP, tcp_);
     return result == RESULT_OK ? tcp_->AsyncConnect(this, remote, timeout, text, local) : result;
 }

@@ -24,6 +24,7 @@ std::string IAuthenticator::GenerateCredentials(const IHttpClient& channel,
         return {};
     }
     complete_ = true;
+    logInfo("C", GetSchemeName(), "Auth::do_GenerateCredentials this=", this);
     if (user.empty() || !startsWithoutCase(challenge, GetSchemeName())) return {};
     return do_GenerateCredentials(channel, challenge, user, password);
 }

@@ -17,7 +17,8 @@ public:
 };
 
 /// One HTTP connection. Every SendData makes a request of the package, and OnReceive brings the
-/// body of its reply, an empty one too.
+/// body of its reply, an empty one too. In parts, the first piece comes with the head and may be
+/// empty, and so may the last.
 class IHttpClient : public ITransport {
 public:
     IHttpClientSink* GetSink() const override = 0;
@@ -44,3 +45,15 @@ inline constexpr uint32_t HTTP_OPT_RESPONSE_IN_PARTS = 315; // set uint8_t: OnRe
 inline constexpr uint32_t HTTP_OPT_KEEP_ALIVE = 316;        // get uint8_t: may be used once more
 inline constexpr uint32_t HTTP_OPT_RESPONSE_ENDED = 317;    // get uint8_t: no piece follows
 inline constexpr uint32_t HTTP_OPT_LAST_RECEIVED = 318;     // get uint32_t: tick of the last bytes
+inline constexpr uint32_t HTTP_OPT_ANSWERED = 319; // get uint8_t: bytes came since the request
+
+/// An option that is one byte.
+inline bool getFlag(IHttpClient& client, uint32_t option) {
+    uint8_t value = 0;
+    client.GetOption(option, &value);
+    return value != 0;
+}
+inline void setFlag(IHttpClient& client, uint32_t option, bool on) {
+    uint8_t value = on;
+    client.SetOption(option, &value);
+}

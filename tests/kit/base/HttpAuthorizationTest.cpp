@@ -1,12 +1,7 @@
-#include <arpa/inet.h>
-#include <sys/socket.h>
-#include <unistd.h>
-
 #include "kit/base/CGetAuthInfoByUpperLayer.h"
 #include "kit/base/CHttpClient.h"
 #include "kit/base/CNetHttpRequest.h"
 #include "kit/base/CProxyManager.h"
-#include "kit/base/CTPMgr.h"
 #include "kit/base/HttpPeer.h"
 #include "kit/base/KitTest.h"
 #include "kit/base/TextUtil.h"
@@ -36,9 +31,9 @@ protected:
     void OnRequestEnd(int result, IHttpRequest*, CDataPackage& data) override {
         end = {result, data.FlattenPackage()};
     }
-    std::pair<int, std::string> post(const std::string& url) {
+    std::pair<int, std::string> post(const std::string& url, const char* form = "form") {
         end = {-1, ""};
-        request->Post(url, CDataPackage::Copy("form"), this, 0);
+        request->Post(url, CDataPackage::Copy(form), this, 0);
         EXPECT_TRUE(beatUntil([this] { return end.first != -1; }));
         return end;
     }
@@ -82,10 +77,13 @@ TEST_F(HttpAuthorizationTest, SaysWhoWeAreWhereItIsAsked) {
     const std::string basic = "WWW-Authenticate: NTLM\r\nWWW-Authenticate: Basic realm=\"x\"\r\n";
     const std::string refusal = reply("who?", basic, "401 No");
     HttpPeer elsewhere({{reply("hello")}});
-    HttpPeer server({{refusal}, {reply("", "Location: " + elsewhere.url() + "\r\n", "302 Found")}});
+    HttpPeer server({{reply("")},
+                     {refusal},
+                     {reply("", "Location: " + elsewhere.url() + "\r\n", "302 Found")}});
+    EXPECT_EQ(post(server.url(), "an earlier one").first, RESULT_OK);
     EXPECT_EQ(post(server.url()), (std::pair<int, std::string>{RESULT_OK, "hello"}));
     EXPECT_THAT(server.requests(),
-                ElementsAre(Not(HasSubstr("Authorization")),
+                ElementsAre(_, Not(HasSubstr("Authorization")),
                             AllOf(HasSubstr("\r\nAuthorization: Basic TXVm"), EndsWith("form"))));
     EXPECT_EQ(server.connections(), 1);
     EXPECT_THAT(elsewhere.requests(), ElementsAre(Not(HasSubstr("Authorization"))));
@@ -105,7 +103,9 @@ TEST_F(HttpAuthorizationTest, GoesThroughAProxyWhenTheServerIsOutOfReach) {
     EXPECT_EQ(post(server.url()).first, RESULT_FAILURE) << "there is no proxy";
 
     const auto part = reply("who?", "Proxy-Authenticate: Basic realm=\"x\"\r\n", "407 No");
-    HttpPeer proxy({{part, HttpPeer::Keep, part.size() - 2}, {reply("through")}});
+    HttpPeer near({{reply("through")}});
+    HttpPeer proxy({{part, HttpPeer::Keep, part.size() - 2},
+                    {reply("", "Location: " + near.url() + "\r\n", "302 Found")}});
     const auto info = makeCounted<CHttpProxyInfo>();
     info->Set("127.0.0.1", proxy.port(), 1);
     CProxyManager::Instance().SetProxyInfo(info);
@@ -115,6 +115,8 @@ TEST_F(HttpAuthorizationTest, GoesThroughAProxyWhenTheServerIsOutOfReach) {
                                   HasSubstr("\r\nProxy-Connection: keep-alive\r\n"),
                                   Not(HasSubstr("\r\nConnection:"))),
                             AllOf(HasSubstr("\r\nProxy-Authorization: Basic "), EndsWith("form"))));
+    EXPECT_THAT(near.requests(),
+                ElementsAre(AllOf(StartsWith("POST / "), Not(HasSubstr("Proxy-")))));
 }
 
 } // namespace

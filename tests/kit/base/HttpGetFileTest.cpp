@@ -46,10 +46,11 @@ protected:
         const int started = getter->Download(url, this, path, keepRetrying, false);
         return started == RESULT_OK ? result() : started;
     }
-    /// The clock runs, so that what is to happen in a second does.
+    /// The clock runs, so that what is to happen in a second does, but never as far as a stall.
     int result() {
-        EXPECT_TRUE(beatUntil([this] {
-            if (results.empty()) advance(5ms);
+        const auto start = GetTickCount();
+        EXPECT_TRUE(beatUntil([&] {
+            if (results.empty() && GetTickCount() - start < 50'000) advance(20ms);
             return !results.empty();
         }));
         if (results.empty()) return -1;
@@ -72,9 +73,6 @@ protected:
 
 TEST_F(HttpGetFileTest, FetchesWhatIsMissing) {
     const std::string ranges = "Accept-Ranges: bytes\r\n";
-    const auto cutOff = [&](const std::string& answer, size_t missing) {
-        return HttpPeer::Answer{answer.substr(0, answer.size() - missing), HttpPeer::Close};
-    };
     struct {
         const char* what;
         const char* before;
@@ -99,6 +97,28 @@ TEST_F(HttpGetFileTest, FetchesWhatIsMissing) {
          RESULT_OK,
          "0123456789",
          {"", "1-", "6-"}},
+        {"cut off behind the head",
+         "",
+         {cutOff(reply("abc", ranges), 3), {reply("abc")}},
+         RESULT_OK,
+         "abc",
+         {"", ""}},
+        {"cut off behind the last byte",
+         "a",
+         {{"HTTP/1.1 206 Part\r\nContent-Range: bytes 1-2/3\r\nTransfer-Encoding: chunked\r\n\r\n"
+           "2\r\nbc",
+           HttpPeer::Close}},
+         RESULT_OK,
+         "abc",
+         {"1-"}},
+        {"less than the rest",
+         "",
+         {cutOff(reply("0123456789", ranges), 8),
+          {reply("234", "Content-Range: bytes 2-4/*\r\n", "206 Part")},
+          {partOf("0123456789", 5)}},
+         RESULT_OK,
+         "0123456789",
+         {"", "2-", "5-"}},
         {"ranges ignored", "0123", {{reply("abcdef")}}, RESULT_OK, "abcdef", {"4-"}},
         {"ranges refused",
          "0123",
@@ -138,7 +158,12 @@ TEST_F(HttpGetFileTest, FetchesWhatIsMissing) {
          "abc",
          {""}},
         {"nothing", "", {{reply("")}}, RESULT_OK, "", {""}},
-        {"no such file", "01", {{reply("x", "", "404 Not Found")}}, RESULT_NOT_FOUND, "01", {"2-"}},
+        {"no such file",
+         "01",
+         {cutOff(reply("x", "", "404 No"), 1)},
+         RESULT_NOT_FOUND,
+         "01",
+         {"2-"}},
         {"no reply", "", {{"", HttpPeer::Close}}, RESULT_SOCKET_FAILED, "", {""}},
     };
     for (const auto& row : cases) {
@@ -149,6 +174,22 @@ TEST_F(HttpGetFileTest, FetchesWhatIsMissing) {
         EXPECT_EQ(content(), row.after);
         EXPECT_EQ(rangesOf(server.requests()), row.ranges);
         std::filesystem::remove(path);
+    }
+}
+
+TEST_F(HttpGetFileTest, GivesUpAServerThatNeverGetsFurther) {
+    const auto tooLong = cutOff(reply("abcdef", "Accept-Ranges: bytes\r\n"), 3);
+    const std::vector<HttpPeer::Answer> rounds[] = {
+        {tooLong},
+        {tooLong, {reply("", "", "416 No")}},
+        {{partOf("abcdef", 2)}},
+        {{reply("abcdef", "Content-Range: bytes 0-2/3\r\n", "206 Part")}},
+    };
+    for (const auto& round : rounds) {
+        HttpPeer server;
+        for (size_t i = 0; i < 30; ++i) server.answer(round[i % round.size()]);
+        ASSERT_EQ(getter->Download(server.url(), this, "", false, false), RESULT_OK);
+        EXPECT_EQ(result(), RESULT_FAILURE) << round.back().bytes;
     }
 }
 
@@ -220,8 +261,8 @@ TEST_F(HttpGetFileTest, StopTakesBackWhatIsUnfinished) {
     getter->Stop();
     EXPECT_EQ(content(), "(no file)");
     advance(10s);
-    EXPECT_FALSE(beatUntil([&, beats = 0]() mutable { return !results.empty() || ++beats > 50; }) &&
-                 !results.empty());
+    beatFor(10ms);
+    EXPECT_THAT(results, IsEmpty());
     EXPECT_EQ(server.requests().size(), 2u);
 }
 

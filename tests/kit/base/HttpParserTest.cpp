@@ -51,6 +51,10 @@ TEST(HttpParser, ReadsRepliesWhereverTheyAreCut) {
         {"HTTP/1.1 200 OK\r\nTransfer-Encoding: CHUNKED\r\n\r\n"
          "3;name=value\r\nabc\r\n00a\r\n0123456789\r\n0\r\nTrailer: x\r\n\r\nrest",
          {RESULT_OK, 200, "abc0123456789", "rest"}},
+        {"HTTP/1.1 200 OK\r\nContent-Length:\t0\r\nTransfer-Encoding:\tchunked\r\n\r\n"
+         "1\r\na\r\n0\r\n\r\n",
+         {RESULT_OK, 200, "a", ""}},
+        {"HTTP/1.1 304 Same\r\nTransfer-Encoding: chunked\r\n\r\n", {RESULT_OK, 304, "", ""}},
         {"HTTP/1.0 200 OK\r\n\r\nuntil the end", {RESULT_OK, 200, "until the end", ""}},
         {"HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\ncut off",
          {RESULT_NO_ROOM, 200, "cut off", ""}},
@@ -78,6 +82,7 @@ TEST(HttpParser, RefusesWhatCannotBeAReply) {
         head + "Content-Length: 12x\r\n\r\n",
         head + "Content-Length: 300000000\r\n\r\n", // more than is collected for anybody
         head + "X: " + std::string(300'000, 'x'),
+        head + "Transfer-Encoding: gzip, chunked\r\n\r\n0\r\n\r\n",
         chunked + "\r\n",
         chunked + "zz\r\n",
         chunked + "-3\r\nabc",

@@ -10,11 +10,24 @@
 
 using namespace std::chrono_literals;
 
+namespace {
+
+sockaddr_in loopback(uint16_t port) { return {AF_INET, htons(port), {htonl(INADDR_LOOPBACK)}, {}}; }
+
+bool sendAll(int socket, std::string_view bytes) {
+    while (!bytes.empty()) {
+        const auto count = send(socket, bytes.data(), bytes.size(), MSG_NOSIGNAL);
+        if (count <= 0) return false;
+        bytes.remove_prefix(count);
+    }
+    return true;
+}
+
+} // namespace
+
 HttpPeer::HttpPeer(std::vector<Answer> answers) : answers_(answers.begin(), answers.end()) {
     listener_ = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    sockaddr_in address{};
-    address.sin_family = AF_INET;
-    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    auto address = loopback(0);
     socklen_t length = sizeof address;
     auto* const generic = reinterpret_cast<sockaddr*>(&address);
     if (bind(listener_, generic, length) != 0 || ::listen(listener_, 16) != 0 ||
@@ -30,6 +43,7 @@ HttpPeer::~HttpPeer() {
     for (const int socket : sockets_) shutdown(socket, SHUT_RDWR);
     for (auto& thread : serving_) thread.join();
     for (const int socket : sockets_) close(socket);
+    close(listener_);
 }
 
 void HttpPeer::answer(Answer next) {
@@ -37,11 +51,18 @@ void HttpPeer::answer(Answer next) {
     answers_.push_back(std::move(next));
 }
 
+void HttpPeer::say(const std::string& bytes) {
+    const std::scoped_lock lock(lock_);
+    sendAll(sockets_.back(), bytes);
+}
+
 void HttpPeer::refuseConnections() {
     if (!listening_.joinable()) return;
     shutdown(listener_, SHUT_RDWR);
     listening_.join();
-    close(listener_);
+    // The port has become free, and a server of another test would answer there.
+    const auto address = loopback(port_);
+    bind(listener_, reinterpret_cast<const sockaddr*>(&address), sizeof address);
 }
 
 std::string HttpPeer::url(const std::string& path) const {
@@ -105,22 +126,14 @@ std::string HttpPeer::readRequest(int socket) {
 }
 
 bool HttpPeer::send(int socket, const Answer& answer) {
-    const auto sendAll = [socket](std::string_view bytes) {
-        while (!bytes.empty()) {
-            const auto count = ::send(socket, bytes.data(), bytes.size(), MSG_NOSIGNAL);
-            if (count <= 0) return false;
-            bytes.remove_prefix(count);
-        }
-        return true;
-    };
     const std::string_view bytes = answer.bytes;
-    if (!sendAll(bytes.substr(0, answer.cut))) return false;
+    if (!sendAll(socket, bytes.substr(0, answer.cut))) return false;
     if (answer.cut < bytes.size()) {
         std::this_thread::sleep_for(20ms);
-        if (!sendAll(bytes.substr(answer.cut))) return false;
+        if (!sendAll(socket, bytes.substr(answer.cut))) return false;
     }
     if (answer.then == GoOnForEver)
-        while (sendAll(bytes.substr(answer.cut))) {
+        while (sendAll(socket, bytes.substr(answer.cut))) {
         }
     if (answer.then == Reset) {
         const linger now{1, 0};
@@ -137,4 +150,8 @@ bool HttpPeer::send(int socket, const Answer& answer) {
 std::string reply(const std::string& body, const std::string& headers, const std::string& status) {
     return "HTTP/1.1 " + status + "\r\nContent-Length: " + std::to_string(body.size()) + "\r\n" +
            headers + "\r\n" + body;
+}
+
+HttpPeer::Answer cutOff(const std::string& answer, size_t missing) {
+    return {answer.substr(0, answer.size() - missing), HttpPeer::Close};
 }

@@ -23,6 +23,8 @@ public:
     ~HttpPeer();
 
     void answer(Answer next);
+    /// Sends on the newest connection, asked or not.
+    void say(const std::string& bytes);
     /// While it doesn't read, what is sent to it waits.
     void setReading(bool reading) { reading_ = reading; }
     /// Takes no connection any more. Those that there are go on.
@@ -55,3 +57,5 @@ private:
 /// A reply with its length.
 std::string reply(const std::string& body, const std::string& headers = "",
                   const std::string& status = "200 OK");
+/// The same answer, of which the last bytes never come.
+HttpPeer::Answer cutOff(const std::string& answer, size_t missing);

@@ -109,6 +109,14 @@ TEST_F(HttpRequestTest, AsksTheServerThatItWasTold) {
     EXPECT_EQ(first.connections(), 3);
 }
 
+TEST_F(HttpRequestTest, DoesNotPostAgainWhatTheServerHasBegunToAnswer) {
+    HttpPeer server({{reply("1")}, cutOff(reply("paid"), 2), {reply("paid twice")}});
+    EXPECT_EQ(get(server.url()).body, "1");
+    request->Post(server.url(), CDataPackage::Copy("pay"), this, 0);
+    EXPECT_EQ(end(), (End{RESULT_FAILURE, ""}));
+    EXPECT_EQ(server.requests().size(), 2u);
+}
+
 TEST_F(HttpRequestTest, FollowsRedirectsToTheEnd) {
     const auto moved = [](const std::string& where) {
         return HttpPeer::Answer{reply("moved", "Location: " + where + "\r\n", "302 Found")};
@@ -131,15 +139,15 @@ TEST_F(HttpRequestTest, FollowsRedirectsToTheEnd) {
 TEST_F(HttpRequestTest, TriesAgainASecondLaterWhileTriesAreLeft) {
     HttpPeer server({{"", HttpPeer::Close}, {"", HttpPeer::Close}, {reply("ok")}});
     request->Post(server.url(), CDataPackage::Copy("body"), this, 3);
-    for (size_t tries = 1; tries <= 2; ++tries) {
-        ASSERT_TRUE(beatUntil([&] { return server.requests().size() == tries; }));
-        ASSERT_TRUE(beatUntil([&] {
-            advance(100ms);
-            return server.requests().size() > tries;
-        }));
-    }
+    // The clock runs, but not as far as a connection may take.
+    const auto start = GetTickCount();
+    EXPECT_TRUE(beatUntil([&] {
+        if (GetTickCount() - start < 3000) advance(5ms);
+        return !ends.empty();
+    }));
+    EXPECT_GE(GetTickCount() - start, 2000u);
     EXPECT_EQ(end(), (End{RESULT_OK, "ok"}));
-    EXPECT_THAT(server.requests(), Each(EndsWith("\r\n\r\nbody")));
+    EXPECT_THAT(server.requests(), AllOf(SizeIs(3), Each(EndsWith("\r\n\r\nbody"))));
 }
 
 TEST_F(HttpRequestTest, GivesUpAServerThatIsSilentForAMinute) {
@@ -152,16 +160,19 @@ TEST_F(HttpRequestTest, GivesUpAServerThatIsSilentForAMinute) {
 }
 
 TEST_F(HttpRequestTest, BringsTheBodyInPartsWhenAsked) {
-    HttpPeer server({{reply("abcdef"), HttpPeer::Keep, reply("abcdef").size() - 2},
-                     {"HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nabc", HttpPeer::Close}});
-    for (const auto& expected :
-         {std::vector<End>{{RESULT_MORE_FOLLOWS, "abcd"}, {RESULT_OK, "ef"}},
-          std::vector<End>{{RESULT_MORE_FOLLOWS, "abc"}, {RESULT_FAILURE, ""}}}) {
-        ASSERT_EQ(request->GetInParts(server.url(), this), RESULT_OK);
-        EXPECT_TRUE(beatUntil([&] { return ends.size() == 2; }));
-        EXPECT_EQ(ends, expected);
-        ends.clear();
-    }
+    HttpPeer server({{""}, cutOff(reply("abcdef"), 3)});
+    ASSERT_EQ(request->GetInParts(server.url(), this), RESULT_OK);
+    ASSERT_TRUE(beatUntil([&] { return server.requests().size() == 1; }));
+    server.say("HTTP/1.1 200 OK\r\nContent-Length: 6\r\n\r\n");
+    beatFor(10ms);
+    server.say("abcd");
+    EXPECT_EQ(end(), (End{RESULT_MORE_FOLLOWS, "abcd"}));
+    server.say("ef");
+    EXPECT_EQ(end(), (End{RESULT_OK, "ef"}));
+
+    ASSERT_EQ(request->GetInParts(server.url(), this), RESULT_OK);
+    EXPECT_TRUE(beatUntil([&] { return ends.size() == 2; }));
+    EXPECT_THAT(ends, ElementsAre(End{RESULT_MORE_FOLLOWS, "abc"}, End{RESULT_FAILURE, ""}));
 }
 
 } // namespace

@@ -21,6 +21,11 @@ protected:
     void OnSend(ITransport*) override {}
     void OnDisconnect(int, ITransport*) override {}
 
+    static void useProxy(const HttpPeer& proxy, int type) {
+        const auto info = makeCounted<CHttpProxyInfo>();
+        info->Set("127.0.0.1", proxy.port(), type);
+        CProxyManager::Instance().SetProxyInfo(info);
+    }
     int connect(const std::string& host, uint16_t port) {
         result = -1;
         CSmartPointerT<IConnector> connector;
@@ -67,9 +72,7 @@ TEST_F(ProxyConnectorTest, ReachesTheOtherEndAsTheProxyAllows) {
     for (const auto& row : cases) {
         SCOPED_TRACE(row.what);
         HttpPeer proxy(row.answers);
-        const auto info = makeCounted<CHttpProxyInfo>();
-        info->Set("127.0.0.1", proxy.port(), row.type);
-        CProxyManager::Instance().SetProxyInfo(info);
+        useProxy(proxy, row.type);
 
         EXPECT_EQ(connect("127.0.0.1", 443), row.result);
         const auto requests = proxy.requests();
@@ -88,6 +91,29 @@ TEST_F(ProxyConnectorTest, ReachesTheOtherEndAsTheProxyAllows) {
     }
     CProxyManager::Instance().SetProxyInfo(nullptr);
     EXPECT_EQ(connect("127.0.0.1", 443), RESULT_CONNECT_FAILED) << "there is no proxy";
+}
+
+TEST_F(ProxyConnectorTest, ATunnelWaitsUntilItIsOpened) {
+    HttpPeer proxy({{"\0\x5a......"s}});
+    useProxy(proxy, 3);
+    const auto onNetworkThread = [](auto work) { networkThread()->GetMsgQueue()->Send(work); };
+    CSmartPointerT<IConnector> connector;
+    CTPMgr::Instance().CreateThreadProxyConnector(CONNECTION_PROXY, connector);
+    onNetworkThread([&] { connector->AsyncConnect(this, CNetAddress("127.0.0.1", 443)); });
+    const auto until = [&](auto condition) {
+        return beatUntil([&] {
+            bool holds = false;
+            onNetworkThread([&] { holds = condition(); });
+            return holds;
+        });
+    };
+    ASSERT_TRUE(until([this] { return result == RESULT_OK; }));
+
+    proxy.say("early");
+    beatFor(10ms);
+    onNetworkThread([this] { transport->Open(this); });
+    EXPECT_TRUE(until([this] { return received == "early"; }));
+    onNetworkThread([this] { transport = nullptr; });
 }
 
 TEST_F(ProxyConnectorTest, AsksTheUserOnTheMainThread) {
