@@ -1,6 +1,7 @@
 #include "platform/net/FileDownload.h"
 
 #include <QNetworkReply>
+#include <QRegularExpression>
 #include <cstdio>
 
 #include "platform/core/Files.h"
@@ -10,8 +11,19 @@ namespace platform {
 
 static constexpr auto longestSilence = 30s;
 
-static int statusOf(const QNetworkReply& reply) {
-    return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+/// What "Content-Range" says; -1 for what it leaves open.
+struct Range {
+    qint64 first = -1;
+    qint64 whole = -1; // size of the file
+};
+
+static Range rangeOf(const QNetworkReply& reply) {
+    static const QRegularExpression form(R"(^bytes (?:(\d+)-\d+|\*)/(\d+)?)");
+    const auto match = form.match(QString::fromLatin1(reply.rawHeader("Content-Range")));
+    const auto number = [&](int n) {
+        return match.hasCaptured(n) ? match.captured(n).toLongLong() : -1;
+    };
+    return {number(1), number(2)};
 }
 
 FileDownload::FileDownload(const QString& url, const QString& path)
@@ -63,9 +75,15 @@ void FileDownload::listen() {
 bool FileDownload::beginBody() {
     const auto status = statusOf(*reply_);
     if (status != 200 && status != 206) return false;
+    const auto range = status == 206 ? rangeOf(*reply_) : Range{.first = 0};
+    if (range.first < 0 || range.first > received_) {
+        cancel(); // the next try asks for the whole file
+        fail("an unexpected part of the file");
+        return false;
+    }
     const auto length = reply_->header(QNetworkRequest::ContentLengthHeader);
-    if (status == 200) received_ = 0;
-    total_ = length.isValid() ? received_ + length.toLongLong() : -1;
+    received_ = range.first;
+    total_ = range.whole >= 0 || !length.isValid() ? range.whole : received_ + length.toLongLong();
 
     auto version = reply_->rawHeader("ETag");
     if (version.isEmpty() || version.startsWith("W/")) version = reply_->rawHeader("Last-Modified");
@@ -95,7 +113,7 @@ void FileDownload::end() {
     const auto error = reply_->error();
     // Nothing is missing, or what is there is no part of the file: one more try tells.
     if (status == 416 && received_ > 0) {
-        const auto whole = reply_->rawHeader("Content-Range").split('/').value(1).toLongLong();
+        const auto whole = rangeOf(*reply_).whole;
         pause();
         if (whole != received_) {
             cancel();

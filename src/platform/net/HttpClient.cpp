@@ -21,7 +21,14 @@ class Form : public QIODevice {
 public:
     explicit Form(const QByteArray& bytes) : bytes_(bytes) { open(ReadOnly | Unbuffered); }
     qint64 size() const override { return bytes_.size(); }
-    bool reset() override { return false; }
+    bool reset() override { return std::exchange(isSentOn_, false) && seek(0); }
+
+    /// A form that is sent on to another address has not been acted on, and may go once more.
+    void belongTo(QNetworkReply* reply) {
+        setParent(reply);
+        connect(reply, &QNetworkReply::metaDataChanged, this,
+                [this, reply] { isSentOn_ = statusOf(*reply) == 307 || statusOf(*reply) == 308; });
+    }
 
 protected:
     qint64 readData(char* data, qint64 length) override {
@@ -33,6 +40,7 @@ protected:
 
 private:
     QByteArray bytes_;
+    bool isSentOn_ = false;
 };
 
 QNetworkRequest makeRequest(const HttpRequest& request) {
@@ -41,8 +49,10 @@ QNetworkRequest makeRequest(const HttpRequest& request) {
         url += (url.contains('?') ? '&' : '?') + encodeFields(request.fields);
     QNetworkRequest made(QUrl::fromEncoded(url));
     for (const auto& [name, value] : request.headers) {
-        if (!value.isNull())
-            made.setRawHeader(name.toUtf8(), value.isEmpty() ? QByteArray("") : value.toUtf8());
+        if (value.isNull()) continue;
+        // Qt sends a value as it is, and a line break would begin another header.
+        const auto line = value.toUtf8().replace('\r', ' ').replace('\n', ' ');
+        made.setRawHeader(name.toUtf8(), line.isEmpty() ? QByteArray("") : line);
     }
     return made;
 }
@@ -79,7 +89,7 @@ QNetworkReply* start(QNetworkAccessManager& network, const HttpRequest& request)
         made.setHeader(QNetworkRequest::ContentTypeHeader, "application/x-www-form-urlencoded");
         auto* form = new Form(encodeFields(request.fields));
         auto* reply = network.post(made, form);
-        form->setParent(reply);
+        form->belongTo(reply);
         return reply;
     }
     auto parts = makeParts(request);
@@ -91,7 +101,7 @@ QNetworkReply* start(QNetworkAccessManager& network, const HttpRequest& request)
 
 HttpAnswer readAnswer(QNetworkReply& reply, const QStringList& accepted) {
     HttpAnswer answer;
-    answer.status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    answer.status = statusOf(reply);
     answer.body = reply.readAll();
     for (const auto& [name, value] : reply.rawHeaderPairs())
         answer.headers.append({QString::fromUtf8(name), QString::fromUtf8(value)});
@@ -174,6 +184,10 @@ std::optional<QJsonValue> HttpAnswer::json() const {
     const auto list = QJsonDocument::fromJson("[" + body + "]").array();
     if (list.size() != 1) return {};
     return list.first();
+}
+
+int statusOf(const QNetworkReply& reply) {
+    return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
 }
 
 QByteArray encodeFields(const Fields& fields) {

@@ -65,6 +65,8 @@ private:
     std::map<quint64, std::shared_ptr<Running>> running_;
 };
 
+int statusOf(const QNetworkReply& reply); // 0 while none came
+
 /// "name=value&..." with every name and value percent-encoded ("+" included).
 QByteArray encodeFields(const Fields& fields);
 

@@ -2,6 +2,7 @@
 
 #include <QNetworkInformation>
 
+#include "platform/core/Device.h"
 #include "platform/core/Settings.h"
 
 namespace platform {
@@ -12,6 +13,12 @@ static Reach reachOf(const QNetworkInformation& network) {
     return network.transportMedium() == QNetworkInformation::TransportMedium::Cellular
                ? Reach::Cellular
                : Reach::Wifi; // or a cable
+}
+
+static DataNetwork kindOf(Reach reach) {
+    if (reach == Reach::None) return DataNetwork::None;
+    return reach == Reach::Wifi ? DataNetwork::Wifi
+                                : DataNetwork::Unknown; // Qt tells no generation
 }
 
 Reachability& Reachability::shared() {
@@ -25,7 +32,7 @@ Reachability::Reachability() {
     const bool isLocal = setting("network") == "local";
     if (isLocal || !QNetworkInformation::loadBackendByFeatures(Feature::Reachability |
                                                                Feature::TransportMedium)) {
-        state_ = Reach::Wifi;
+        report(Reach::Wifi);
         return;
     }
     auto* network = QNetworkInformation::instance();
@@ -34,7 +41,7 @@ Reachability::Reachability() {
     };
     QObject::connect(network, &QNetworkInformation::reachabilityChanged, ask);
     QObject::connect(network, &QNetworkInformation::transportMediumChanged, ask);
-    state_ = reachOf(*network);
+    ask();
 }
 
 void Reachability::set(Reach state) {
@@ -45,6 +52,7 @@ void Reachability::set(Reach state) {
 void Reachability::report(Reach state) {
     if (state == state_) return;
     state_ = state;
+    Device::current().dataNetwork = kindOf(state);
     const auto handler = handler_;
     changed(state);
     if (handler) handler(state);

@@ -8,7 +8,7 @@ namespace platform {
 
 enum class Reach { Unknown, None, Cellular, Wifi };
 
-/// Whether and how the network can be reached.
+/// Whether and how the network can be reached. The device's kind of data network follows it.
 class Reachability {
 public:
     static Reachability& shared();

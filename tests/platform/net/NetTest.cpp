@@ -9,6 +9,7 @@
 #include <csignal>
 
 #include "local-service/Http.h"
+#include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/net/CookieStore.h"
 #include "platform/net/FileDownload.h"
@@ -58,13 +59,19 @@ TEST_F(HttpTest, FieldsArriveAsTheyWereGiven) {
     const Fields fields{{"a b", "1+1=2 & more"}, {"中", "文%20\n"}, {"", ""}};
     const QMap<QString, QString> expected(std::map<QString, QString>(fields.begin(), fields.end()));
     const auto file = home_.filePath("a.txt");
-    replaceFile(file, "content");
+    const auto content = QByteArray("\r\n--\0 bytes", 11).repeated(100000);
+    replaceFile(file, content);
     using Method = HttpRequest::Method;
     for (const auto method : {Method::Get, Method::Post, Method::Upload}) {
         send({.method = method, .url = "/x", .fields = fields, .filePart = "f", .filePath = file});
         EXPECT_EQ(requests_.last().fields, expected) << int(method);
     }
-    EXPECT_EQ(requests_.last().files["f"], "content");
+    EXPECT_TRUE(requests_.last().files["f"] == content);
+}
+
+TEST_F(HttpTest, AValueCannotAddAHeader) {
+    send({.headers = {{"Year", "2019\r\nCookie: other"}}});
+    EXPECT_FALSE(requests_.last().headers.contains("cookie"));
 }
 
 TEST_F(HttpTest, AFormIsSentOnceAlsoWhenNoAnswerComes) {
@@ -84,6 +91,19 @@ TEST_F(HttpTest, AFormIsSentOnceAlsoWhenNoAnswerComes) {
         EXPECT_FALSE(send({.method = HttpRequest::Method::Post, .fields = fields}).ok);
         EXPECT_EQ(forms, 1);
     }
+}
+
+TEST_F(HttpTest, AFormThatIsSentOnArrivesWhole) {
+    local::HttpServer other([](const local::Request& request) {
+        return local::Answer{.body = request["gids"].toUtf8()};
+    });
+    other.listen(QHostAddress::LocalHost);
+    const auto port = QByteArray::number(other.serverPort());
+    answer_ = {.status = 307, .headers = {{"Location", "http://127.0.0.1:" + port}}};
+    const auto file = home_.filePath("a.txt");
+    replaceFile(file, "content");
+    for (const auto method : {HttpRequest::Method::Post, HttpRequest::Method::Upload})
+        EXPECT_EQ(send({.method = method, .fields = {{"gids", "1"}}, .filePath = file}).body, "1");
 }
 
 TEST_F(HttpTest, RedirectsAreFollowed) {
@@ -163,8 +183,7 @@ protected:
     }
     static QByteArray read(const QString& path) {
         QFile file(path);
-        file.open(QIODevice::ReadOnly);
-        return file.readAll();
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     }
 
     QByteArray content_;
@@ -209,6 +228,24 @@ TEST_F(DownloadTest, WhatCannotBeAPartOfTheFileIsDropped) {
         FileDownload download(url_, path_);
         EXPECT_EQ(run(download), "finished");
         EXPECT_EQ(read(path_), content_);
+    }
+}
+
+TEST_F(DownloadTest, APartGoesWhereTheServerSaysOrNowhere) {
+    const struct {
+        int first, last;
+        QString end;
+    } cases[] = {{500, 299999, "finished"}, {1000, 1999, "failed"}, {2000, 299999, "failed"}};
+    for (const auto& [first, last, end] : cases) {
+        replaceFile(path_ + ".part", content_.left(1000));
+        const auto range = QString("bytes %1-%2/300000").arg(first).arg(last).toLatin1();
+        answer_ = {
+            206, "video/mp4", content_.mid(first, last + 1 - first), {{"Content-Range", range}}};
+        FileDownload download(url_, path_);
+        EXPECT_EQ(run(download), end) << first;
+        EXPECT_TRUE(read(path_) == (end == "finished" ? content_ : QByteArray())) << first;
+        EXPECT_TRUE(content_.startsWith(read(path_ + ".part"))) << first;
+        QFile::remove(path_);
     }
 }
 
@@ -257,6 +294,7 @@ TEST(Reachability, TellsEverybodyAndTheOneHandler) {
     EXPECT_EQ(told, 2);
     EXPECT_EQ(handled, 2);
     EXPECT_FALSE(reachability.isReachable());
+    EXPECT_EQ(Device::current().dataNetwork, DataNetwork::None);
 }
 
 } // namespace
