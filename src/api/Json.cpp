@@ -122,7 +122,11 @@ QVariant Json::toVariant() const {
     }
     QVariantMap map;
     const simdjson::dom::object members = unpack(element_).get_object().value_unsafe();
-    for (const auto [key, value] : members) map[toText(key)] = Json(pack(value)).toVariant();
+    for (const auto [key, value] : members) {
+        // Of a name that comes twice the first counts, as when it is looked up.
+        const auto name = toText(key);
+        if (!map.contains(name)) map[name] = Json(pack(value)).toVariant();
+    }
     return map;
 }
 

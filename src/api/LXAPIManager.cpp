@@ -88,7 +88,7 @@ HttpRequest makeRequest(const LXBaseCommand& command, Method method) {
     request.url = command.baseUrl + command.path;
     request.headers = identityHeaders() + targetHeaders();
     request.headers.append({"User-Agent", userAgent()});
-    if (method != Method::Get) request.headers.append({"QP-UKEY", requestSignature(form)});
+    if (method != Method::Get) request.headers.append({"QP-UKEY", getUKey(form)});
     for (auto field = form.begin(); field != form.end(); ++field)
         request.fields.append({field.key(), textOf(*field)});
     request.accepted = QStringList{"text/html", "image/gif"}; // the JSON types are failures too
@@ -177,7 +177,7 @@ QString userAgent() {
              deviceModel());
 }
 
-QString requestSignature(const QVariantMap& form) {
+QString getUKey(const QVariantMap& form) {
     auto names = form.keys();
     std::stable_sort(names.begin(), names.end(), [](const QString& a, const QString& b) {
         return a.compare(b, Qt::CaseInsensitive) < 0;

@@ -25,4 +25,4 @@ QString userAgent();
 
 /// Proves that a request comes from this application: a digest of the values in the order of their
 /// names, of the device, and of a salt that the service knows too.
-QString requestSignature(const QVariantMap& form);
+QString getUKey(const QVariantMap& form);

@@ -58,7 +58,7 @@ struct LXActivityDetailCommand_input {
 };
 
 struct LXActivityDetailCommand_output : LXBaseCommand_output {
-    LXActivityDetailData detailData;
+    std::optional<LXActivityDetailData> detailData;
 
     static void fields(auto&& field) { field("res", &LXActivityDetailCommand_output::detailData); }
 };

@@ -20,8 +20,11 @@ struct LXAddCommentCommand_input {
     }
 };
 
+using LXAddCommentCommand_output = LXBaseCommand_output;
+
 /// Adds a comment or a reply. The answer's `state` is its id.
-class LXAddCommentCommand : public LXCommand<LXAddCommentCommand_input> {
+class LXAddCommentCommand
+    : public LXCommand<LXAddCommentCommand_input, LXAddCommentCommand_output> {
 public:
     LXAddCommentCommand() : LXCommand("/course/comment/add") {}
     void startAddCommentWith(const LXAddCommentCommand_input& comment, Completion complete) {

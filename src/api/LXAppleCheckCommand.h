@@ -14,8 +14,11 @@ struct LXAppleCheckCommand_input {
     }
 };
 
+using LXAppleCheckCommand_output = LXBaseCommand_output;
+
 /// Shows the receipt of an in-app purchase to the service, which accepts it with `state` 1.
-class LXAppleCheckCommand : public LXCommand<LXAppleCheckCommand_input> {
+class LXAppleCheckCommand
+    : public LXCommand<LXAppleCheckCommand_input, LXAppleCheckCommand_output> {
 public:
     LXAppleCheckCommand() : LXCommand("/shop/pay/applecheck") {}
     void startAppleCheckWith(const QVariantMap& fields, Completion complete) {

@@ -18,7 +18,10 @@ struct LXAskAddAnswerCommand_input {
     }
 };
 
-class LXAskAddAnswerCommand : public LXCommand<LXAskAddAnswerCommand_input> {
+using LXAskAddAnswerCommand_output = LXBaseCommand_output;
+
+class LXAskAddAnswerCommand
+    : public LXCommand<LXAskAddAnswerCommand_input, LXAskAddAnswerCommand_output> {
 public:
     LXAskAddAnswerCommand() : LXCommand("/course/ask/addAnswer") {}
     void startAddAskAnswerWith(const LXAskAddAnswerCommand_input& answer, Completion complete) {

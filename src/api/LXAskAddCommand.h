@@ -18,8 +18,10 @@ struct LXAskAddCommand_input {
     }
 };
 
+using LXAskAddCommand_output = LXBaseCommand_output;
+
 /// Asks the teachers.
-class LXAskAddCommand : public LXCommand<LXAskAddCommand_input> {
+class LXAskAddCommand : public LXCommand<LXAskAddCommand_input, LXAskAddCommand_output> {
 public:
     LXAskAddCommand() : LXCommand("/course/ask/add") {}
     void startAddAskWith(const QVariantMap& fields, Completion complete) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "api/LXBaseCommand.h"
 #include "api/LXCourseCommentData.h"
 
 struct LXAskDetailInfoData {

@@ -10,7 +10,7 @@
 #include "platform/core/Weakly.h"
 
 // A command is one request of the service with its answer. Writing one takes its request fields,
-// its answer and a line for each way to send it; what has no fields of its own is left out:
+// its answer and a line for each way to send it; what has no fields of its own is an alias:
 //
 //     struct LXTextCommand_input {
 //         QString position;

@@ -14,8 +14,10 @@ struct LXBindPhoneCommand_input {
     }
 };
 
+using LXBindPhoneCommand_output = LXBaseCommand_output;
+
 /// With type 1, `res` holds "yaozi" as for LXIsCodeCommand.
-class LXBindPhoneCommand : public LXCommand<LXBindPhoneCommand_input> {
+class LXBindPhoneCommand : public LXCommand<LXBindPhoneCommand_input, LXBindPhoneCommand_output> {
 public:
     LXBindPhoneCommand() : LXCommand("/user/account/phone") {}
     void startPostBindPhoneWith(const QString& phone, const QString& code, int type,

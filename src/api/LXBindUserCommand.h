@@ -3,9 +3,12 @@
 #include "api/AccountFields.h"
 #include "api/LXUserDataCommand.h"
 
+using LXBindUserCommand_input = LinkedAccountFields;
+using LXBindUserCommand_output = LXUserDataCommand_output;
+
 /// Signs in with an account of another service. State 0: that account is linked to none of ours
 /// yet.
-class LXBindUserCommand : public LXCommand<LinkedAccountFields, LXUserDataCommand_output> {
+class LXBindUserCommand : public LXCommand<LXBindUserCommand_input, LXBindUserCommand_output> {
 public:
     LXBindUserCommand() : LXCommand("/user/login/open") {}
     void requestWithDictionary(const QVariantMap& fields, Completion complete) {

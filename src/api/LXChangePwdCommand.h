@@ -12,7 +12,9 @@ struct LXChangePwdCommand_input {
     }
 };
 
-class LXChangePwdCommand : public LXCommand<LXChangePwdCommand_input> {
+using LXChangePwdCommand_output = LXBaseCommand_output;
+
+class LXChangePwdCommand : public LXCommand<LXChangePwdCommand_input, LXChangePwdCommand_output> {
 public:
     LXChangePwdCommand() : LXCommand("/user/account/passwd") {}
     void requestWithPasswd(const QString& passwd, const QString& yaozi, Completion complete) {

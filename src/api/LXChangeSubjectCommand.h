@@ -8,7 +8,10 @@ struct LXChangeSubjectCommand_input {
     static void fields(auto&& field) { field("ids", &LXChangeSubjectCommand_input::ids); }
 };
 
-class LXChangeSubjectCommand : public LXCommand<LXChangeSubjectCommand_input> {
+using LXChangeSubjectCommand_output = LXBaseCommand_output;
+
+class LXChangeSubjectCommand
+    : public LXCommand<LXChangeSubjectCommand_input, LXChangeSubjectCommand_output> {
 public:
     LXChangeSubjectCommand() : LXCommand("/course/subject/add") {}
     void startChangeSubjectWith(const QString& ids, Completion complete) {

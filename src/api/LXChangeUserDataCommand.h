@@ -20,8 +20,11 @@ struct LXChangeUserDataCommand_input {
     }
 };
 
+using LXChangeUserDataCommand_output = LXBaseCommand_output;
+
 /// Changes the profile at the service; the caller stores the change when it was accepted.
-class LXChangeUserDataCommand : public LXCommand<LXChangeUserDataCommand_input> {
+class LXChangeUserDataCommand
+    : public LXCommand<LXChangeUserDataCommand_input, LXChangeUserDataCommand_output> {
 public:
     LXChangeUserDataCommand() : LXCommand("/user/info/add") {}
     void requestWithUserInfo(const QVariantMap& fields, Completion complete) {

@@ -8,8 +8,10 @@ struct LXCheckUserCommand_input {
     static void fields(auto&& field) { field("email", &LXCheckUserCommand_input::email); }
 };
 
+using LXCheckUserCommand_output = LXBaseCommand_output;
+
 /// State 1: the account exists. State 0: it is free, although the request then counts as failed.
-class LXCheckUserCommand : public LXCommand<LXCheckUserCommand_input> {
+class LXCheckUserCommand : public LXCommand<LXCheckUserCommand_input, LXCheckUserCommand_output> {
 public:
     LXCheckUserCommand() : LXCommand("/user/check/user") {}
     void requestWithEmail(const QString& email, Completion complete) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "api/LXCourseCommentData.h"
+#include "api/LXListCommand.h"
 
 struct LXCommentListCommand_input : PageFields<10> {
     QString fid;

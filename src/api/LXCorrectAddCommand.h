@@ -22,8 +22,11 @@ struct LXCorrectAddCommand_input {
     }
 };
 
+using LXCorrectAddCommand_output = LXBaseCommand_output;
+
 /// Reports an error in a question or a video.
-class LXCorrectAddCommand : public LXCommand<LXCorrectAddCommand_input> {
+class LXCorrectAddCommand
+    : public LXCommand<LXCorrectAddCommand_input, LXCorrectAddCommand_output> {
 public:
     LXCorrectAddCommand() : LXCommand("/course/debug/add") {}
     void getCommentListWithDic(const QVariantMap& fields, Completion complete) {

@@ -31,13 +31,15 @@ struct LXDiscoveryData {
 };
 
 struct LXDiscoveryCommand_output : LXBaseCommand_output {
-    LXDiscoveryData discoveryData;
+    std::optional<LXDiscoveryData> discoveryData;
 
     static void fields(auto&& field) { field("res", &LXDiscoveryCommand_output::discoveryData); }
 };
 
+using LXDiscoveryCommand_input = LXBaseCommand_input;
+
 /// What there is to discover. Sent with startGetWithComplete().
-class LXDiscoveryCommand : public LXCommand<LXBaseCommand_input, LXDiscoveryCommand_output> {
+class LXDiscoveryCommand : public LXCommand<LXDiscoveryCommand_input, LXDiscoveryCommand_output> {
 public:
     LXDiscoveryCommand() : LXCommand("/course/find/list") {}
 };

@@ -10,9 +10,12 @@ struct LXDomainBackupCommand_input {
     static void fields(auto&& field) { field("t", &LXDomainBackupCommand_input::t); }
 };
 
+using LXDomainBackupCommand_output = LXBaseCommand_output;
+
 /// The list of hosts that is published in case that the service's own names stop working. `res`
 /// holds "api", "domain" and "loghits".
-class LXDomainBackupCommand : public LXCommand<LXDomainBackupCommand_input> {
+class LXDomainBackupCommand
+    : public LXCommand<LXDomainBackupCommand_input, LXDomainBackupCommand_output> {
 public:
     LXDomainBackupCommand() : LXCommand("/qlm.html") {
         baseUrl = platform::setting("backupListUrl");

@@ -60,7 +60,10 @@ struct LXExerciseHomeCommand_output : LXBaseCommand_output {
     }
 };
 
-class LXExerciseHomeCommand : public LXCommand<LXBaseCommand_input, LXExerciseHomeCommand_output> {
+using LXExerciseHomeCommand_input = LXBaseCommand_input;
+
+class LXExerciseHomeCommand
+    : public LXCommand<LXExerciseHomeCommand_input, LXExerciseHomeCommand_output> {
 public:
     LXExerciseHomeCommand() : LXCommand("/zode/index") {}
     void getExerciseIndexWith(Completion complete) { startGetWithComplete(std::move(complete)); }

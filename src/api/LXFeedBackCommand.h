@@ -22,8 +22,10 @@ struct LXFeedBackCommand_output : LXBaseCommand_output {
     static void fields(auto&& field) { field("res.list", &LXFeedBackCommand_output::list); }
 };
 
+using LXFeedBackCommand_input = PageFields<10>;
+
 /// What the user wrote to the service, with the replies.
-class LXFeedBackCommand : public LXListCommand<PageFields<10>, LXFeedBackCommand_output> {
+class LXFeedBackCommand : public LXListCommand<LXFeedBackCommand_input, LXFeedBackCommand_output> {
 public:
     LXFeedBackCommand() : LXListCommand("/misc/feedback/list") {}
     void getFeedBackListWithRefresh(bool refresh, Completion complete) {

@@ -20,8 +20,10 @@ struct LXHelpCommand_output : LXBaseCommand_output {
     static void fields(auto&& field) { field("res.list", &LXHelpCommand_output::list); }
 };
 
+using LXHelpCommand_input = PageFields<10>;
+
 /// Frequently asked questions.
-class LXHelpCommand : public LXListCommand<PageFields<10>, LXHelpCommand_output> {
+class LXHelpCommand : public LXListCommand<LXHelpCommand_input, LXHelpCommand_output> {
 public:
     LXHelpCommand() : LXListCommand("/misc/faq/list") {}
     void getHelpListWithRefresh(bool refresh, Completion complete) {

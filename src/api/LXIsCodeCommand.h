@@ -14,8 +14,10 @@ struct LXIsCodeCommand_input {
     }
 };
 
+using LXIsCodeCommand_output = LXBaseCommand_output;
+
 /// `res` holds "yaozi", the ticket that LXChangePwdCommand needs.
-class LXIsCodeCommand : public LXCommand<LXIsCodeCommand_input> {
+class LXIsCodeCommand : public LXCommand<LXIsCodeCommand_input, LXIsCodeCommand_output> {
 public:
     LXIsCodeCommand() : LXCommand("/user/check/iscode") {}
     void requestWithPhone(const QString& phone, const QString& code, const QString& type,

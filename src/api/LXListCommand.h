@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "api/LXBaseCommand.h"
 
 /// Which part of a list is asked for. Lists with more fields derive from it.
@@ -44,17 +46,17 @@ protected:
     void startPage(bool refresh, Completion completion) {
         if (refresh) {
             pages_->isReplaced = true;
-            pages_ = std::make_shared<Pages>(Pages{.arrived = pages_->arrived});
+            pages_ = std::make_shared<Pages>(Pages{.end = pages_->end.value_or(0)});
         }
         auto& skip = this->input.skip;
-        const int last = pages_->running ? skip : pages_->arrived;
-        skip = refresh ? 0 : last + this->input.psize;
+        const int size = this->input.psize;
+        skip = refresh ? 0 : pages_->running ? skip + size : pages_->end.value_or(size);
         ++pages_->running;
 
-        const auto complete = [pages = pages_, sent = skip, next = std::move(completion.complete)](
-                                  Output* page, bool failed) {
+        const auto complete = [pages = pages_, refresh, end = skip + size,
+                               next = std::move(completion.complete)](Output* page, bool failed) {
             if (pages->isReplaced) return;
-            if (!failed) pages->arrived = sent;
+            if (!failed) pages->end = refresh ? end : std::max(pages->end.value_or(0), end);
             if (next) next(page, failed);
         };
         const auto ended = [pages = pages_, next = std::move(completion.ended)] {
@@ -67,8 +69,8 @@ protected:
 private:
     /// What is known of the list since its last refresh.
     struct Pages {
-        int arrived = 0; // `skip` of the page that came last
-        int running = 0; // requests on their way
+        std::optional<int> end; // of the pages that came; a new command stands behind the first
+        int running = 0;        // requests on their way
         bool isReplaced = false;
     };
     std::shared_ptr<Pages> pages_ = std::make_shared<Pages>();

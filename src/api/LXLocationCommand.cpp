@@ -7,14 +7,10 @@
 using platform::intValue;
 
 void LXLocationCommand_output::mapped() {
-    std::map<int, qsizetype> provinces; // where they stand, by their ids
-    for (const auto& region : regions) {
-        if (intValue(region.pid) != 0) continue;
-        provinces.emplace(intValue(region.cityID), proviceArray.size());
-        proviceArray.append({region.cityID, region.pid, region.name, {}});
-    }
-    for (const auto& region : regions) {
-        const auto province = provinces.find(intValue(region.pid));
-        if (province != provinces.end()) proviceArray[province->second].citysArray.append(region);
-    }
+    if (!regions_) return;
+    std::map<int, QList<LXCityData>> below; // by the id of what they belong to
+    for (const auto& region : *regions_) below[intValue(region.pid)] << region;
+    proviceArray.emplace();
+    for (const auto& [id, pid, name] : below[0])
+        proviceArray->append({id, pid, name, below[intValue(id)]});
 }

@@ -32,11 +32,13 @@ struct LXLocationCommand_input {
 };
 
 struct LXLocationCommand_output : LXBaseCommand_output {
-    QList<LXProviceData> proviceArray; // each with its cities
-    QList<LXCityData> regions;         // both kinds, as they came
+    std::optional<QList<LXProviceData>> proviceArray; // absent for a list that is null
 
-    static void fields(auto&& field) { field("res.list", &LXLocationCommand_output::regions); }
+    static void fields(auto&& field) { field("res.list", &LXLocationCommand_output::regions_); }
     void mapped();
+
+private:
+    std::optional<QList<LXCityData>> regions_{std::in_place}; // of both kinds, as they came
 };
 
 /// Provinces and their cities.

@@ -17,7 +17,9 @@ struct LXLoginCommand_input : DeviceFields, LinkedAccountFields {
     }
 };
 
-class LXLoginCommand : public LXCommand<LXLoginCommand_input, LXUserDataCommand_output> {
+using LXLoginCommand_output = LXUserDataCommand_output;
+
+class LXLoginCommand : public LXCommand<LXLoginCommand_input, LXLoginCommand_output> {
 public:
     LXLoginCommand() : LXCommand("/user/login") {}
     void requestWithDictionary(const QVariantMap& fields, Completion complete) {

@@ -10,7 +10,9 @@ struct LXLogoutCommand_output : LXBaseCommand_output {
     }
 };
 
-class LXLogoutCommand : public LXCommand<LXBaseCommand_input, LXLogoutCommand_output> {
+using LXLogoutCommand_input = LXBaseCommand_input;
+
+class LXLogoutCommand : public LXCommand<LXLogoutCommand_input, LXLogoutCommand_output> {
 public:
     LXLogoutCommand() : LXCommand("/user/logout") {}
     void requestWithComplete(Completion complete) { startGetWithComplete(std::move(complete)); }

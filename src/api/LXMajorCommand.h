@@ -30,7 +30,7 @@ struct LXMajorCommand_input {
 };
 
 struct LXMajorCommand_output : LXBaseCommand_output {
-    QList<LXMajorObject> majorArray;
+    std::optional<QList<LXMajorObject>> majorArray{std::in_place}; // absent for a list that is null
 
     static void fields(auto&& field) { field("res.list", &LXMajorCommand_output::majorArray); }
 };

@@ -24,9 +24,11 @@ struct LXOrderAddCommand_input {
     }
 };
 
+using LXOrderAddCommand_output = LXBaseCommand_output;
+
 /// Orders goods. `state` above 0: `res` holds the "id" and the "ordersn" of an order to be paid;
 /// -1: there is nothing to pay.
-class LXOrderAddCommand : public LXCommand<LXOrderAddCommand_input> {
+class LXOrderAddCommand : public LXCommand<LXOrderAddCommand_input, LXOrderAddCommand_output> {
 public:
     LXOrderAddCommand() : LXCommand("/shop/order/add") {}
     void startAddOrderWith(const QVariantMap& fields, Completion complete) {

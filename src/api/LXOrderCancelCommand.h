@@ -12,7 +12,10 @@ struct LXOrderCancelCommand_input {
     }
 };
 
-class LXOrderCancelCommand : public LXCommand<LXOrderCancelCommand_input> {
+using LXOrderCancelCommand_output = LXBaseCommand_output;
+
+class LXOrderCancelCommand
+    : public LXCommand<LXOrderCancelCommand_input, LXOrderCancelCommand_output> {
 public:
     LXOrderCancelCommand() : LXCommand("/shop/order/addstate") {}
     void startCancelOrderWith(int state, const QString& oid, Completion complete) {

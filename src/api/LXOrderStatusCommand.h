@@ -8,8 +8,11 @@ struct LXOrderStatusCommand_input {
     static void fields(auto&& field) { field("id", &LXOrderStatusCommand_input::oid); }
 };
 
+using LXOrderStatusCommand_output = LXBaseCommand_output;
+
 /// Asks whether an order is paid: `state` is then 1.
-class LXOrderStatusCommand : public LXCommand<LXOrderStatusCommand_input> {
+class LXOrderStatusCommand
+    : public LXCommand<LXOrderStatusCommand_input, LXOrderStatusCommand_output> {
 public:
     LXOrderStatusCommand() : LXCommand("/shop/order/getstate") {}
     void getOrderStateWith(const QString& oid, Completion complete) {

@@ -26,7 +26,10 @@ struct LXPostFeedBackCommand_input {
     }
 };
 
-class LXPostFeedBackCommand : public LXCommand<LXPostFeedBackCommand_input> {
+using LXPostFeedBackCommand_output = LXBaseCommand_output;
+
+class LXPostFeedBackCommand
+    : public LXCommand<LXPostFeedBackCommand_input, LXPostFeedBackCommand_output> {
 public:
     LXPostFeedBackCommand() : LXCommand("/misc/feedback/add") {}
     void PostFeedBackCommandWith(const QVariantMap& fields, Completion complete) {

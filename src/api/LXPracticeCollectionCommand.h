@@ -14,8 +14,11 @@ struct LXPracticeCollectionCommand_input {
     }
 };
 
+using LXPracticeCollectionCommand_output = LXBaseCommand_output;
+
 /// Makes a sub-question a favourite, or no longer one.
-class LXPracticeCollectionCommand : public LXCommand<LXPracticeCollectionCommand_input> {
+class LXPracticeCollectionCommand
+    : public LXCommand<LXPracticeCollectionCommand_input, LXPracticeCollectionCommand_output> {
 public:
     LXPracticeCollectionCommand() : LXCommand("/zode/coll/add") {}
     void colloectionHasAdd(bool hasAdd, const QString& type, const QString& collectionID,

@@ -12,7 +12,10 @@ struct LXPracticeDeleteWrongCommand_input {
     }
 };
 
-class LXPracticeDeleteWrongCommand : public LXCommand<LXPracticeDeleteWrongCommand_input> {
+using LXPracticeDeleteWrongCommand_output = LXBaseCommand_output;
+
+class LXPracticeDeleteWrongCommand
+    : public LXCommand<LXPracticeDeleteWrongCommand_input, LXPracticeDeleteWrongCommand_output> {
 public:
     LXPracticeDeleteWrongCommand() : LXCommand("/zode/wrong/del") {}
     void deleteTestID(const QString& testID, const QString& sid, Completion complete) {

@@ -12,8 +12,11 @@ struct LXPracticePauseCommand_input {
     }
 };
 
+using LXPracticePauseCommand_output = LXBaseCommand_output;
+
 /// Stops and restarts the clock of a sheet.
-class LXPracticePauseCommand : public LXCommand<LXPracticePauseCommand_input> {
+class LXPracticePauseCommand
+    : public LXCommand<LXPracticePauseCommand_input, LXPracticePauseCommand_output> {
 public:
     LXPracticePauseCommand() : LXCommand("/zode/action/control") {}
     void pauseCurrentPractice(int kind, const QString& sheetID, Completion complete) {

@@ -35,8 +35,10 @@ struct LXPushHitsCommand_input {
     }
 };
 
+using LXPushHitsCommand_output = LXBaseCommand_output;
+
 /// Counts one event on the statistics host, which answers with a picture: nobody reads it.
-class LXPushHitsCommand : public LXCommand<LXPushHitsCommand_input> {
+class LXPushHitsCommand : public LXCommand<LXPushHitsCommand_input, LXPushHitsCommand_output> {
 public:
     LXPushHitsCommand() : LXCommand("/x.gif") {
         const auto host = LXGetConfig().value("loghits").toString();

@@ -65,8 +65,10 @@ struct LXRecoCommand_output : LXBaseCommand_output {
     static void fields(auto&& field) { field("res", &LXRecoCommand_output::recommandList); }
 };
 
+using LXRecoCommand_input = PageFields<10>;
+
 /// Recommended goods. A page counts sections.
-class LXRecoCommand : public LXListCommand<PageFields<10>, LXRecoCommand_output> {
+class LXRecoCommand : public LXListCommand<LXRecoCommand_input, LXRecoCommand_output> {
 public:
     LXRecoCommand() : LXListCommand("/shop/goods/listindex") {}
     void getRecommandWith(bool refresh, Completion complete) {

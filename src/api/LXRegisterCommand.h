@@ -21,7 +21,9 @@ struct LXRegisterCommand_input : DeviceFields, LinkedAccountFields {
     }
 };
 
-class LXRegisterCommand : public LXCommand<LXRegisterCommand_input, LXUserDataCommand_output> {
+using LXRegisterCommand_output = LXUserDataCommand_output;
+
+class LXRegisterCommand : public LXCommand<LXRegisterCommand_input, LXRegisterCommand_output> {
 public:
     LXRegisterCommand() : LXCommand("/user/register") {}
     void requestWithDictionary(const QVariantMap& fields, Completion complete) {

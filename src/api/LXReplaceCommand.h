@@ -8,8 +8,10 @@ struct LXReplaceCommand_input {
     static void fields(auto&& field) { field("gid", &LXReplaceCommand_input::gid); }
 };
 
+using LXReplaceCommand_output = LXBaseCommand_output;
+
 /// Puts a goods into the cart in place of similar ones.
-class LXReplaceCommand : public LXCommand<LXReplaceCommand_input> {
+class LXReplaceCommand : public LXCommand<LXReplaceCommand_input, LXReplaceCommand_output> {
 public:
     LXReplaceCommand() : LXCommand("/shop/cart/replace") {}
     void replaceGoods(const QString& gid, Completion complete) {

@@ -22,11 +22,15 @@ struct LXSchoolCommand_input {
     int type = 0;      // 1 undergraduate schools, 0 target schools
     int psize = 20000; // all at once
     QString wd{};      // keyword of a search
+    QString pid{};
+    QString skip{};
 
     static void fields(auto&& field) {
         field("type", &LXSchoolCommand_input::type);
         field("psize", &LXSchoolCommand_input::psize);
         field("wd", &LXSchoolCommand_input::wd);
+        field("pid", &LXSchoolCommand_input::pid);
+        field("skip", &LXSchoolCommand_input::skip);
     }
 };
 

@@ -12,7 +12,9 @@ struct LXSendCodeCommand_input {
     }
 };
 
-class LXSendCodeCommand : public LXCommand<LXSendCodeCommand_input> {
+using LXSendCodeCommand_output = LXBaseCommand_output;
+
+class LXSendCodeCommand : public LXCommand<LXSendCodeCommand_input, LXSendCodeCommand_output> {
 public:
     LXSendCodeCommand() : LXCommand("/user/check/sendcode") {}
     void requestWithPhone(const QString& phone, const QString& type, Completion complete) {

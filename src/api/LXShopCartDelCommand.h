@@ -8,7 +8,10 @@ struct LXShopCartDelCommand_input {
     static void fields(auto&& field) { field("gids", &LXShopCartDelCommand_input::gids); }
 };
 
-class LXShopCartDelCommand : public LXCommand<LXShopCartDelCommand_input> {
+using LXShopCartDelCommand_output = LXBaseCommand_output;
+
+class LXShopCartDelCommand
+    : public LXCommand<LXShopCartDelCommand_input, LXShopCartDelCommand_output> {
 public:
     LXShopCartDelCommand() : LXCommand("/shop/cart/del") {}
     void startDelShopWithGids(const QString& gids, Completion complete) {

@@ -16,8 +16,11 @@ struct LXShopCartGetCommand_output : LXBaseCommand_output {
     }
 };
 
+using LXShopCartGetCommand_input = LXBaseCommand_input;
+
 /// The cart. `res` also holds "courseurl", the link that an empty cart offers.
-class LXShopCartGetCommand : public LXCommand<LXBaseCommand_input, LXShopCartGetCommand_output> {
+class LXShopCartGetCommand
+    : public LXCommand<LXShopCartGetCommand_input, LXShopCartGetCommand_output> {
 public:
     LXShopCartGetCommand() : LXCommand("/shop/cart/get") {}
     void getShopCartWith(Completion complete) { startGetWithComplete(std::move(complete)); }

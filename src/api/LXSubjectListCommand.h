@@ -39,7 +39,10 @@ struct LXSubjectListCommand_output : LXBaseCommand_output {
     }
 };
 
-class LXSubjectListCommand : public LXCommand<LXBaseCommand_input, LXSubjectListCommand_output> {
+using LXSubjectListCommand_input = LXBaseCommand_input;
+
+class LXSubjectListCommand
+    : public LXCommand<LXSubjectListCommand_input, LXSubjectListCommand_output> {
 public:
     LXSubjectListCommand() : LXCommand("/course/subject/list") {}
     void getSubjectListWith(Completion complete) { startGetWithComplete(std::move(complete)); }

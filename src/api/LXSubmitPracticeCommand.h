@@ -16,7 +16,10 @@ struct LXSubmitPracticeCommand_input {
     }
 };
 
-class LXSubmitPracticeCommand : public LXCommand<LXSubmitPracticeCommand_input> {
+using LXSubmitPracticeCommand_output = LXBaseCommand_output;
+
+class LXSubmitPracticeCommand
+    : public LXCommand<LXSubmitPracticeCommand_input, LXSubmitPracticeCommand_output> {
 public:
     LXSubmitPracticeCommand() : LXCommand("/zode/action/submit") {}
     void submitPractice(const QString& sheetID, const QString& subjectID, const QString& answers,

@@ -26,8 +26,11 @@ struct LXSubmitTokenCommand_input : DeviceFields {
     }
 };
 
+using LXSubmitTokenCommand_output = LXBaseCommand_output;
+
 /// Tells the service where to push messages for this user.
-class LXSubmitTokenCommand : public LXCommand<LXSubmitTokenCommand_input> {
+class LXSubmitTokenCommand
+    : public LXCommand<LXSubmitTokenCommand_input, LXSubmitTokenCommand_output> {
 public:
     LXSubmitTokenCommand() : LXCommand("/misc/push/add") {}
     void submitTokeInfo(const QVariantMap& fields, Completion complete) {

@@ -3,7 +3,11 @@
 #include "api/LXBaseCommand.h"
 #include "api/PictureFile.h"
 
-class LXUploadAvatarCommand : public LXCommand<> {
+using LXUploadAvatarCommand_input = LXBaseCommand_input;
+using LXUploadAvatarCommand_output = LXBaseCommand_output;
+
+class LXUploadAvatarCommand
+    : public LXCommand<LXUploadAvatarCommand_input, LXUploadAvatarCommand_output> {
 public:
     LXUploadAvatarCommand() : LXCommand("/user/avatar/add") {}
     void startPostUploadAvatarWith(const QByteArray& jpeg, Completion complete) {

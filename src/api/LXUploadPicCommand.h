@@ -9,8 +9,10 @@ struct LXUploadPicCommand_input {
     static void fields(auto&& field) { field("ftype", &LXUploadPicCommand_input::ftype); }
 };
 
+using LXUploadPicCommand_output = LXBaseCommand_output;
+
 /// Uploads a picture before the form that refers to it: `res["url"]` is its address.
-class LXUploadPicCommand : public LXCommand<LXUploadPicCommand_input> {
+class LXUploadPicCommand : public LXCommand<LXUploadPicCommand_input, LXUploadPicCommand_output> {
 public:
     LXUploadPicCommand() : LXCommand("/img/up/add") {}
     void startPostUploadPictureWith(const QByteArray& jpeg, const QString& ftype,

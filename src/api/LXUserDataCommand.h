@@ -10,7 +10,9 @@ struct LXUserDataCommand_output : LXBaseCommand_output {
     }
 };
 
-class LXUserDataCommand : public LXCommand<LXBaseCommand_input, LXUserDataCommand_output> {
+using LXUserDataCommand_input = LXBaseCommand_input;
+
+class LXUserDataCommand : public LXCommand<LXUserDataCommand_input, LXUserDataCommand_output> {
 public:
     LXUserDataCommand() : LXCommand("/user/info/my") {}
     void getMyInfo(Completion complete) { startGetWithComplete(std::move(complete)); }

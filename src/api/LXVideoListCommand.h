@@ -89,7 +89,7 @@ struct LXVideoListCommand_input {
 };
 
 struct LXVideoListCommand_output : LXBaseCommand_output {
-    LXVideoData videoData;
+    std::optional<LXVideoData> videoData;
 
     static void fields(auto&& field) { field("res", &LXVideoListCommand_output::videoData); }
 };

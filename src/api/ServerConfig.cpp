@@ -47,7 +47,7 @@ QString serverConfigPath() { return platform::documentsFolder() + "/Config.plist
 void setDefaultConfig() {
     const bool exists = QFile::exists(serverConfigPath());
     auto config = LXGetConfig();
-    if (!isBlank(config["ctime"].toString())) return;
+    if (!isBlank(config.value("ctime").toString())) return;
     if (exists && config.value("domain") != QVariant(setting("legacyDomain"))) return;
     config["apiUrl"] = setting("apiUrl");
     config["apiHost"] = "";

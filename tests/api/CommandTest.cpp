@@ -128,7 +128,7 @@ TEST_F(CommandTest, OnlyAGetCarriesTheTimeAndOnlyAFormIsSigned) {
     const auto md5 = [](const QString& text) { return platform::md5(text.toUtf8()); };
     EXPECT_EQ(requests_.last().headers["qp-ukey"],
               md5(getUUID() + "," + md5("") + ",abcdefghijklmnopqr"));
-    EXPECT_EQ(requestSignature({{"b", 2}, {"A", "一"}, {"c", ""}}),
+    EXPECT_EQ(getUKey({{"b", 2}, {"A", "一"}, {"c", ""}}),
               md5(getUUID() + "," + md5("一,2,") + ",abcdefghijklmnopqr"));
 }
 
@@ -246,7 +246,8 @@ protected:
 };
 
 TEST_F(PageTest, APageThatFailsIsAskedForAgain) {
-    EXPECT_EQ(page(true), "0");
+    EXPECT_EQ(page(true, R"({"state": 0})"), "0");
+    EXPECT_EQ(page(false), "0");
     EXPECT_EQ(page(false), "10");
     EXPECT_EQ(page(false, R"({"state": 0})"), "20");
     EXPECT_EQ(page(false, "rubbish"), "20");
@@ -265,6 +266,17 @@ TEST_F(PageTest, PagesAskedForAtOnceFollowEachOther) {
     for (const auto& request : requests_) skips << request["skip"];
     skips.sort();
     EXPECT_EQ(skips.join(' '), "10 20 30");
+}
+
+TEST_F(PageTest, APageThatComesLateDoesNotTurnTheListBack) {
+    server_.setTrouble("", {.delay = 100});
+    bool isLateOver = false;
+    help_.getHelpListWithRefresh(false, {nullptr, [&] { isLateOver = true; }});
+    waitFor([&] { return !requests_.isEmpty(); });
+    server_.clearTroubles();
+    page(false);
+    waitFor([&] { return isLateOver; });
+    EXPECT_EQ(page(false), "30");
 }
 
 TEST_F(PageTest, ARefreshReplacesThePagesThatAreStillOnTheirWay) {

@@ -103,17 +103,27 @@ TEST_F(CourseTest, CitiesStandUnderTheirProvincesWhateverTheirOrder) {
     const auto output = answered<LXLocationCommand>(R"({"state": 1, "res": {"list": [
         {"id": "21", "pid": "02", "name": "天津市"}, {"id": 1, "pid": 0, "name": "北京"},
         {"id": "11", "pid": "1"}, {"id": "2", "pid": "0"}, {"id": "12", "pid": 1},
-        {"id": "99", "pid": "7"}, {"id": "1", "pid": "0", "name": "twice"}]}})");
+        {"id": "99", "pid": "7"}]}})");
     QStringList found;
-    for (const auto& province : output->proviceArray) {
+    for (const auto& province : output->proviceArray.value()) {
         found << province.proviceID;
         for (const auto& city : province.citysArray)
             found << province.proviceID + "/" + city.cityID;
     }
-    EXPECT_EQ(found.join(' '), "1 1/11 1/12 2 2/21 1");
-    for (const QByteArray res : {"null", "{}", R"({"list": null})", R"({"list": {"1": {}}})"}) {
-        const auto nothing = answered<LXLocationCommand>(R"({"state": 1, "res": )" + res + "}");
-        EXPECT_TRUE(nothing->proviceArray.isEmpty()) << res.toStdString();
+    EXPECT_EQ(found.join(' '), "1 1/11 1/12 2 2/21");
+}
+
+TEST_F(CourseTest, OnlyAListThatIsNullIsAbsent) {
+    const QMap<QByteArray, qsizetype> sizes{{R"({"list": null})", -1},
+                                            {"null", 0},
+                                            {"{}", 0},
+                                            {R"({"list": {"1": {}}})", 0},
+                                            {R"({"list": [{"id": 1, "pid": 0}]})", 1}};
+    const auto size = [](const auto& list) { return list ? list->size() : -1; };
+    for (const auto& [res, expected] : sizes.asKeyValueRange()) {
+        const QByteArray json = R"({"state": 1, "res": )" + res + "}";
+        EXPECT_EQ(size(answered<LXLocationCommand>(json)->proviceArray), expected) << json.data();
+        EXPECT_EQ(size(answered<LXMajorCommand>(json)->majorArray), expected) << json.data();
     }
 }
 
@@ -174,6 +184,8 @@ TEST_F(CourseTest, AGoodsPageIsReadAsFarAsItFits) {
     EXPECT_FALSE(answered<LXCourseDetailCommand>(R"({"state": 1, "res": {}})")
                      ->courseIntroData->courseIntro.isjoint);
     EXPECT_FALSE(answered<LXCourseServiceCommand>(R"({"state": 1, "res": {}})")->serviceData);
+    EXPECT_FALSE(answered<LXActivityDetailCommand>(R"({"state": 0})")->detailData);
+    EXPECT_FALSE(answered<LXDiscoveryCommand>(R"({"state": 1, "res": []})")->discoveryData);
 }
 
 TEST_F(CourseTest, TheStudyHomeReadsItsLists) {

@@ -80,7 +80,7 @@ TEST_F(LessonTest, LessonsComeInChapters) {
         "list": [{"id": 1, "name": "极限", "sub": [
             {"id": "11", "ccid": "A1", "vid": 7, "num": "1", "isfree": "1", "nextid": "?"},
             {"id": "12"}]}, {"id": "2", "sub": null}]}})")
-                          ->videoData;
+                          ->videoData.value();
     EXPECT_EQ(data.info.nums, 2);
     ASSERT_EQ(data.list.size(), 2);
     EXPECT_TRUE(data.list[1].son.isEmpty());
@@ -88,8 +88,7 @@ TEST_F(LessonTest, LessonsComeInChapters) {
     EXPECT_EQ(lesson.vid, "7");
     EXPECT_TRUE(lesson.isfree);
     EXPECT_TRUE(lesson.nextid.isNull());
-    EXPECT_TRUE(
-        answered<LXVideoListCommand>(R"({"state": 1, "res": []})")->videoData.list.isEmpty());
+    EXPECT_FALSE(answered<LXVideoListCommand>(R"({"state": 1, "res": []})")->videoData);
 }
 
 TEST_F(LessonTest, LiveClassesComeAsAListAndInChapters) {
@@ -172,7 +171,7 @@ TEST_F(WorldTest, ACourseHoldsWhatItPromises) {
         qsizetype count = 0;
         if (id.startsWith('3')) {
             const auto series = ask(&LXVideoListCommand::requestWithGoodsID, "", id);
-            for (const auto& chapter : series->videoData.list) count += chapter.son.size();
+            for (const auto& chapter : series->videoData.value().list) count += chapter.son.size();
         } else if (id.startsWith('4')) {
             const auto live = ask(&LXVideoLiveDetailCommand::getVideoLiveDetailByshopid, "", id);
             for (const auto& chapter : live->liveList.sublist) count += chapter.subSonData.size();

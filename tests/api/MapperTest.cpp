@@ -110,6 +110,12 @@ TEST(Mapper, ListsAndObjectsKeepWhatFits) {
     EXPECT_EQ(read(R"({"parts": {"name": "a"}, "a": {"b": ["c"]}})").deep, QString());
 }
 
+TEST(Mapper, OfADoubledNameTheFirstCounts) {
+    const auto record = read(R"({"text": "a", "text": "b", "dictionary": {"id": 1, "id": 2}})");
+    EXPECT_EQ(record.text, "a");
+    EXPECT_EQ(record.dictionary["id"], 1);
+}
+
 TEST(Mapper, WhatIsNoJsonIsMissing) {
     for (const QByteArray text :
          {"", "  ", "{", R"({"a": 1)", R"({"a" 1})", "{} {}", "\xff", "abc"})
