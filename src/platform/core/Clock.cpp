@@ -41,7 +41,8 @@ public:
     void remove(quint64 id) {
         const auto due = due_.find(id);
         if (due == due_.end()) return;
-        entries_.erase({due->second, id});
+        // Destroyed last: what the function holds may stop and start other timers as it goes.
+        const auto entry = entries_.extract({due->second, id});
         due_.erase(due);
     }
 
@@ -60,17 +61,7 @@ public:
                 ++entry;
                 continue;
             }
-            const auto function = entry->second.function;
-            const auto interval = entry->second.interval;
-            entries_.erase(entry);
-            due_.erase(id);
-            if (interval > Clock::duration::zero()) {
-                // A beat that was missed is not made up for.
-                const auto again = std::max(due + interval, now - interval + Clock::duration(1));
-                due_.emplace(id, again);
-                entries_.emplace(std::pair(again, id), Entry{interval, function});
-            }
-            (*function)();
+            run(entries_.extract(entry).mapped(), due, id, now);
             entry = entries_.upper_bound({due, id});
         }
         wakeUp();
@@ -79,8 +70,9 @@ public:
     void wakeUp() {
         if (held || entries_.empty()) return alarm_.stop();
         const auto left = *next() - Clock::now();
-        alarm_.start(std::max(std::chrono::ceil<std::chrono::milliseconds>(left),
-                              std::chrono::milliseconds::zero()));
+        // The system's timer takes no more than 24 days.
+        alarm_.start(std::clamp<std::chrono::milliseconds>(
+            std::chrono::ceil<std::chrono::milliseconds>(left), 0ms, 24h));
     }
 
 private:
@@ -94,6 +86,18 @@ private:
         Clock::duration interval;
         std::shared_ptr<std::function<void()>> function;
     };
+
+    void run(const Entry& entry, Moment due, quint64 id, Moment now) {
+        due_.erase(id);
+        if (entry.interval > Clock::duration::zero()) {
+            // Beats that were missed are not made up for.
+            const auto again = due + entry.interval * ((now - due) / entry.interval + 1);
+            due_.emplace(id, again);
+            entries_.emplace(std::pair(again, id), entry);
+        }
+        (*entry.function)();
+    }
+
     std::map<std::pair<Moment, quint64>, Entry> entries_;
     std::map<quint64, Moment> due_;
     quint64 lastId_ = 0;
@@ -192,9 +196,10 @@ static QThreadPool& backgroundQueue() {
 }
 
 void inBackground(std::function<void()> work, std::function<void()> done) {
-    backgroundQueue().start([work = std::move(work), done = std::move(done)] {
-        work();
-        if (done) later(done);
+    backgroundQueue().start([work = std::move(work), done = std::move(done)]() mutable {
+        std::exchange(work, {})();
+        // Handed on, not copied: what it holds must not be destroyed on this thread.
+        if (done) later(std::exchange(done, {}));
     });
 }
 

@@ -1,6 +1,5 @@
 #include "platform/core/Files.h"
 
-#include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
 #include <QSaveFile>
@@ -8,6 +7,7 @@
 
 #include "platform/core/Clock.h"
 #include "platform/core/PropertyList.h"
+#include "platform/core/Text.h"
 
 namespace platform {
 namespace {
@@ -30,6 +30,23 @@ std::optional<QByteArray> readFile(const QString& path) {
 }
 
 QString defaultsPath() { return documentsFolder() + "/Defaults.plist"; }
+
+/// What entries of disk caches are about to become, by their paths. Main thread only.
+QHash<QString, std::shared_ptr<const std::optional<QVariantMap>>> unsaved;
+
+/// Writes or, without a value, removes an entry in the background.
+void save(const QString& path, const std::optional<QVariantMap>& value) {
+    const auto change = unsaved[path] = std::make_shared<std::optional<QVariantMap>>(value);
+    inBackground(
+        [path, value] {
+            if (!value) return (void)QFile::remove(path);
+            QDir().mkpath(QFileInfo(path).path());
+            writePropertyList(path, *value, Access::OwnerOnly);
+        },
+        [path, change] {
+            if (unsaved.value(path) == change) unsaved.remove(path);
+        });
+}
 
 } // namespace
 
@@ -80,7 +97,9 @@ DiskCache::DiskCache(const QString& parentFolder, const QString& name)
 QString DiskCache::path(const QString& key) const { return folder_ + "/" + pathComponent(key); }
 
 std::optional<QVariantMap> DiskCache::read(const QString& key) const {
-    return readPropertyList(path(key));
+    const auto file = path(key);
+    if (const auto change = unsaved.value(file)) return *change;
+    return readPropertyList(file);
 }
 
 void DiskCache::read(const QString& key,
@@ -91,19 +110,11 @@ void DiskCache::read(const QString& key,
 }
 
 void DiskCache::write(const QString& key, const QVariantMap& value) const {
-    inBackground([folder = folder_, path = path(key), value] {
-        QDir().mkpath(folder);
-        writePropertyList(path, value, Access::OwnerOnly);
-    });
+    save(path(key), value);
 }
 
-void DiskCache::remove(const QString& key) const {
-    inBackground([path = path(key)] { QFile::remove(path); });
-}
+void DiskCache::remove(const QString& key) const { save(path(key), {}); }
 
-QString pathComponent(const QString& text) {
-    return QString::fromLatin1(
-        QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Md5).toHex());
-}
+QString pathComponent(const QString& text) { return md5(text.toUtf8()); }
 
 } // namespace platform

@@ -5,18 +5,36 @@
 #include <QMimeDatabase>
 #include <algorithm>
 #include <climits>
+#include <clocale>
 #include <cstdarg>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 
 namespace platform {
+namespace {
+
+/// While it lives, this thread reads and writes numbers with a point, whatever the user's language.
+class PlainNumbers {
+public:
+    PlainNumbers() {
+        static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
+        before_ = uselocale(plain);
+    }
+    ~PlainNumbers() { uselocale(before_); }
+
+private:
+    locale_t before_;
+};
+
+} // namespace
 
 bool isBlank(const QString& text) {
     return std::all_of(text.begin(), text.end(), [](QChar c) { return c.isSpace(); });
 }
 
 QString format(const char* pattern, ...) {
+    const PlainNumbers plain;
     va_list arguments;
     va_start(arguments, pattern);
     va_list again;
@@ -34,6 +52,7 @@ int intValue(const QString& text) {
 }
 
 double doubleValue(const QString& text) {
+    const PlainNumbers plain;
     const auto ascii = text.toLatin1();
     int length = 0;
     // Only plain decimal numbers: strtod would also take "inf", "nan" and hexadecimal ones.

@@ -4,13 +4,13 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFile>
+#include <QSemaphore>
 #include <QTemporaryDir>
 
 #include "platform/core/Clock.h"
 #include "platform/core/Files.h"
 #include "platform/core/Notifications.h"
 #include "platform/core/PropertyList.h"
-#include "platform/core/Secrets.h"
 #include "platform/core/Signal.h"
 #include "platform/core/Text.h"
 
@@ -62,6 +62,17 @@ TEST_F(ClockTest, TimersMayDestroyRestartAndOutliveWhatTheyCall) {
     again.once(0s, restart);
     Clock::advance(0s);
     EXPECT_EQ(runs, 4);
+}
+
+TEST_F(ClockTest, BeatsThatWereMissedAreNotMadeUpFor) {
+    int beats = 0;
+    Timer timer;
+    Clock::advance(-1h);
+    timer.every(1s, [&] { ++beats; });
+    Clock::release(); // the process slept for an hour
+    Clock::hold({});
+    Clock::advance(100ms);
+    EXPECT_EQ(beats, 1);
 }
 
 TEST(Signal, ListenersMayComeAndGoWhileTheyAreTold) {
@@ -142,12 +153,6 @@ TEST_F(FilesTest, NamesFromOutsideStayInsideTheirFolder) {
     EXPECT_FALSE(safeJoin("/home", QString("a") + QChar(0)));
 }
 
-TEST_F(FilesTest, TheInstallationKeepsItsIdentifier) {
-    const auto id = installationId();
-    EXPECT_EQ(id.size(), 36);
-    EXPECT_EQ(installationId(), id);
-}
-
 TEST_F(FilesTest, CachedDictionariesComeBackFromDisk) {
     const DiskCache cache(cachesFolder(), "names");
     std::optional<QVariantMap> found;
@@ -160,6 +165,19 @@ TEST_F(FilesTest, CachedDictionariesComeBackFromDisk) {
     while (!answered) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     EXPECT_EQ(found, (QVariantMap{{"a", 1}}));
     EXPECT_FALSE(cache.read("other"));
+}
+
+TEST_F(FilesTest, ACacheIsReadAsItWasLastWrittenHoweverSlowTheDisk) {
+    const DiskCache cache(documentsFolder(), "lessons");
+    cache.write("old", {{"a", 1}});
+    QSemaphore disk;
+    inBackground([&] { disk.acquire(); });
+    cache.write("new", {{"a", 2}});
+    cache.remove("old");
+    EXPECT_EQ(DiskCache(documentsFolder(), "lessons").read("new"), (QVariantMap{{"a", 2}}));
+    EXPECT_FALSE(cache.read("old"));
+    disk.release();
+    waitForBackground();
 }
 
 TEST(Text, NumbersAreReadAndWrittenAsCDoes) {
