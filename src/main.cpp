@@ -4,6 +4,7 @@
 #include <QTimer>
 
 #include "account/Account.h"
+#include "api/DeviceIdentity.h"
 #include "app/AppDelegate.h"
 #include "app/AppScreens.h"
 #include "platform/core/Device.h"
@@ -31,6 +32,7 @@ int main(int count, char** arguments) {
     const auto address = application.arguments().value(1);
     if (!address.isEmpty() && platform::handOver(address)) return 0;
 
+    recoverUUID();
     artwork::addAll();
     addAppScreens();
     addAccountScreens();

@@ -8,6 +8,8 @@
 inline const QString clientType = QStringLiteral("21");
 inline const QString salesChannel = QStringLiteral("AppStore");
 
+/// Before the first request: a new installation takes over the identifier of an earlier one.
+void recoverUUID();
 /// The same 32 hexadecimal digits for as long as the secret store keeps them.
 QString getUUID();
 QString systemVersion(); // with one decimal, "9.3"

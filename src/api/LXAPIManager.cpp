@@ -9,6 +9,7 @@
 #include "platform/core/Clock.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
+#include "platform/core/Secrets.h"
 #include "platform/core/Settings.h"
 #include "platform/core/Text.h"
 
@@ -86,9 +87,8 @@ HttpRequest makeRequest(const LXBaseCommand& command, Method method) {
     HttpRequest request;
     request.method = method;
     request.url = command.baseUrl + command.path;
-    request.headers = identityHeaders() + targetHeaders();
+    request.headers = targetHeaders();
     request.headers.append({"User-Agent", userAgent()});
-    if (method != Method::Get) request.headers.append({"QP-UKEY", getUKey(form)});
     for (auto field = form.begin(); field != form.end(); ++field)
         request.fields.append({field.key(), textOf(*field)});
     request.accepted = QStringList{"text/html", "image/gif"}; // the JSON types are failures too
@@ -96,9 +96,24 @@ HttpRequest makeRequest(const LXBaseCommand& command, Method method) {
     return request;
 }
 
+/// Adds what names the device, which a new installation may have to wait for, and sends.
+void transmit(HttpRequest request, HttpClient::Completion completion) {
+    platform::SecretStore::whenReady(
+        [request = std::move(request), completion = std::move(completion)]() mutable {
+            request.headers = identityHeaders() + request.headers;
+            if (request.method != Method::Get) {
+                QVariantMap form;
+                for (const auto& [name, value] : request.fields) form[name] = value;
+                request.headers.append({"QP-UKEY", getUKey(form)});
+            }
+            HttpClient::shared().send(request, std::move(completion));
+        });
+}
+
 void send(const HttpRequest& request, LXBaseCommand& command, Completion<> completion) {
-    HttpClient::shared().send(request, [call = Call(command, std::move(completion))](
-                                           const HttpAnswer& answer) { receive(call, answer); });
+    transmit(request, [call = Call(command, std::move(completion))](const HttpAnswer& answer) {
+        receive(call, answer);
+    });
 }
 
 } // namespace
@@ -124,10 +139,9 @@ void LXAPIManager::uploadFilePath(const QString& path, const QString& keyName,
     auto request = makeRequest(command, Method::Upload);
     request.filePath = path;
     request.filePart = keyName;
-    HttpClient::shared().send(
-        request, [call = Call(command, std::move(completion))](const HttpAnswer& answer) {
-            call.complete(call.end(answer).get());
-        });
+    transmit(request, [call = Call(command, std::move(completion))](const HttpAnswer& answer) {
+        call.complete(call.end(answer).get());
+    });
 }
 
 void LXAPIManager::startCacheName(const QString& name, LXBaseCommand& command,
@@ -148,7 +162,7 @@ void LXAPIManager::startCacheName(const QString& name, LXBaseCommand& command,
         lookup->done = true;
         if (lookup->next) lookup->next();
     });
-    HttpClient::shared().send(makeRequest(command, Method::Get), [=](const HttpAnswer& answer) {
+    transmit(makeRequest(command, Method::Get), [=](const HttpAnswer& answer) {
         // The stored answer is the older one, so it always goes first.
         lookup->next = [=] {
             if (receive(call, answer)) cache.write(key, {{"answer", answer.body}});
