@@ -1,14 +1,15 @@
-#include <QJsonArray>
-#include <QJsonDocument>
-
-#include "Service.h"
+#include "Partners.h"
 
 namespace local {
 
 /// The partners of the application: statistics, push messages, signing in elsewhere, payments.
 /// A message is pushed by `curl -d 'type=5&alert=...' http://HOST/partner/push/send` (fields: type,
-/// alert, id, taskid).
+/// alert, id, taskid). A patch is published as answers/partner/patch.json: {"script": ...,
+/// "signature": ...}, the latter in Base64 from `openssl dgst -sha256 -sign KEY`.
 void addPartners(Service& service) {
+    addLessonHost(service);
+    addStore(service);
+
     auto messages = std::make_shared<QList<QJsonObject>>();
     service.handle("/partner/push/register", [](const Request& r) {
         return QJsonObject{{"token", r["token"]}};
@@ -28,7 +29,7 @@ void addPartners(Service& service) {
     for (const auto kind : {"start", "event", "begin", "end"})
         service.handle(QString("/partner/analytics/") + kind,
                        [](const Request&) { return QJsonObject(); });
-    service.handle("/partner/patch", [](const Request&) { return QJsonObject(); });
+    service.handle("/partner/patch", [&service](const Request& r) { return service.fromFile(r); });
     service.handle("/partner/social", [](const Request& r) {
         const auto name = r["service"];
         return QJsonObject{{"code", 200},

@@ -39,4 +39,5 @@ void AppDelegate::setupPartners() {
     partners.social->start(Service::QQ, setting("qqId"), setting("qqKey"), setting("webSite"));
     partners.social->start(Service::Weibo, setting("weiboKey"), {}, setting("weiboRedirect"));
     partners.wechat->start(setting("wechatId"), "Corvina");
+    partners.cameBack.connect(this, [this](const QString& url) { openUrl(url); });
 }

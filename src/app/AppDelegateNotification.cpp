@@ -96,10 +96,14 @@ bool AppDelegate::openUrl(const QString& text) {
     const QUrl url(text);
     auto& partners = platform::Partners::shared();
     if (url.host() == "safepay") {
-        partners.alipay->handleUrl(text);
+        partners.alipay->handleUrl(text, {});
         return true;
     }
     if (!url.scheme().isEmpty() && url.scheme() == platform::setting("wechatId"))
-        return partners.wechat->handleUrl(text);
+        return partners.wechat->handleUrl(text, [this](int errorCode) {
+            const auto screen = payViewController;
+            if (auto* receiver = dynamic_cast<platform::PaymentReceiver*>(screen.get()))
+                receiver->onResp(errorCode);
+        });
     return partners.social->handleUrl(text);
 }

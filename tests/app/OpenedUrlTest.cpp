@@ -9,31 +9,46 @@ namespace {
 
 using platform::Partners;
 
-struct Payment : platform::Payment {
-    explicit Payment(QString& handled) : handled(handled) {}
-    void start(const QString&, const QString&) override {}
-    bool pay(const QVariantMap&, std::function<void(const QVariantMap&)>) override { return false; }
-    bool handleUrl(const QString& url) override {
-        handled = url;
-        return true;
-    }
-    QString& handled;
+struct PayScreen : LXViewController, platform::PaymentReceiver {
+    void onResp(int errorCode) override { results << errorCode; }
+    QList<int> results;
 };
+
+std::shared_ptr<PayScreen> holdPayScreen() {
+    auto screen = std::make_shared<PayScreen>();
+    AppDelegate::shared().payViewController = screen;
+    return screen;
+}
 
 TEST(OpenedUrl, GoesToThePartnerThatItIsFrom) {
     App app;
-    QString alipay;
-    QString wechat;
-    Partners::shared().alipay = std::make_unique<Payment>(alipay);
-    Partners::shared().wechat = std::make_unique<Payment>(wechat);
+    EXPECT_TRUE(AppDelegate::shared().openUrl("wxsample://pay/?code=0")); // nobody waits
+    const auto screen = holdPayScreen();
     platform::receiveUrls([](const QString& url) { AppDelegate::shared().openUrl(url); });
 
-    ASSERT_TRUE(platform::handOver("velmar://safepay/?{\"状态\":9000}"));
-    app.until([&] { return !alipay.isEmpty(); });
-    EXPECT_EQ(alipay, "velmar://safepay/?{\"状态\":9000}");
-    EXPECT_TRUE(AppDelegate::shared().openUrl("wxsample://pay/?ret=0"));
-    EXPECT_EQ(wechat, "wxsample://pay/?ret=0");
+    ASSERT_TRUE(platform::handOver("wxsample://pay/?code=-2&why=取消"));
+    app.until([&] { return !screen->results.isEmpty(); });
+    EXPECT_TRUE(AppDelegate::shared().openUrl("velmar://safepay/?code=0"));
+    EXPECT_FALSE(AppDelegate::shared().openUrl("wxsample://pay/?code=rubbish"));
     EXPECT_FALSE(AppDelegate::shared().openUrl("velmar://?act=cart"));
+    EXPECT_EQ(screen->results, QList{-2});
+}
+
+TEST(OpenedUrl, BringsBackTheResultOfAPayment) {
+    App app;
+    const auto screen = holdPayScreen();
+    QList<int> alipay;
+    app.service().answer("/partner/pay", R"({"code": 0})");
+    Partners::shared().alipay->pay({{"order", "1"}}, [&](int code) { alipay << code; });
+    Partners::shared().wechat->pay({{"prepay_id", "2"}}, {});
+    app.settle();
+
+    app.service().trouble("/partner/pay", {.refuse = true});
+    Partners::shared().wechat->pay({{"prepay_id", "3"}}, {});
+    app.settle();
+    AppDelegate::shared().openUrl("velmar://safepay/?code=0");
+    EXPECT_EQ(alipay, QList{0});
+    EXPECT_EQ(screen->results, (QList{0, -1}));
 }
 
 } // namespace

@@ -1,35 +1,21 @@
 #include "platform/kits/LocalPartners.h"
 
-#include <QJsonDocument>
-#include <QJsonObject>
+#include <QUrlQuery>
 
 #include "platform/core/Clock.h"
-#include "platform/core/Secrets.h"
-#include "platform/core/Settings.h"
-#include "platform/core/Text.h"
+#include "platform/kits/LocalLessonHost.h"
+#include "platform/kits/LocalStore.h"
+#include "platform/kits/PartnerRequest.h"
 #include "platform/kits/SignedPatch.h"
-#include "platform/net/HttpClient.h"
 
 namespace platform {
 namespace {
 
-using namespace std::chrono_literals;
-using Reply = std::function<void(const QVariantMap&)>; // empty when the partner is away
-
-/// Asks the page of a partner.
-void ask(const QString& page, const Fields& fields, Reply reply) {
-    const auto address = setting("partners");
-    if (address.isEmpty()) {
-        if (reply) later([reply = std::move(reply)] { reply({}); });
-        return;
-    }
-    HttpRequest request;
-    request.url = address + "/partner/" + page;
-    request.fields = fields;
-    HttpClient::shared().send(request, [reply = std::move(reply)](const HttpAnswer& answer) {
-        const auto json = answer.ok ? answer.json() : std::nullopt;
-        if (reply) reply(json ? json->toObject().toVariantMap() : QVariantMap());
-    });
+Fields fieldsOf(const QVariantMap& values) {
+    Fields fields;
+    for (const auto& [key, value] : values.asKeyValueRange())
+        fields.append({key, value.toString()});
+    return fields;
 }
 
 class LocalAnalytics : public Analytics {
@@ -37,38 +23,36 @@ class LocalAnalytics : public Analytics {
         send("start", {{"version", version}});
     }
     void event(const QString& name, const QVariantMap& attributes) override {
-        Fields fields{{"name", name}};
-        for (const auto& [key, value] : attributes.asKeyValueRange())
-            fields.append({key, value.toString()});
-        send("event", fields);
+        send("event", Fields{{"name", name}} + fieldsOf(attributes));
     }
     void pageBegins(const QString& name) override { send("begin", {{"page", name}}); }
     void pageEnds(const QString& name) override { send("end", {{"page", name}}); }
 
     static void send(const QString& kind, const Fields& fields) {
-        ask("analytics/" + kind, fields, {});
+        askPartner("analytics/" + kind, fields);
     }
 };
 
 /// Registers with the service, as soon as that is there, and asks it now and then for new messages.
 class LocalPush : public Push, public Living {
     void registerDevice() override {
-        const auto token = md5(installationId().toUtf8()).toLatin1();
-        ask("push/register", {{"token", token}},
-            weakly(this, [this, token](const QVariantMap& answer) {
-                if (answer.isEmpty()) {
-                    if (onFailure) onFailure();
-                    return after(this, 10s, [this] { registerDevice(); });
-                }
-                if (onToken) onToken(QByteArray::fromHex(token));
-                poll_.every(10s, [this, token] { askForMessage(token); });
-            }));
+        const auto token = partnerDeviceId().toLatin1();
+        askPartner("push/register", {{"token", token}},
+                   weakly(this, [this, token](const QVariantMap& answer) {
+                       if (answer.isEmpty()) {
+                           if (onFailure) onFailure();
+                           return after(this, 10s, [this] { registerDevice(); });
+                       }
+                       if (onToken) onToken(QByteArray::fromHex(token));
+                       poll_.every(10s, [this, token] { askForMessage(token); });
+                   }));
     }
 
     void askForMessage(const QString& token) {
-        ask("push/next", {{"token", token}}, weakly(this, [this](const QVariantMap& message) {
-                if (message.contains("aps") && onMessage) onMessage(message);
-            }));
+        askPartner("push/next", {{"token", token}},
+                   weakly(this, [this](const QVariantMap& message) {
+                       if (message.contains("aps") && onMessage) onMessage(message);
+                   }));
     }
 
     Timer poll_;
@@ -77,39 +61,54 @@ class LocalPush : public Push, public Living {
 class LocalSocialSignIn : public SocialSignIn {
     void start(Service, const QString&, const QString&, const QString&) override {}
     void signIn(Service service, std::function<void(int, const SocialAccount&)> done) override {
-        ask("social", {{"service", service == Service::QQ ? "qq" : "weibo"}},
-            [done = std::move(done)](const QVariantMap& answer) {
-                done(answer.value("code").toInt(),
-                     {answer.value("token").toString(), answer.value("expires").toDouble(),
-                      answer.value("id").toString(), answer.value("name").toString(),
-                      answer.value("picture").toString()});
-            });
+        askPartner("social", {{"service", service == Service::QQ ? "qq" : "weibo"}},
+                   [done = std::move(done)](const QVariantMap& answer) {
+                       done(answer.value("code").toInt(),
+                            {answer.value("token").toString(), answer.value("expires").toDouble(),
+                             answer.value("id").toString(), answer.value("name").toString(),
+                             answer.value("picture").toString()});
+                   });
     }
-    bool handleUrl(const QString&) override { return false; }
+    bool handleUrl(const QString&) override { return false; } // it answers directly
 };
 
-class LocalPayment : public Payment {
+/// Pays at once and comes back with SCHEME://HOST/?code=N.
+class LocalPayment : public Payment, public Living {
 public:
-    explicit LocalPayment(const QString& name) : name_(name) {}
+    LocalPayment(const QString& name, const QString& host) : name_(name), host_(host) {}
 
 private:
-    void start(const QString&, const QString&) override {}
-    bool pay(const QVariantMap& order, Reply done) override {
-        Fields fields{{"by", name_}};
-        for (const auto& [key, value] : order.asKeyValueRange())
-            fields.append({key, value.toString()});
-        ask("pay", fields, std::move(done));
+    void start(const QString& id, const QString&) override { scheme_ = id; }
+
+    bool pay(const QVariantMap& order, Result done) override {
+        waiting_ = std::move(done);
+        askPartner("pay", Fields{{"by", name_}} + fieldsOf(order),
+                   weakly(this, [this](const QVariantMap& answer) {
+                       const auto code = answer.value("code", -1).toString();
+                       Partners::shared().cameBack(scheme_ + "://" + host_ + "/?code=" + code);
+                   }));
         return true;
     }
-    bool handleUrl(const QString&) override { return false; }
+
+    bool handleUrl(const QString& text, const Result& receiver) override {
+        const QUrl url(text);
+        bool isResult = false;
+        const int code = QUrlQuery(url).queryItemValue("code").toInt(&isResult);
+        if (url.host() != host_ || !isResult) return false;
+        if (const auto tell = waiting_ ? std::exchange(waiting_, {}) : receiver) tell(code);
+        return true;
+    }
 
     QString name_;
+    QString host_;
+    QString scheme_ = "local";
+    Result waiting_;
 };
 
 class LocalPatches : public Patches {
     void start(const QString& key) override { key_ = key; }
     void synchronise() override {
-        ask("patch", {{"key", key_}}, [](const QVariantMap& answer) {
+        askPartner("patch", {{"key", key_}}, [](const QVariantMap& answer) {
             const auto script = answer.value("script").toString().toUtf8();
             const auto signature = QByteArray::fromBase64(answer.value("signature").toByteArray());
             if (!script.isEmpty() && isSignedByService(script, signature)) runPatch(script);
@@ -126,8 +125,10 @@ Partners localPartners() {
     partners.analytics = std::make_unique<LocalAnalytics>();
     partners.push = std::make_unique<LocalPush>();
     partners.social = std::make_unique<LocalSocialSignIn>();
-    partners.alipay = std::make_unique<LocalPayment>("alipay");
-    partners.wechat = std::make_unique<LocalPayment>("wechat");
+    partners.alipay = std::make_unique<LocalPayment>("alipay", "safepay");
+    partners.wechat = std::make_unique<LocalPayment>("wechat", "pay");
+    partners.store = std::make_unique<LocalStore>();
+    partners.lessons = std::make_unique<LocalLessonHost>();
     partners.patches = std::make_unique<LocalPatches>();
     return partners;
 }

@@ -6,6 +6,10 @@
 #include <functional>
 #include <memory>
 
+#include "platform/core/Signal.h"
+#include "platform/kits/InAppPurchase.h"
+#include "platform/kits/LessonHost.h"
+
 namespace platform {
 
 /// Page views, events and crash reports. Sent and forgotten.
@@ -49,13 +53,25 @@ public:
     virtual bool handleUrl(const QString& url) = 0; // true: it was the answer of that service
 };
 
-/// Paying in another application; the answer may come back through an opened address.
+/// Paying in another application, which comes back by opening an address in this one.
 class Payment {
 public:
+    using Result =
+        std::function<void(int errorCode)>; // 0: paid, which only the service can confirm
+
     virtual ~Payment() = default;
     virtual void start(const QString& id, const QString& description) = 0;
-    virtual bool pay(const QVariantMap& order, std::function<void(const QVariantMap&)> done) = 0;
-    virtual bool handleUrl(const QString& url) = 0;
+    virtual bool pay(const QVariantMap& order, Result done) = 0; // `done` may be empty
+    /// True for the address of a result. That goes to the payment call that waits for it, or else
+    /// to the receiver, if there is one.
+    virtual bool handleUrl(const QString& url, const Result& receiver) = 0;
+};
+
+/// A screen that waits for the result of a payment.
+class PaymentReceiver {
+public:
+    virtual ~PaymentReceiver() = default;
+    virtual void onResp(int errorCode) = 0;
 };
 
 /// Patches published for this application. Only a script whose signature fits is ever run.
@@ -74,7 +90,11 @@ struct Partners {
     std::unique_ptr<SocialSignIn> social;
     std::unique_ptr<Payment> alipay;
     std::unique_ptr<Payment> wechat;
+    std::unique_ptr<InAppPurchase> store;
+    std::unique_ptr<LessonHost> lessons;
     std::unique_ptr<Patches> patches;
+
+    Signal<QString> cameBack; // one of them opens an address without the desktop's help
 
     static Partners& shared();
 };

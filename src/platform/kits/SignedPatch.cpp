@@ -6,9 +6,20 @@
 #include <QJSEngine>
 #include <memory>
 
+#include "platform/core/Clock.h"
 #include "platform/core/Settings.h"
 
 namespace platform {
+
+/// What the script has put into `settings`.
+static QVariantMap evaluate(const QByteArray& script) {
+    QJSEngine engine;
+    engine.globalObject().setProperty("settings", engine.newObject());
+    QStringList thrownAt;
+    engine.evaluate(QString::fromUtf8(script), "patch", 1, &thrownAt);
+    if (!thrownAt.isEmpty()) return {};
+    return engine.globalObject().property("settings").toVariant().toMap();
+}
 
 bool isSignedByService(const QByteArray& script, const QByteArray& signature) {
     const auto pem = setting("patchPublicKey").toUtf8();
@@ -28,8 +39,12 @@ bool isSignedByService(const QByteArray& script, const QByteArray& signature) {
 }
 
 void runPatch(const QByteArray& script) {
-    static QJSEngine engine;
-    engine.evaluate(QString::fromUtf8(script), "patch");
+    const auto changes = std::make_shared<QVariantMap>();
+    inBackground([script, changes] { *changes = evaluate(script); },
+                 [changes] {
+                     for (const auto& [name, value] : changes->asKeyValueRange())
+                         setSetting(name, value.toString());
+                 });
 }
 
 } // namespace platform

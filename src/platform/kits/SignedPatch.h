@@ -8,7 +8,8 @@ namespace platform {
 /// setting "patchPublicKey" holds the public half as PEM text; without it nothing passes.
 bool isSignedByService(const QByteArray& script, const QByteArray& signature);
 
-/// Runs a script that has passed the check, with nothing but the language itself within its reach.
+/// Runs a script that has passed the check, in the background. Its one way into the application is
+/// `settings.NAME = value`, which holds for this run if the script ends without an error.
 void runPatch(const QByteArray& script);
 
 } // namespace platform

@@ -9,8 +9,6 @@
 
 namespace platform {
 
-static constexpr auto longestSilence = 30s;
-
 /// What "Content-Range" says; -1 for what it leaves open.
 struct Range {
     qint64 first = -1;
@@ -68,7 +66,7 @@ void FileDownload::cancel() {
 }
 
 void FileDownload::listen() {
-    silence_.once(longestSilence, [this] { fail("no data in time"); });
+    silence_.once(timeout_, [this] { fail("no data in time"); });
 }
 
 /// Prepares the file for the bytes that follow; false when there is nothing to keep.

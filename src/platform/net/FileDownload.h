@@ -17,6 +17,7 @@ public:
     FileDownload(const QString& url, const QString& path);
     ~FileDownload();
 
+    void setTimeout(Clock::duration withoutData) { timeout_ = withoutData; }
     void start();
     void pause();
     void cancel(); // removes what has arrived
@@ -44,6 +45,7 @@ private:
     bool isBody_ = false; // the head was read and says that the bytes fit what is there
     qint64 received_ = 0;
     qint64 total_ = -1;
+    Clock::duration timeout_ = 30s;
     Timer silence_;
 };
 

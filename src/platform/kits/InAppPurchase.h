@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QByteArray>
+#include <QStringList>
+#include <functional>
+#include <optional>
+
+namespace platform {
+
+/// Buying through the system's store. Every answer comes later, on the main thread.
+class InAppPurchase {
+public:
+    struct Product {
+        QString id;
+        QString title;
+        QString price; // yuan
+    };
+    struct Transaction {
+        enum class State { Purchased, Cancelled, Failed };
+        State state = State::Failed;
+        QString productId{};
+        QString id{};         // of a purchase
+        QByteArray receipt{}; // of a purchase, for the service to check
+    };
+
+    virtual ~InAppPurchase() = default;
+
+    /// The observer hears how each payment ends, and of the purchases that an earlier run left
+    /// unfinished.
+    virtual void observe(std::function<void(const Transaction&)> observer) = 0;
+    /// Those of them that the store sells; nothing when it can't be reached.
+    virtual void requestProducts(
+        const QStringList& ids, std::function<void(const std::optional<QList<Product>>&)> done) = 0;
+    virtual void addPayment(const QString& productId) = 0;
+    /// Once the receipt is safe: the store forgets the purchase.
+    virtual void finishTransaction(const Transaction& transaction) = 0;
+};
+
+} // namespace platform

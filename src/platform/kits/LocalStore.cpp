@@ -1,0 +1,59 @@
+#include "platform/kits/LocalStore.h"
+
+#include "platform/kits/PartnerRequest.h"
+
+namespace platform {
+
+void LocalStore::observe(std::function<void(const Transaction&)> observer) {
+    observer_ = std::move(observer);
+    told_.clear();
+    const auto tellAll = [this, life = life()](const QVariantMap& answer) {
+        for (const auto& purchase : answer["purchases"].toList()) {
+            if (!life.expired()) purchased(purchase.toMap());
+        }
+    };
+    askPartner("store/unfinished", {{"device", partnerDeviceId()}}, tellAll);
+}
+
+void LocalStore::requestProducts(const QStringList& ids,
+                                 std::function<void(const std::optional<QList<Product>>&)> done) {
+    const auto read = [done = std::move(done)](const QVariantMap& answer) {
+        if (!answer.contains("products")) return done({});
+        QList<Product> products;
+        for (const auto& entry : answer["products"].toList()) {
+            const auto product = entry.toMap();
+            products.append({product["id"].toString(), product["title"].toString(),
+                             product["price"].toString()});
+        }
+        done(products);
+    };
+    askPartner("store/products", {{"ids", ids.join(',')}}, read);
+}
+
+void LocalStore::addPayment(const QString& productId) {
+    askPartner("store/buy", {{"device", partnerDeviceId()}, {"product", productId}},
+               weakly(this, [this, productId](const QVariantMap& answer) {
+                   if (answer.contains("receipt")) return purchased(answer);
+                   using enum Transaction::State;
+                   tell({answer["cancelled"].toBool() ? Cancelled : Failed, productId});
+               }));
+}
+
+void LocalStore::finishTransaction(const Transaction& transaction) {
+    if (transaction.state != Transaction::State::Purchased) return;
+    askPartner("store/finish", {{"device", partnerDeviceId()}, {"id", transaction.id}});
+}
+
+void LocalStore::purchased(const QVariantMap& purchase) {
+    const auto id = purchase["id"].toString();
+    if (told_.contains(id)) return;
+    told_.insert(id);
+    tell({Transaction::State::Purchased, purchase["product"].toString(), id,
+          QByteArray::fromBase64(purchase["receipt"].toByteArray())});
+}
+
+void LocalStore::tell(const Transaction& transaction) const {
+    if (const auto observer = observer_) observer(transaction);
+}
+
+} // namespace platform

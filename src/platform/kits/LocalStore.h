@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QSet>
+#include <QVariantMap>
+
+#include "platform/core/Weakly.h"
+#include "platform/kits/InAppPurchase.h"
+
+namespace platform {
+
+/// The store of the local service, which sells every goods under its id and asks no questions.
+class LocalStore : public InAppPurchase, public Living {
+public:
+    void observe(std::function<void(const Transaction&)> observer) override;
+    void requestProducts(const QStringList& ids,
+                         std::function<void(const std::optional<QList<Product>>&)> done) override;
+    void addPayment(const QString& productId) override;
+    void finishTransaction(const Transaction& transaction) override;
+
+private:
+    void purchased(const QVariantMap& purchase);
+    void tell(const Transaction& transaction) const;
+
+    std::function<void(const Transaction&)> observer_;
+    QSet<QString> told_; // purchases that this observer knows
+};
+
+} // namespace platform
