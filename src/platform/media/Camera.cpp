@@ -5,6 +5,7 @@
 #include <linux/videodev2.h>
 
 #include <QFile>
+#include <QFileInfo>
 #include <QPainter>
 #include <utility>
 
@@ -44,8 +45,9 @@ public:
 
 private:
     void open() {
-        if (const QImage picture(path_); !picture.isNull()) {
-            picture_ = onTable(picture);
+        // Only a plain file is tried as a picture: reading from a device waits for its frames.
+        if (QFileInfo(path_).isFile()) {
+            if (const QImage picture(path_); !picture.isNull()) picture_ = onTable(picture);
             return;
         }
         device_ = v4l2_open(QFile::encodeName(path_).constData(), O_RDWR | O_NONBLOCK);
@@ -55,8 +57,9 @@ private:
         format.fmt.pix.height = 720;
         format.fmt.pix.pixelformat = V4L2_PIX_FMT_RGB24; // made from whatever the camera has
         if (device_ < 0 || v4l2_ioctl(device_, VIDIOC_S_FMT, &format) != 0) return;
+        if (format.fmt.pix.pixelformat != V4L2_PIX_FMT_RGB24) return;
         pixels_ = format.fmt.pix;
-        bytes_.resize(pixels_.sizeimage);
+        bytes_.resize(qsizetype(pixels_.bytesperline) * pixels_.height);
     }
 
     QString path_;
@@ -78,7 +81,8 @@ void Camera::askForFrame() {
     inBackground([frame, source = source_] { *frame = source->frame(); },
                  weakly(this, [this, frame] {
                      asked_ = false;
-                     if (isRunning() && !frame->isNull()) onFrame(*frame);
+                     if (!isRunning() || frame->isNull()) return;
+                     if (const auto tell = onFrame) tell(*frame);
                  }));
 }
 

@@ -1,8 +1,8 @@
 #include "platform/media/PhotoAlbum.h"
 
+#include <QBuffer>
 #include <QDirIterator>
 #include <QImageReader>
-#include <QImageWriter>
 #include <QThreadPool>
 #include <algorithm>
 
@@ -64,9 +64,8 @@ void PhotoAlbum::load(const QString& file, const QSize& fills, std::weak_ptr<con
 
 void PhotoAlbum::add(const QImage& picture) {
     inBackground([picture, date = Clock::date()] {
-        QImageWriter writer(freeName(date), "jpg");
-        writer.setQuality(92);
-        writer.write(picture);
+        QBuffer jpeg;
+        if (picture.save(&jpeg, "jpg", 92)) replaceFile(freeName(date), jpeg.data());
     });
 }
 
