@@ -1,0 +1,152 @@
+#include "platform/media/MoviePlayer.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QPainter>
+#include <cmath>
+
+#include "platform/media/Playback.h"
+#include "platform/view/Window.h"
+
+using platform::Playback;
+
+namespace ui {
+namespace {
+
+using Stage = Playback::Status::Stage;
+
+platform::Observable<double> sharedVolume(1);
+
+/// Empty for what must not be played: addresses come from outside, and libmpv knows schemes that
+/// open devices and other files.
+QByteArray sourceOf(const QUrl& url) {
+    if (url.isLocalFile())
+        return QFile::encodeName(QFileInfo(url.toLocalFile()).absoluteFilePath());
+    return url.scheme() == "http" || url.scheme() == "https" ? url.toEncoded() : QByteArray();
+}
+
+} // namespace
+
+MoviePlayer::MoviePlayer(const QRectF& frame) : View(frame) {
+    setTouchable(false);
+    sharedVolume.changed.connect(this, [this](double) { sendWishes(); });
+    Window::shared().willDraw.connect(this, [this] {
+        if (room() != room_) sendWishes();
+    });
+}
+
+MoviePlayer::~MoviePlayer() { close(); }
+
+void MoviePlayer::setContentUrl(const QUrl& url) {
+    url_ = url;
+    stop();
+}
+
+void MoviePlayer::prepareToPlay() {
+    if (playback_) return;
+    duration_ = position_ = 0;
+    turn_ = std::make_shared<char>();
+    playback_ = new Playback(sourceOf(url_), [this] { takeStatus(); });
+    sendWishes();
+}
+
+void MoviePlayer::play() {
+    prepareToPlay();
+    setPlaybackState(PlaybackState::Playing);
+}
+
+void MoviePlayer::pause() {
+    if (playbackState_ == PlaybackState::Playing) setPlaybackState(PlaybackState::Paused);
+}
+
+void MoviePlayer::stop() {
+    close();
+    showPicture({});
+    setPlaybackState(PlaybackState::Stopped);
+}
+
+void MoviePlayer::setCurrentPlaybackTime(double seconds) {
+    if (!playback_ || !std::isfinite(seconds)) return;
+    position_ = std::max(duration_ > 0 ? std::min(seconds, duration_) : seconds, 0.0);
+    playback_->wish([this](Playback::Wishes& wishes) { wishes.seek = position_; });
+}
+
+void MoviePlayer::setCurrentPlaybackRate(double rate) {
+    if (!(rate > 0)) return;
+    rate_ = rate;
+    sendWishes();
+}
+
+double MoviePlayer::volume() { return sharedVolume; }
+void MoviePlayer::setVolume(double volume) { sharedVolume = std::clamp(volume, 0.0, 1.0); }
+
+void MoviePlayer::takeStatus() {
+    const auto status = playback_->status();
+    const std::weak_ptr turn = turn_;
+    position_ = status.position;
+    showPicture(status.picture);
+    if (std::exchange(duration_, status.duration) <= 0 && duration_ > 0) durationAvailable();
+    if (turn.expired() || status.stage == Stage::Opening) return;
+
+    if (status.stage == Stage::Failed) return finish(Finish::Error);
+    const auto state = status.stage == Stage::Stalled ? LoadState::Stalled : LoadState::Playable;
+    if (std::exchange(loadState_, state) != state) loadStateChanged();
+    if (turn.expired() || playbackState_ != PlaybackState::Playing) return;
+    // Asked anew: a listener may have moved away from the end.
+    if (playback_->status().stage == Stage::Ended) finish(Finish::Ended);
+}
+
+/// The last picture stays.
+void MoviePlayer::finish(Finish reason) {
+    close();
+    if (reason == Finish::Ended) position_ = std::max(position_, duration_);
+    const std::weak_ptr turn = turn_;
+    setPlaybackState(PlaybackState::Stopped);
+    if (!turn.expired()) finished(reason);
+}
+
+void MoviePlayer::close() {
+    if (playback_) std::exchange(playback_, nullptr)->close();
+    turn_ = std::make_shared<char>();
+    loadState_ = LoadState::Unknown;
+}
+
+void MoviePlayer::setPlaybackState(PlaybackState state) {
+    if (std::exchange(playbackState_, state) == state) return;
+    sendWishes();
+    playbackStateChanged();
+}
+
+void MoviePlayer::sendWishes() {
+    room_ = room();
+    if (!playback_) return;
+    playback_->wish([this](Playback::Wishes& wishes) {
+        wishes.isPaused = playbackState_ != PlaybackState::Playing;
+        wishes.rate = rate_;
+        wishes.volume = volume();
+        wishes.room = room_;
+    });
+}
+
+/// Pictures are made as large as they are shown, and not at all while they aren't.
+QSize MoviePlayer::room() const {
+    if (!shownIn() || !isVisible()) return {};
+    return (bounds().size() * Window::shared().pixelsPerPoint()).toSize();
+}
+
+void MoviePlayer::showPicture(const QImage& picture) {
+    if (picture.cacheKey() == picture_.cacheKey()) return;
+    picture_ = picture;
+    setNeedsDisplay();
+}
+
+void MoviePlayer::draw(QPainter& painter) {
+    // On whole pixels, so that a picture of the right size is merely copied.
+    const QRect pixels = painter.transform().mapRect(bounds()).toRect();
+    QRect target({}, picture_.size().scaled(pixels.size(), Qt::KeepAspectRatio));
+    target.moveCenter(pixels.center());
+    painter.resetTransform();
+    painter.drawImage(target, picture_);
+}
+
+} // namespace ui

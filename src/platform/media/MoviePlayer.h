@@ -1,0 +1,79 @@
+#pragma once
+
+#include <QPointer>
+#include <QUrl>
+
+#include "platform/core/Signal.h"
+#include "platform/view/View.h"
+
+namespace platform {
+class Playback;
+}
+
+namespace ui {
+
+/// Plays a movie and shows it as large as it fits, on a clear background and without controls.
+/// Times are seconds. Whoever is told of an event may stop it, play another one or destroy it.
+class MoviePlayer : public View {
+public:
+    enum class LoadState { Unknown, Playable, Stalled };
+    enum class PlaybackState { Stopped, Playing, Paused };
+    enum class Finish { Ended, Error };
+
+    explicit MoviePlayer(const QRectF& frame = {});
+    ~MoviePlayer() override;
+
+    /// A file of any extension, or a file or play list over http(s); all else ends in an error.
+    /// Stops the movie before.
+    void setContentUrl(const QUrl& url);
+    const QUrl& contentUrl() const { return url_; }
+
+    void prepareToPlay(); // opens it at its beginning, unless it is open
+    void play();          // as soon as it is playable
+    void pause();
+    void stop(); // closes it; that is no finish
+
+    LoadState loadState() const { return loadState_; }
+    PlaybackState playbackState() const { return playbackState_; }
+
+    // Position and duration stay as they were after a stop or a finish, until a movie is opened.
+    double duration() const { return duration_; } // 0 while unknown
+    double currentPlaybackTime() const { return position_; }
+    void setCurrentPlaybackTime(double seconds);
+    double currentPlaybackRate() const { return rate_; }
+    void setCurrentPlaybackRate(double rate); // at normal pitch; stays for later movies
+
+    static double volume(); // of all movies, 0 to 1
+    static void setVolume(double volume);
+
+    platform::Signal<> durationAvailable;
+    platform::Signal<> loadStateChanged;
+    platform::Signal<> playbackStateChanged;
+    platform::Signal<Finish> finished; // it has stopped by then
+
+protected:
+    bool draws() const override { return !picture_.isNull(); }
+    void draw(QPainter& painter) override;
+
+private:
+    void takeStatus();
+    void finish(Finish reason);
+    void close();
+    void setPlaybackState(PlaybackState state);
+    void sendWishes();
+    void showPicture(const QImage& picture);
+    QSize room() const;
+
+    QUrl url_;
+    QPointer<platform::Playback> playback_; // null while no movie is open
+    std::shared_ptr<const void> turn_;      // replaced whenever a movie is opened or closed
+    LoadState loadState_ = LoadState::Unknown;
+    PlaybackState playbackState_ = PlaybackState::Stopped;
+    double duration_ = 0;
+    double position_ = 0;
+    double rate_ = 1;
+    QSize room_;
+    QImage picture_;
+};
+
+} // namespace ui

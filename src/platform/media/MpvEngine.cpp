@@ -1,0 +1,202 @@
+#include "platform/media/MpvEngine.h"
+
+#include <span>
+
+#include "platform/media/Mpv.h"
+
+namespace platform {
+namespace {
+
+constexpr std::pair<const char*, const char*> options[] = {
+    {"vo", "libmpv"},
+    {"profile", "sw-fast"},
+    {"pause", "yes"},
+    {"keep-open", "yes"}, // the position at the end tells whether the movie was whole
+    {"keep-open-pause", "no"},
+    {"hr-seek", "yes"},
+    {"audio-fallback-to-null", "yes"},
+    {"network-timeout", "30"},
+    {"tls-verify", "yes"},
+    // Nothing but the one movie: no helper programs, no files beside it, no lists of other movies.
+    {"ytdl", "no"},
+    {"load-scripts", "no"},
+    {"load-stats-overlay", "no"},
+    {"load-osd-console", "no"},
+    {"load-auto-profiles", "no"},
+    {"osd-level", "0"},
+    {"autoload-files", "no"},
+    {"demuxer", "lavf"},
+};
+
+enum Property : quint64 { Duration, Position, Width, Height, WaitsForData, IsAtEnd };
+constexpr std::tuple<Property, const char*, mpv_format> observed[] = {
+    {Duration, "duration", MPV_FORMAT_DOUBLE},
+    {Position, "time-pos", MPV_FORMAT_DOUBLE},
+    {Width, "dwidth", MPV_FORMAT_DOUBLE},
+    {Height, "dheight", MPV_FORMAT_DOUBLE},
+    {WaitsForData, "paused-for-cache", MPV_FORMAT_FLAG},
+    {IsAtEnd, "eof-reached", MPV_FORMAT_FLAG},
+};
+
+constexpr quint64 seekTag = 1;
+constexpr double nearEnd = 3; // seconds: durations are often a little off
+
+void call(void* function) { (*static_cast<std::function<void()>*>(function))(); }
+
+/// libmpv leaves the fourth byte of each pixel as it happens to be.
+void makeOpaque(QImage& picture) {
+    const std::span pixels(reinterpret_cast<QRgb*>(picture.bits()),
+                           size_t(picture.sizeInBytes()) / sizeof(QRgb));
+    for (QRgb& pixel : pixels) pixel |= 0xff000000;
+}
+
+} // namespace
+
+MpvEngine::MpvEngine(const QByteArray& source, std::function<void()> wake)
+    : mpv_(Mpv::library()), wake_(std::move(wake)), isRemote_(!source.startsWith('/')) {
+    hasFailed_ = !open(source);
+}
+
+MpvEngine::~MpvEngine() {
+    if (renderer_) mpv_->render_context_free(renderer_);
+    if (core_) mpv_->terminate_destroy(core_);
+}
+
+bool MpvEngine::open(const QByteArray& source) {
+    if (source.isEmpty() || !mpv_) return false;
+    core_ = mpv_->create();
+    if (!core_) return false;
+    for (const auto& [name, value] : options) mpv_->set_option_string(core_, name, value);
+    if (mpv_->initialize(core_) < 0) return false;
+
+    mpv_render_param inMemory[] = {
+        {MPV_RENDER_PARAM_API_TYPE, const_cast<char*>(MPV_RENDER_API_TYPE_SW)}, {}};
+    if (mpv_->render_context_create(&renderer_, core_, inMemory) < 0) return false;
+    mpv_->render_context_set_update_callback(renderer_, call, &wake_);
+    mpv_->set_wakeup_callback(core_, call, &wake_);
+    for (const auto& [which, name, format] : observed)
+        mpv_->observe_property(core_, which, name, format);
+    command({"loadfile", source});
+    return true;
+}
+
+/// Never waits: the core may itself be waiting for this thread to render.
+void MpvEngine::command(std::initializer_list<QByteArray> words, quint64 tag) {
+    std::vector<const char*> list;
+    for (const auto& word : words) list.push_back(word.constData());
+    list.push_back(nullptr);
+    if (mpv_->command_async(core_, tag, list.data()) < 0) hasFailed_ = true;
+}
+
+std::optional<double> MpvEngine::step(const Playback::Wishes& wishes) {
+    if (!renderer_) return {};
+    reached_.reset();
+    for (const mpv_event* event; (event = mpv_->wait_event(core_, 0))->event_id;) take(*event);
+    apply(wishes);
+    render(wishes.room);
+    return reached_;
+}
+
+void MpvEngine::apply(const Playback::Wishes& wishes) {
+    if (hasStarted_ && !seeking_ && wishes.seek && wishes.seek != reached_) {
+        seeking_ = wishes.seek;
+        command({"seek", QByteArray::number(*seeking_, 'f', 3), "absolute"}, seekTag);
+    }
+    const auto before = std::exchange(applied_, wishes);
+    if (!before || wishes.rate != before->rate)
+        command({"set", "speed", QByteArray::number(wishes.rate)});
+    if (!before || wishes.volume != before->volume)
+        command({"set", "volume", QByteArray::number(100 * wishes.volume)});
+    if (!before || wishes.isPaused != before->isPaused)
+        command({"set", "pause", wishes.isPaused ? "yes" : "no"});
+}
+
+void MpvEngine::take(const mpv_event& event) {
+    switch (event.event_id) {
+        case MPV_EVENT_PROPERTY_CHANGE:
+        case MPV_EVENT_GET_PROPERTY_REPLY:
+            return take(event.reply_userdata, *static_cast<const mpv_event_property*>(event.data));
+        case MPV_EVENT_PLAYBACK_RESTART:
+            hasStarted_ = true;
+            if (seeking_) endSeek();
+            return;
+        case MPV_EVENT_COMMAND_REPLY: // a stream may not let itself be searched
+            if (event.reply_userdata == seekTag && event.error < 0)
+                reached_ = std::exchange(seeking_, {});
+            return;
+        case MPV_EVENT_END_FILE: // a movie that merely ends stays open
+            hasFailed_ = true;
+            return;
+        default:
+            return;
+    }
+}
+
+void MpvEngine::take(quint64 which, const mpv_event_property& property) {
+    if (property.format == MPV_FORMAT_NONE) return;
+    const double value = property.format == MPV_FORMAT_FLAG ? *static_cast<int*>(property.data)
+                                                            : *static_cast<double*>(property.data);
+    switch (Property(which)) {
+        case Duration:
+            duration_ = value;
+            return;
+        case Position:
+            position_ = std::max(value, 0.0);
+            return;
+        case Width:
+            return movieSize_.setWidth(int(value));
+        case Height:
+            return movieSize_.setHeight(int(value));
+        case WaitsForData:
+            waitsForData_ = value != 0;
+            return;
+        case IsAtEnd:
+            isAtEnd_ = value != 0;
+            return;
+    }
+}
+
+void MpvEngine::endSeek() {
+    position_ = seeking_.value_or(position_);
+    reached_ = std::exchange(seeking_, {});
+    // What was last heard about the end may be from before.
+    isAtEnd_ = false;
+    mpv_->get_property_async(core_, IsAtEnd, "eof-reached", MPV_FORMAT_FLAG);
+}
+
+/// Each frame has to be taken, also when nobody looks. Returns when it is time to show it.
+void MpvEngine::render(const QSize& room) {
+    const bool isNew = mpv_->render_context_update(renderer_) & MPV_RENDER_UPDATE_FRAME;
+    const bool isSeen = !room.isEmpty() && !movieSize_.isEmpty();
+    const QSize size =
+        isSeen ? movieSize_.scaled(room, Qt::KeepAspectRatio).expandedTo({1, 1}) : QSize(1, 1);
+    if (!isNew && (!isSeen || size == picture_.size())) return;
+
+    QImage picture(size, QImage::Format_RGB32);
+    int sides[] = {size.width(), size.height()};
+    auto stride = size_t(picture.bytesPerLine());
+    int skips = !isSeen;
+    mpv_render_param target[] = {{MPV_RENDER_PARAM_SW_SIZE, sides},
+                                 {MPV_RENDER_PARAM_SW_FORMAT, const_cast<char*>("bgr0")},
+                                 {MPV_RENDER_PARAM_SW_STRIDE, &stride},
+                                 {MPV_RENDER_PARAM_SW_POINTER, picture.bits()},
+                                 {MPV_RENDER_PARAM_SKIP_RENDERING, &skips},
+                                 {}};
+    picture_ = {};
+    if (mpv_->render_context_render(renderer_, target) < 0 || skips) return;
+    makeOpaque(picture);
+    picture_ = std::move(picture);
+}
+
+MpvEngine::Stage MpvEngine::stage() const {
+    if (hasFailed_) return Stage::Failed;
+    if (!hasStarted_) return Stage::Opening;
+    if (seeking_) return isRemote_ ? Stage::Stalled : Stage::Playable;
+    // To libmpv a file that was cut off or a connection that is lost for good is an end as well.
+    if (isAtEnd_) return position_ + nearEnd < duration_ ? Stage::Failed : Stage::Ended;
+    return waitsForData_ ? Stage::Stalled : Stage::Playable;
+}
+
+Playback::Status MpvEngine::status() const { return {stage(), duration_, position_, picture_}; }
+
+} // namespace platform

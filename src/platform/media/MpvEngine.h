@@ -1,0 +1,56 @@
+#pragma once
+
+#include "platform/media/Playback.h"
+
+struct mpv_event;
+struct mpv_event_property;
+struct mpv_handle;
+struct mpv_render_context;
+
+namespace platform {
+
+class Mpv;
+
+/// What a Playback does with libmpv. Lives on the playback's thread.
+class MpvEngine {
+public:
+    /// `wake` is called from any thread when there is something for step() to do.
+    MpvEngine(const QByteArray& source, std::function<void()> wake);
+    ~MpvEngine();
+
+    /// Returns the seek that it has completed, if any.
+    std::optional<double> step(const Playback::Wishes& wishes);
+    Playback::Status status() const;
+
+private:
+    using Stage = Playback::Status::Stage;
+
+    bool open(const QByteArray& source);
+    void command(std::initializer_list<QByteArray> words, quint64 tag = 0);
+    void apply(const Playback::Wishes& wishes);
+    void take(const mpv_event& event);
+    void take(quint64 which, const mpv_event_property& property);
+    void endSeek();
+    void render(const QSize& room);
+    Stage stage() const;
+
+    const Mpv* const mpv_;
+    std::function<void()> wake_;
+    mpv_handle* core_ = nullptr;
+    mpv_render_context* renderer_ = nullptr;
+    const bool isRemote_;
+
+    std::optional<Playback::Wishes> applied_;
+    std::optional<double> seeking_;
+    std::optional<double> reached_;
+    bool hasStarted_ = false;
+    bool hasFailed_ = false;
+    bool waitsForData_ = false;
+    bool isAtEnd_ = false;
+    double duration_ = 0;
+    double position_ = 0;
+    QSize movieSize_;
+    QImage picture_;
+};
+
+} // namespace platform

@@ -1,0 +1,173 @@
+#include "platform/media/MoviePlayer.h"
+
+#include <gtest/gtest.h>
+
+#include <QDeadlineTimer>
+#include <QTcpSocket>
+#include <QTimer>
+
+#include "local-service/Service.h"
+#include "platform/core/Files.h"
+#include "platform/view/Window.h"
+#include "support/Hands.h"
+
+using namespace std::chrono_literals;
+using ui::MoviePlayer;
+
+namespace {
+
+/// With the sample lesson of the local service: a minute, blue, 16:9. Movies take their own time,
+/// so no more than moments of it are played.
+class Movie : public testing::Test, public platform::Living {
+protected:
+    Movie() {
+        MoviePlayer::setVolume(0);
+        ui::Window::shared().show();
+        page->setBackgroundColor(Qt::red);
+        player->durationAvailable.connect(this, [this] { events << "duration"; });
+        player->loadStateChanged.connect(this, [this] {
+            loads << QStringList{"unknown", "playable", "stalled"}[int(player->loadState())];
+        });
+        player->playbackStateChanged.connect(this, [this] {
+            events << QStringList{"stopped", "playing", "paused"}[int(player->playbackState())];
+        });
+        player->finished.connect(this, [this](MoviePlayer::Finish reason) {
+            events << (reason == MoviePlayer::Finish::Ended ? "ended" : "error");
+        });
+    }
+    ~Movie() override { page->removeFromSuperview(); }
+
+    QUrl online(const QString& name) const {
+        return "http://" + service.address() + "/partner/lesson/files/" + name;
+    }
+    QByteArray bytes() const {
+        QByteArray movie;
+        platform::HttpClient::shared().send({.url = online("movie.mp4").toString()},
+                                            [&](const auto& answer) { movie = answer.body; });
+        until([] { return !platform::HttpClient::shared().isBusy(); });
+        return movie;
+    }
+    static QUrl file(const QByteArray& content, const QString& name = "课 1.pcm") {
+        const auto path = platform::documentsFolder() + "/" + name;
+        platform::replaceFile(path, content);
+        return QUrl::fromLocalFile(path);
+    }
+
+    static void until(const std::function<bool()>& condition) {
+        const QDeadlineTimer patience(30s);
+        QTimer beat;
+        beat.start(10ms);
+        while (!condition() && !patience.hasExpired())
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        EXPECT_FALSE(patience.hasExpired()) << "it never came to that";
+    }
+    void play(const QUrl& url, double from = 0) {
+        player->setContentUrl(url);
+        events.clear();
+        player->play();
+        if (from > 0) player->setCurrentPlaybackTime(from);
+    }
+    std::string untilFinished() {
+        until([this] { return events.contains("ended") || events.contains("error"); });
+        return hands::joined(events);
+    }
+
+    local::Service service;
+    ui::View* page = ui::Window::shared().overlay()->add<ui::View>(QRectF(0, 0, 320, 320));
+    MoviePlayer* player = page->add<MoviePlayer>(page->bounds());
+    QStringList events;
+    QStringList loads;
+};
+
+TEST_F(Movie, PlaysFilesAndPlayListsToTheirEnd) {
+    for (const auto& url : {file(bytes()), online("movie.mp4"), online("list.m3u8")}) {
+        SCOPED_TRACE(url.toString().toStdString());
+        play(url, 59.5);
+        EXPECT_EQ(untilFinished(), "playing, duration, stopped, ended");
+        EXPECT_NEAR(player->duration(), 60, 0.3);
+        EXPECT_NEAR(player->currentPlaybackTime(), 60, 0.3);
+    }
+}
+
+TEST_F(Movie, IsSeenAsLargeAsItFitsUntilItIsStopped) {
+    const auto colorAt = [](int x, int y) {
+        return ui::Window::shared().picture(1).pixelColor(x, y);
+    };
+    const auto isBlue = [&](int x, int y) {
+        return colorAt(x, y).blue() > 3 * colorAt(x, y).red();
+    };
+    player->setContentUrl(file(bytes()));
+    player->prepareToPlay();
+    until([&] { return isBlue(2, 72) && isBlue(317, 248); });
+    EXPECT_EQ(colorAt(160, 68), Qt::red);
+
+    player->setFrame(0, 0, 320, 90);
+    until([&] { return isBlue(82, 2) && !isBlue(78, 2); });
+    player->stop();
+    EXPECT_EQ(colorAt(82, 2), Qt::red);
+}
+
+TEST_F(Movie, PausesSeeksAndKeepsItsPositionWhenStopped) {
+    play(file(bytes()));
+    until([this] { return player->currentPlaybackTime() > 0.1; });
+    player->pause();
+    player->setCurrentPlaybackTime(1000);
+    EXPECT_EQ(player->currentPlaybackTime(), player->duration());
+    player->setCurrentPlaybackTime(21);
+    player->play();
+    until([this] {
+        EXPECT_GE(player->currentPlaybackTime(), 20.9);
+        return player->currentPlaybackTime() > 21.2;
+    });
+    player->stop();
+    player->setContentUrl({});
+    EXPECT_GT(player->currentPlaybackTime(), 21.2);
+    EXPECT_LT(player->currentPlaybackTime(), 55);
+    EXPECT_EQ(hands::joined(events), "playing, duration, paused, playing, stopped");
+    EXPECT_EQ(hands::joined(loads), "playable");
+}
+
+TEST_F(Movie, WaitsForDataAndGoesOnAtItsRate) {
+    const auto movie = bytes();
+    QTcpServer slow;
+    slow.listen(QHostAddress::LocalHost);
+    player->setCurrentPlaybackRate(100); // or the minute would outlast the patience
+    play("http://127.0.0.1:" + QString::number(slow.serverPort()));
+    until([&] { return slow.hasPendingConnections(); });
+    auto* socket = slow.nextPendingConnection();
+    socket->write("HTTP/1.1 200 OK\r\nContent-Length: " + QByteArray::number(movie.size()) +
+                  "\r\n\r\n" + movie.left(movie.size() / 2));
+    until([this] { return loads.contains("stalled"); });
+
+    socket->write(movie.mid(movie.size() / 2));
+    EXPECT_EQ(untilFinished(), "playing, duration, stopped, ended");
+    EXPECT_EQ(loads.last(), "playable");
+}
+
+TEST_F(Movie, WhatIsNoWholeMovieEndsInAnError) {
+    const auto movie = bytes();
+    const auto whole = file(movie);
+    service.answer("/partner/lesson/files/local.m3u", whole.toEncoded());
+    player->setCurrentPlaybackRate(100);
+    for (const auto& url :
+         {QUrl(), QUrl::fromLocalFile("/missing"), online("missing"), file("rubbish", "a.pcm"),
+          file(movie.left(movie.size() / 3), "cut.pcm"), online("local.m3u"),
+          QUrl("lavf://" + whole.path()), QUrl(whole.path())}) {
+        play(url);
+        EXPECT_TRUE(untilFinished().ends_with("stopped, error")) << url.toString().toStdString();
+    }
+}
+
+TEST_F(Movie, ListenersMayPlayTheNextOneAndDestroyIt) {
+    const auto url = file(bytes());
+    player->finished.connect(this, [&](MoviePlayer::Finish) {
+        player->setContentUrl(url);
+        player->play();
+        player->durationAvailable.connect(this, [this] { delete std::exchange(player, nullptr); });
+    });
+    play(url, 60);
+    until([this] { return !player; });
+    EXPECT_EQ(hands::joined(events), "playing, duration, stopped, ended, playing, duration");
+}
+
+} // namespace
