@@ -122,6 +122,12 @@ int CDataPackage::Write(const void* source, uint32_t count, uint32_t* written) {
 int CDataPackage::AdvancePackageWritePtr(uint32_t count, uint32_t* advanced) {
     uint32_t done = 0;
     for (Block& block : blocks_) {
+        if (done == count) break;
+        if (block.read > 0) {
+            logError("CDataPackage::AdvancePackageWritePtr, can't advance. m_pBeginPtr=",
+                     block.bytes, " m_pReadPtr=", block.bytes + block.read);
+            break;
+        }
         const uint32_t step = std::min(block.end - block.write, count - done);
         block.write += step;
         done += step;

@@ -53,6 +53,7 @@ public:
 
     /// Fills the first block, and only that one.
     int Write(const void* source, uint32_t count, uint32_t* written = nullptr);
+    /// Counts bytes as written, block after block, up to the first one that was read from.
     int AdvancePackageWritePtr(uint32_t count, uint32_t* advanced = nullptr);
 
     void Append(CDataPackage&& package);

@@ -9,7 +9,6 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
 #include <ctime>
 
 namespace {
@@ -74,9 +73,7 @@ void CLogWrapper::WriteLog(int level, std::string_view text) {
 }
 
 CLogWrapper::CRecorder& CLogWrapper::CRecorder::Append(std::string_view text) {
-    const size_t count = std::min(text.size(), capacity - length_);
-    std::memcpy(buffer_ + length_, text.data(), count);
-    length_ += count;
+    length_ += text.copy(buffer_ + length_, capacity - length_);
     return *this;
 }
 

@@ -29,7 +29,7 @@ int CVMBufferFile::fseek(int64_t offset, int origin) {
     if (!file_) return assertFailed("m_fp", RESULT_NOT_INITIALIZED);
     if (const int result = writeOut()) return result;
     dropReadAhead();
-    if (::fseeko(file_.get(), offset, origin) == 0) return RESULT_OK;
+    if (CVMFileSimple::fseek(offset, origin) == RESULT_OK) return RESULT_OK;
     logInfo("CVMBufferFile::fseek, offset=", offset, ", errrason=", std::strerror(errno),
             " this=", this);
     return RESULT_FAILURE;
@@ -107,7 +107,7 @@ int CVMBufferFile::writeOut() {
     if (reading_ || held_ == 0) return RESULT_OK;
     turnAround();
     const size_t written = CVMFileSimple::write(buffer_.data(), held_);
-    std::memmove(buffer_.data(), &buffer_[written], held_ - written);
+    std::memmove(buffer_.data(), buffer_.data() + written, held_ - written);
     held_ -= written;
     writtenOut_ = GetTickCount();
     return held_ == 0 ? RESULT_OK : RESULT_FAILURE;

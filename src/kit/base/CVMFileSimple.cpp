@@ -40,8 +40,7 @@ int CVMFileSimple::fclose() {
 
 int CVMFileSimple::fseek(int64_t offset, int origin) {
     if (!file_) return RESULT_NOT_INITIALIZED;
-    ::fseeko(file_.get(), offset, origin);
-    return RESULT_OK;
+    return ::fseeko(file_.get(), offset, origin) == 0 ? RESULT_OK : RESULT_FAILURE;
 }
 
 int CVMFileSimple::fflush() {

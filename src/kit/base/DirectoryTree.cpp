@@ -8,6 +8,9 @@
 int RemoveDirectoryTree(const std::string& path, bool removeSelf) {
     if (path.empty()) return assertFailed("strPath.length() > 0", RESULT_INVALID_ARGUMENT);
     std::error_code error;
+    // A slash at the end would make the system follow a link.
+    if (std::filesystem::is_symlink(path.substr(0, path.find_last_not_of('/') + 1), error))
+        return RESULT_INVALID_ARGUMENT;
     std::filesystem::directory_iterator entry(path, error);
     if (error) return RESULT_INVALID_ARGUMENT;
     std::error_code ignored; // what can't be removed stays

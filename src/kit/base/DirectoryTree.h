@@ -2,5 +2,6 @@
 
 #include <string>
 
-/// Empties the directory and, if asked, removes it. Links are removed, not followed.
+/// Empties the directory and, if asked, removes it. No link is followed: those inside are removed,
+/// and a path that is one is refused.
 int RemoveDirectoryTree(const std::string& path, bool removeSelf);

@@ -64,6 +64,15 @@ TEST(DataPackage, FillsItsFirstBlockOnly) {
     EXPECT_EQ(package.FlattenPackage(), "012345");
 }
 
+TEST(DataPackage, CountsBytesAsWrittenOnlyInBlocksThatWereNotRead) {
+    CDataPackage package(4);
+    package.Append(CDataPackage(10));
+    EXPECT_EQ(package.AdvancePackageWritePtr(6), RESULT_OK);
+    package.Skip(1);
+    EXPECT_EQ(package.AdvancePackageWritePtr(2), RESULT_NO_ROOM);
+    EXPECT_EQ(package.GetPackageLength(), 5u);
+}
+
 TEST(DataPackage, RollsBackAParseThatNeedsMoreData) {
     CDataPackage package = chain({"head", "body"});
     package.SaveReadPtr();

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -18,7 +19,8 @@ std::string logOf(Work work) {
 
 TEST(Log, WritesTimeThreadLevelAndValues) {
     const auto* object = reinterpret_cast<const void*>(4096);
-    const std::string line = logOf([&] { logWarn("CClass::Work, fd=", -1, " this=", object, 7u); });
+    const std::string line =
+        logOf([&] { logWarn("CClass::Work, fd=", -1, std::string_view(), " this=", object, 7u); });
     EXPECT_THAT(line, MatchesRegex("[0-9][0-9]:[0-9][0-9]:[0-9][0-9]\\.[0-9][0-9][0-9] "
                                    "t=-?[0-9]+ WARN: CClass::Work, fd=-1 this=0x10007\n"));
 }
@@ -44,7 +46,8 @@ void plantLink(const std::filesystem::path& target, const std::filesystem::path&
 }
 
 TEST(Log, LeavesTheTargetOfAPlantedLinkAlone) {
-    const auto target = std::filesystem::temp_directory_path() / "somebody's-file";
+    const auto target =
+        std::filesystem::temp_directory_path() / ("precious-" + std::to_string(getpid()));
     const std::filesystem::path link = "/tmp/orvane.log";
     std::ofstream(target) << "precious";
     plantLink(target, link);

@@ -80,6 +80,8 @@ TEST_F(FolderTest, RemovingATreeLeavesWhatItsLinksPointTo) {
     std::ofstream(folder / "kept/file") << "kept";
     create_directory_symlink(folder / "kept", folder / "tree/branch/link");
 
+    for (const char* link : {"tree/branch/link", "tree/branch/link/"})
+        EXPECT_EQ(RemoveDirectoryTree(folder / link, false), RESULT_INVALID_ARGUMENT);
     EXPECT_EQ(RemoveDirectoryTree(folder / "tree", false), RESULT_OK);
     EXPECT_TRUE(is_empty(folder / "tree"));
     EXPECT_EQ(RemoveDirectoryTree(folder / "tree", true), RESULT_OK);

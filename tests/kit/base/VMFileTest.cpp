@@ -152,6 +152,7 @@ TEST_F(VMFile, RefusesWhatItCannotDo) {
         EXPECT_EQ(file->fopen(path(), "wb"), RESULT_OK);
         EXPECT_EQ(file->fopen(path() + "2", "wb"), c.openTwice);
         EXPECT_EQ(file->GetFileName(), path());
+        EXPECT_EQ(file->fseek(-1, SEEK_SET), RESULT_FAILURE);
     }
 
     auto memory = CVMFileSimple::Create(CVMFileSimple::Memory);
