@@ -4,7 +4,6 @@
 #include <sys/eventfd.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <cerrno>
 #include <cstring>
 
@@ -20,6 +19,12 @@ epoll_data_t eventData(int handle, uint32_t generation) {
     epoll_data_t data;
     data.u64 = uint64_t{generation} << 32 | static_cast<uint32_t>(handle);
     return data;
+}
+
+bool hasEvents(uint32_t mask, const char* operation) {
+    if (mask & ALL_EVENTS_MASK) return true;
+    logWarn("CACEReactor::", operation, ", NULL_MASK. inMask=", mask);
+    return false;
 }
 
 bool isDone(int answer) { return answer == 0 || answer == -2; }
@@ -44,12 +49,9 @@ int CACEReactor::Open() {
 
 int CACEReactor::RegisterHandler(IEventHandler* handler, uint32_t mask) {
     if (!handler) return assertFailed("inEh", RESULT_INVALID_ARGUMENT);
+    if (!hasEvents(mask, "RegisterHandler")) return RESULT_INVALID_ARGUMENT;
     mask &= ALL_EVENTS_MASK;
     const int handle = handler->GetHandle();
-    if (mask == NULL_MASK || handle < 0) {
-        logWarn("CACEReactor::RegisterHandler, inMask=", mask, " inFd=", handle, " this=", this);
-        return RESULT_INVALID_ARGUMENT;
-    }
     const auto old = entries_.find(handle);
     const bool taken = old != entries_.end();
     const bool same = taken && old->second.handler == handler;
@@ -64,12 +66,8 @@ int CACEReactor::RegisterHandler(IEventHandler* handler, uint32_t mask) {
 
 int CACEReactor::RemoveHandler(IEventHandler* handler, uint32_t mask) {
     if (!handler) return assertFailed("inEh", RESULT_INVALID_ARGUMENT);
-    mask &= ALL_EVENTS_MASK;
-    if (mask == NULL_MASK) {
-        logWarn("CACEReactor::RemoveHandler, NULL_MASK. this=", this);
-        return RESULT_INVALID_ARGUMENT;
-    }
     const int handle = handler->GetHandle();
+    if (!hasEvents(mask, "RemoveHandler") || handle < 0) return RESULT_INVALID_ARGUMENT;
     const auto found = entries_.find(handle);
     if (found == entries_.end() || found->second.handler != handler) return RESULT_NOT_FOUND;
 

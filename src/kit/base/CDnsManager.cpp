@@ -49,6 +49,8 @@ int CDnsManager::AsyncResolve(HostAddresses& addresses, const std::string& host,
     std::scoped_lock lock(lock_);
     const CDnsRecord* record = bypassCache ? nullptr : FindInCache_l(host);
     if (record) return addresses = record->addresses, RESULT_OK;
+    if (!observer) return assertFailed("inObserver", RESULT_INVALID_ARGUMENT);
+    if (!CThreadManager::GetCurrentThread()) return assertFailed("inListener", RESULT_NO_MSG_QUEUE);
     if (BeginResolve_l(host) != RESULT_OK) return RESULT_FAILURE;
     TryAddObserver_l(observer, host);
     return RESULT_PENDING;
@@ -88,13 +90,14 @@ int CDnsManager::BeginResolve_l(const std::string& host) {
 }
 
 void CDnsManager::TryAddObserver_l(IObserver* observer, const std::string& host) {
-    if (!observer) return;
+    CThreadWrapper* listener = CThreadManager::GetCurrentThread();
     if (std::ranges::find(observers_, observer, &CObserverAndListener::observer) !=
         observers_.end()) {
-        logWarn("CDnsManager::TryAddObserver_l, observer already exist. Observer=", observer);
+        logWarn("CDnsManager::TryAddObserver_l, observer already exist. Observer=", observer,
+                " ThreadListener=", listener);
         return;
     }
-    observers_.push_back({observer, CThreadManager::GetCurrentThread(), host, ++lastId_});
+    observers_.push_back({observer, listener, host, ++lastId_});
 }
 
 int CDnsManager::RemoveObserver(IObserver* observer) {
@@ -109,7 +112,8 @@ void CDnsManager::Resolve(const std::string& host) {
     HostAddresses addresses;
     const int result = currentLookUp.load()(host, addresses);
     if (result != 0)
-        logError("CDnsManager::DoGetHostByName_l, look-up failed. host=", host, " err=", result);
+        logError("CDnsManager::DoGetHostByName_l, getaddrinfo() failed. host=", host,
+                 " err=", result);
 
     std::scoped_lock lock(lock_);
     std::erase(pending_, host);

@@ -22,7 +22,7 @@ public:
     static CDnsManager& Instance();
 
     /// RESULT_OK with the addresses, or RESULT_PENDING: the observer is then told once, on the
-    /// calling thread, with the topic "DnsManager" and 0 or an error, and asks again.
+    /// calling thread of the kits, with the topic "DnsManager" and 0 or an error, and asks again.
     int AsyncResolve(HostAddresses& addresses, const std::string& host, IObserver* observer,
                      bool bypassCache = false);
     /// The same for an address that may have been resolved already. Neither is a failure.

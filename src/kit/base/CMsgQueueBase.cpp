@@ -59,7 +59,7 @@ int CMsgQueueBase::Send(std::unique_ptr<IMsg> msg) {
         logWarn("CMsgQueueBase::Send, stopped.");
         return RESULT_NOT_INITIALIZED;
     }
-    if (owner_ == std::this_thread::get_id()) return msg->OnMsgHandled();
+    if (pthread_equal(owner_, pthread_self())) return msg->OnMsgHandled();
 
     Answer answer;
     const int result = Post(std::make_unique<CSendMsg>(std::move(msg), answer));
@@ -78,7 +78,8 @@ void CMsgQueueBase::ReportOverload() {
     if (now - lastOverloadCheck_ <= 3s) return;
     lastOverloadCheck_ = now;
     if (pending_.size() > 100)
-        logError("CMsgQueueBase::Post, m_pendingCount=", pending_.size(), " this=", this);
+        logError("CMsgQueueBase::Post, m_pendingCount=", pending_.size(), ",m_threadId=0x",
+                 Hex{owner_});
 }
 
 MsgList CMsgQueueBase::PopPendingMsgs(size_t limit) {
@@ -90,7 +91,7 @@ MsgList CMsgQueueBase::PopOrWaitPendingMsgs(CTimeValueWrapper timeLimit) {
     std::unique_lock lock(lock_);
     // The system can't wait for centuries, and nobody minds an hourly look.
     posted_.wait_for(lock, std::min<CTimeValueWrapper>(timeLimit, 1h),
-                     [this] { return !pending_.empty(); });
+                     [this] { return !pending_.empty() || closed_; });
     return Take(pending_.size());
 }
 
@@ -121,6 +122,5 @@ void CMsgQueueBase::Close() {
 
 void CMsgQueueBase::DestroyPendingMsgs() {
     // Without the lock: the end of a message may post again.
-    for (MsgList msgs = PopPendingMsgs(SIZE_MAX); !msgs.empty(); msgs = PopPendingMsgs(SIZE_MAX)) {
-    }
+    while (GetPendingCount() > 0) PopPendingMsgs(SIZE_MAX);
 }

@@ -1,11 +1,12 @@
 #pragma once
 
+#include <pthread.h>
+
 #include <atomic>
 #include <condition_variable>
 #include <deque>
 #include <functional>
 #include <mutex>
-#include <thread>
 
 #include "kit/base/IMsg.h"
 #include "kit/base/TimeValue.h"
@@ -26,11 +27,11 @@ public:
     int Send(std::unique_ptr<IMsg> msg) override;
     uint32_t GetPendingCount() const override;
 
-    void SetOwnerThread() { owner_ = std::this_thread::get_id(); }
+    void SetOwnerThread() { owner_ = pthread_self(); }
 
     /// At most that many, in the order of posting.
     MsgList PopPendingMsgs(size_t limit);
-    /// All, after waiting for the first one if there is none. May come back without any.
+    /// All, after waiting for the first one if there is none and one may still come.
     MsgList PopOrWaitPendingMsgs(CTimeValueWrapper timeLimit);
 
     /// Handles one after the other. What is behind the message that closes the queue is dropped.
@@ -48,7 +49,7 @@ private:
     void ReportOverload();
 
     const std::function<void()> wakeOwner_;
-    std::thread::id owner_;
+    pthread_t owner_{};
 
     mutable std::mutex lock_;
     std::condition_variable posted_;

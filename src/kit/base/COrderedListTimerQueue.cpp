@@ -11,7 +11,7 @@ int deleteOnNextTimerPass(IReferenceControl* object) {
         delete object;
         return RESULT_OK;
     }
-    const auto timers = thread ? thread->GetTimerQueue() : nullptr;
+    COrderedListTimerQueue* timers = thread ? thread->GetTimerQueue() : nullptr;
     const int result = timers ? timers->DeleteLater(object) : RESULT_NULL_OBJECT;
     if (result != RESULT_OK) logWarn("CTimerDeleteT::Launch, Schedule() failed! rv=", result);
     return result;

@@ -26,12 +26,14 @@ int CReactorThread::GetThreadLoad(int& transports) const {
 }
 
 void CReactorThread::OnThreadRun() {
+    logInfo("CReactorThread::OnThreadRun, Begin. this=", this);
     while (!IsStopped()) {
         CTimeValueWrapper untilNext = noTimeLimit;
         timers_->CheckExpire(&untilNext);
         reactor_.HandleEvents(msgs_->GetPendingCount() > 0 ? 0s : waitTime(untilNext));
         HandleMsgs();
     }
+    logInfo("CReactorThread::OnThreadRun, End. this=", this);
 }
 
 // In small batches and not for ever: the sockets wait meanwhile.

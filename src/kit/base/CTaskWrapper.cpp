@@ -7,11 +7,13 @@ CTaskWrapper::CTaskWrapper(ThreadType type, bool withTimers)
     : CThreadWrapper(type, std::make_unique<CMsgQueueBase>(), withTimers) {}
 
 void CTaskWrapper::OnThreadRun() {
+    logInfo("CTaskWrapper::OnThreadRun, Begin.");
     while (!IsStopped()) {
         CTimeValueWrapper untilNext = noTimeLimit;
         if (timers_) timers_->CheckExpire(&untilNext);
         msgs_->ProcessMsgs(msgs_->PopOrWaitPendingMsgs(untilNext));
     }
+    logInfo("CTaskWrapper::OnThreadRun, End.");
 }
 
 void CTaskWrapper::OnHeartBeat() {

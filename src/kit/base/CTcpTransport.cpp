@@ -16,8 +16,6 @@ namespace {
 
 std::atomic<int> s_tcp_num{0};
 
-int result(int answer) { return answer == 0 ? RESULT_OK : RESULT_SOCKET_FAILED; }
-
 uint8_t isAlive(int handle) {
     char byte;
     const ssize_t count = recv(handle, &byte, 1, MSG_PEEK | MSG_DONTWAIT);
@@ -41,12 +39,9 @@ CTcpTransport::~CTcpTransport() {
 int CTcpTransport::Open_t() {
     socket_.SetOption(SOL_SOCKET, SO_RCVBUF, 65535);
     socket_.SetOption(SOL_SOCKET, SO_SNDBUF, 65535);
-    if (socket_.SetOption(IPPROTO_TCP, TCP_NODELAY, 1) != 0) {
-        logError("CTcpTransport::Open_t, SetOption(TCP_NODELAY) failed! err=", errno,
-                 " this=", this);
-        return RESULT_SOCKET_FAILED;
-    }
-    return Watch();
+    const int result = Checked(socket_.SetOption(IPPROTO_TCP, TCP_NODELAY, 1), LEVEL_ERROR,
+                               "CTcpTransport::Open_t, SetOption(TCP_NODELAY)");
+    return result == RESULT_OK ? Watch() : result;
 }
 
 int CTcpTransport::Close_t(int) {
@@ -59,14 +54,15 @@ CIPCSap CTcpTransport::TakeSocket() {
     logInfo("CTcpTransport::Close_t, handle=", GetHandle(), ", m_bindthread=", thread_.get(),
             " this=", this);
     Unwatch();
-    errorTimer_.Cancel();
-    GiveLoadBack();
+    pollTimer_.Cancel();
+    LeaveThread();
     std::scoped_lock lock(lock_);
     return std::move(socket_);
 }
 
 int CTcpTransport::Watch() {
-    const uint32_t mask = (paused_ ? NULL_MASK : READ_MASK) | (blocked_ ? WRITE_MASK : NULL_MASK);
+    const uint32_t mask =
+        (IsReading() ? READ_MASK : NULL_MASK) | (blocked_ ? WRITE_MASK : NULL_MASK);
     if (mask == NULL_MASK) return Unwatch(), RESULT_OK;
     const int result = thread_->GetReactor()->RegisterHandler(this, mask);
     return result == RESULT_ALREADY_EXISTS ? RESULT_OK : result;
@@ -124,16 +120,22 @@ int CTcpTransport::OnSendStopped(CDataPackage& package, uint32_t sent) {
     blocked_ = true;
     if (error == EAGAIN || error == ENOBUFS) {
         Watch();
+        logWarn("CTcpTransport::SendData, sendv() failed but ok! err=", error,
+                ", reason=", std::strerror(error), " this=", this);
         package.Skip(sent);
         return RESULT_NO_ROOM;
     }
     logWarn("CTcpTransport::SendData, sendv() failed! err=", error,
             ", reason=", std::strerror(error), " this=", this);
-    if (!errorTimer_.IsScheduled()) errorTimer_.Schedule(this, 0us, 1);
+    CloseSoon();
     return RESULT_SOCKET_FAILED;
 }
 
-void CTcpTransport::OnTimer(CTimerWrapper*) { OnClose(GetHandle(), CLOSE_MASK); }
+void CTcpTransport::OnTimer(CTimerWrapper* timer) {
+    if (timer != &pollTimer_) return CTransportBase::OnTimer(timer);
+    if (IsReading() && OnInput(GetHandle()) == -1 && GetHandle() >= 0)
+        OnClose(GetHandle(), READ_MASK);
+}
 
 template <class Work>
 int CTcpTransport::RunOnThread(Work work) {
@@ -156,8 +158,11 @@ int CTcpTransport::SetOption(uint32_t option, void* argument) {
         case TP_OPT_TRANSPORT_PAUSE:
             return RunOnThread([this, pause = *static_cast<uint8_t*>(argument)] {
                 paused_ = pause;
-                if (sink_ && GetHandle() >= 0) Watch();
+                if (GetHandle() >= 0) Watch();
             });
+        case TP_OPT_TRANSPORT_RCVLOWAT:
+            return RunOnThread(
+                [this, bytes = *static_cast<int32_t*>(argument)] { SetLowWaterMark(bytes); });
         case TP_OPT_TRANSPORT_TELL_END:
             tellEnd_ = *static_cast<uint8_t*>(argument);
             return RESULT_OK;
@@ -166,41 +171,40 @@ int CTcpTransport::SetOption(uint32_t option, void* argument) {
     }
 }
 
+void CTcpTransport::SetLowWaterMark(int32_t bytes) {
+    if (Checked(socket_.SetOption(SOL_SOCKET, SO_RCVLOWAT, bytes), LEVEL_ERROR,
+                "CTcpTransport::SetOption, SetOption(SO_RCVLOWAT)") != RESULT_OK)
+        return;
+    pollTimer_.Cancel();
+    if (bytes > 1) pollTimer_.Schedule(this, 40ms);
+}
+
 int CTcpTransport::SetSocketOption(uint32_t option, void* argument) {
     const auto number = [argument] { return *static_cast<int32_t*>(argument); };
-    const auto orLogged = [this](int answer, const char* name) {
-        if (answer != 0)
-            logError("CTcpTransport::SetOption, SetOption(", name, ") failed! err=", errno,
-                     " this=", this);
-        return RESULT_OK;
-    };
     std::scoped_lock lock(lock_);
-    const int handle = GetHandle();
     switch (option) {
         case TP_OPT_TRANSPORT_PEER_ADDR:
             peer_ = *static_cast<CNetAddress*>(argument);
             return RESULT_OK;
         case TP_OPT_TRANSPORT_KEEPALIVE:
-            return result(socket_.SetOption(SOL_SOCKET, SO_KEEPALIVE, number() != 0));
+            return Checked(socket_.SetOption(SOL_SOCKET, SO_KEEPALIVE, number() != 0));
         case TP_OPT_TRANSPORT_RCVBUF:
-            return result(socket_.SetOption(SOL_SOCKET, SO_RCVBUF, number()));
+            return Checked(socket_.SetOption(SOL_SOCKET, SO_RCVBUF, number()));
         case TP_OPT_TRANSPORT_SNDBUF:
-            return result(socket_.SetOption(SOL_SOCKET, SO_SNDBUF, number()));
+            return Checked(socket_.SetOption(SOL_SOCKET, SO_SNDBUF, number()));
         case TP_OPT_TRANSPORT_TOS:
             return SetTos2Socket(socket_, number());
         case TP_OPT_TRANSPORT_TCP_NODELAY:
-            return orLogged(socket_.SetOption(IPPROTO_TCP, TCP_NODELAY, number()), "TCP_NODELAY");
-        case TP_OPT_TRANSPORT_RCVLOWAT:
-            return orLogged(socket_.SetOption(SOL_SOCKET, SO_RCVLOWAT, number()), "SO_RCVLOWAT");
+            Checked(socket_.SetOption(IPPROTO_TCP, TCP_NODELAY, number()), LEVEL_ERROR,
+                    "CTcpTransport::SetOption, SetOption(TCP_NODELAY)");
+            return RESULT_OK;
         case TP_OPT_BIND_THREAD:
-            if (handle >= 0 && !errorTimer_.IsScheduled())
-                return BindThread(*static_cast<CBindThreadArg*>(argument));
-            logWarn("CTcpTransport::SetOption, TP_OPT_BIND_THREAD, invalid fd! this=", this);
-            return RESULT_WRONG_STATE;
+            return BindThread(*static_cast<CBindThreadArg*>(argument), "CTcpTransport");
         case 1021:
             return RESULT_NOT_SUPPORTED;
         default:
-            logWarn("CTcpTransport::SetOption, unknown command=", option, " this=", this);
+            logWarn("CTcpTransport::SetOption, unknown command=", option, " arg=", argument,
+                    " this=", this);
             return RESULT_INVALID_ARGUMENT;
     }
 }
@@ -212,7 +216,8 @@ int CTcpTransport::GetOption(uint32_t option, void* argument) {
     const int handle = GetHandle();
     switch (option) {
         case TP_OPT_TRANSPORT_FIO_NREAD:
-            return result(ioctl(handle, FIONREAD, &number()));
+            return Checked(ioctl(handle, FIONREAD, &number()), LEVEL_WARN,
+                           "CTcpTransport::GetOption, (TP_OPT_TRANSPORT_FIO_NREAD)");
         case TP_OPT_TRANSPORT_HANDLE:
             number() = handle;
             return RESULT_OK;
@@ -226,9 +231,9 @@ int CTcpTransport::GetOption(uint32_t option, void* argument) {
             number() = 1;
             return RESULT_OK;
         case TP_OPT_TRANSPORT_RCVBUF:
-            return result(socket_.GetOption(SOL_SOCKET, SO_RCVBUF, number()));
+            return Checked(socket_.GetOption(SOL_SOCKET, SO_RCVBUF, number()));
         case TP_OPT_TRANSPORT_SNDBUF:
-            return result(socket_.GetOption(SOL_SOCKET, SO_SNDBUF, number()));
+            return Checked(socket_.GetOption(SOL_SOCKET, SO_SNDBUF, number()));
         case TP_OPT_BIND_THREAD:
             *static_cast<CThreadId*>(argument) = handle >= 0 ? thread_->GetId() : CThreadId{};
             return RESULT_OK;
@@ -236,7 +241,8 @@ int CTcpTransport::GetOption(uint32_t option, void* argument) {
             number() = 0;
             return RESULT_OK;
         default:
-            logWarn("CTcpTransport::GetOption, unknown command=", option, " this=", this);
+            logWarn("CTcpTransport::GetOption, unknown command=", option, " arg=", argument,
+                    " this=", this);
             return RESULT_INVALID_ARGUMENT;
     }
 }
@@ -246,10 +252,10 @@ int CTcpTransport::GetAddress(uint32_t option, CNetAddress& address) const {
     if (ofPeer && peer_.GetPort() != 0) return address = peer_, RESULT_OK;
 
     sockaddr_in found{};
-    if ((ofPeer ? socket_.GetRemoteAddr(found) : socket_.GetLocalAddr(found)) != 0) {
-        logWarn("CTcpTransport::GetOption, (", option, ") failed! err=", errno, " this=", this);
-        return RESULT_SOCKET_FAILED;
-    }
+    const int answer = ofPeer ? socket_.GetRemoteAddr(found) : socket_.GetLocalAddr(found);
+    const char* name = ofPeer ? "TP_OPT_TRANSPORT_PEER_ADDR" : "TP_OPT_TRANSPORT_LOCAL_ADDR";
+    if (const int result = Checked(answer, LEVEL_WARN, "CTcpTransport::GetOption, (", name, ")"))
+        return result;
     // An IPv6 address has no place in a CNetAddress; its port has.
     address.address = {};
     address.address.sin_family = AF_INET;

@@ -9,7 +9,7 @@
 #include "kit/base/CTransportBase.h"
 
 /// An established TCP connection. Nothing is read before Open.
-class CTcpTransport final : public CTransportBase, public CTimerWrapperSink {
+class CTcpTransport final : public CTransportBase {
 public:
     /// Made on the network thread, of a connected socket that doesn't block.
     CTcpTransport(CThreadWrapper* thread, CIPCSap socket);
@@ -28,11 +28,13 @@ private:
     int Close_t(int reason) override;
     void OnTimer(CTimerWrapper* timer) override;
 
+    bool IsReading() const { return sink_ && !paused_; }
     int Watch();
     void Unwatch();
     ssize_t SendFrom(const CDataPackage& package, uint32_t offset);
     int OnSendStopped(CDataPackage& package, uint32_t sent);
     CIPCSap TakeSocket();
+    void SetLowWaterMark(int32_t bytes);
     int SetSocketOption(uint32_t option, void* argument);
     int GetAddress(uint32_t option, CNetAddress& address) const;
     template <class Work>
@@ -44,7 +46,7 @@ private:
     CNetAddress peer_; // as set by option; the socket knows it otherwise
 
     const std::span<uint8_t> receiveBuffer_; // shared by all transports of the thread
-    CTimerWrapper errorTimer_;               // turns a failed send into a close
+    CTimerWrapper pollTimer_;                // fetches what stays below a low-water mark
     bool blocked_ = false;
     bool paused_ = false;
     std::atomic<bool> tellEnd_{false};

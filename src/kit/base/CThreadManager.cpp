@@ -38,9 +38,13 @@ int CThreadManager::Initialize() {
     mainThread_ = new CTaskWrapper(ThreadType::Main);
     networkThread_ = new CReactorThread;
     mainThread_->Create();
-    const int result = networkThread_->Create();
-    if (result != RESULT_OK) mainThread_->End();
-    return result;
+    if (const int result = networkThread_->Create()) {
+        mainThread_->End();
+        return result;
+    }
+    logInfo("CThreadManager::CreateNetworkThreadPool, default network threadid =0x",
+            Hex{networkThread_->GetId()});
+    return RESULT_OK;
 }
 
 void CThreadManager::Shutdown() {
@@ -48,7 +52,8 @@ void CThreadManager::Shutdown() {
     if (!manager) return;
     if (!manager->mainThread_->IsCurrent()) {
         // The threads can't be waited for from one of them: they go with the process.
-        assertFailed("m_mainThread->IsCurrent()", RESULT_WRONG_STATE);
+        assertFailed("IsThreadEqual(m_mainThread->GetId(), GetCurrentThreadId())",
+                     RESULT_WRONG_STATE);
         return;
     }
     logInfo("begin shut down");
@@ -79,6 +84,7 @@ int CThreadManager::CreateTaskThread(CSmartPointerT<CThreadWrapper>& thread, boo
     if (result != RESULT_OK) return result;
     taskThreads_.push_back(created);
     thread = created;
+    logInfo("CThreadManager::CreateTaskThread, threadid=0x", Hex{thread->GetId()});
     return RESULT_OK;
 }
 
@@ -90,10 +96,15 @@ CSmartPointerT<CThreadWrapper> CThreadManager::LastTaskThread() const {
 void CThreadManager::UnregisterThread(CThreadWrapper* thread) {
     CThreadManager* manager = instance;
     if (!manager) return;
+    logInfo("CThreadManager::UnregisterThread, thread id=0x", Hex{thread->GetId()},
+            ", inThread=", thread, ", type=", thread->GetType());
     std::scoped_lock lock(manager->lock_);
     std::erase(manager->taskThreads_, thread);
 }
 
 CThreadWrapper* CThreadManager::GetNetworkThread(CThreadId id) const {
-    return pthread_equal(networkThread_->GetId(), id) ? networkThread_.get() : nullptr;
+    const bool found = pthread_equal(networkThread_->GetId(), id);
+    logInfo("CThreadManager::GetNetworkThread, ", found ? "find" : "can't find", " thread=0x",
+            Hex{id});
+    return found ? networkThread_.get() : nullptr;
 }

@@ -1,5 +1,6 @@
 #include "kit/base/CThreadProxyConnector.h"
 
+#include <atomic>
 #include <optional>
 
 #include "kit/base/CThreadManager.h"
@@ -26,8 +27,8 @@ public:
                              IAcceptorConnectorId* connector) override;
     void Cancel();
 
-    // On the user's thread.
-    void ForgetUser() { sink_ = nullptr; }
+    // On either thread. Answers whether the user was still waiting.
+    bool ForgetUser() { return sink_.exchange(nullptr); }
 
 private:
     void OnTimer(CTimerWrapper* timer) override;
@@ -39,7 +40,7 @@ private:
     const CSmartPointerT<CThreadWrapper> networkThread_;
 
     CThreadProxyConnector* const user_;
-    IAcceptorConnectorSink* sink_; // until it was told or cancelled
+    std::atomic<IAcceptorConnectorSink*> sink_; // until it was told or cancelled
 
     CSmartPointerT<IConnector> connector_; // while it is connecting
     CTimerWrapper timer_;
@@ -47,8 +48,9 @@ private:
 
 int CThreadProxyConnector::CAttempt::Connect(const CNetAddress& remote, CTimeValueWrapper timeout,
                                              const std::string& text, const CNetAddress* local) {
-    if (timeout > 0us) timer_.Schedule(this, timeout, 1);
     const CSmartPointerT<IConnector> connector = connector_;
+    if (!connector) return RESULT_OK; // cancelled on its way here
+    if (timeout > 0us) timer_.Schedule(this, timeout, 1);
     return connector->AsyncConnect(this, remote, timeout, text, local);
 }
 
@@ -89,9 +91,9 @@ int CThreadProxyConnector::CAttempt::OpenTransport(CSmartPointerT<ITransport>& t
 }
 
 void CThreadProxyConnector::CAttempt::TellUser(int result, ITransport* transport) {
-    if (IAcceptorConnectorSink* sink = std::exchange(sink_, nullptr))
+    if (IAcceptorConnectorSink* sink = sink_.exchange(nullptr))
         return sink->OnConnectIndication(result, transport, user_);
-    logWarn("COnConnectIndicationMsgT::OnEventFire, stopped. m_threadProxy=", this);
+    logWarn("COnConnectIndicationMsgT::OnEventFire, stopped. m_threadProxy=", user_);
     if (transport) transport->Disconnect(RESULT_NOT_AVAILABLE);
 }
 
@@ -137,8 +139,8 @@ int CThreadProxyConnector::AsyncConnect(IAcceptorConnectorSink* sink, const CNet
 int CThreadProxyConnector::CancelConnect() {
     const CSmartPointerT<CAttempt> attempt = std::exchange(attempt_, nullptr);
     if (!attempt) return RESULT_OK;
-    logInfo("CThreadProxyConnector::CancelConnect this=", this);
-    attempt->ForgetUser();
+    const bool stopped = !attempt->ForgetUser();
+    logInfo("CThreadProxyConnector::CancelConnect, m_stoppedflag=", stopped, " this=", this);
     if (!networkThread_->IsCurrent())
         return networkThread_->GetMsgQueue()->Post([attempt] { attempt->Cancel(); });
     attempt->Cancel();

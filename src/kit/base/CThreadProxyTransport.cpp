@@ -11,6 +11,9 @@ namespace {
 // What waits between the threads, in bytes, before sender or peer have to wait.
 constexpr uint32_t mostWaiting = 4 << 20;
 
+// The smallest message needs memory too.
+uint32_t weightOf(const CDataPackage& package) { return package.GetPackageLength() + 256; }
+
 constexpr uint32_t plainMode = 0;
 constexpr uint32_t reliableMode = 3; // over UDP
 
@@ -19,7 +22,9 @@ struct Outgoing {
     uint32_t mode;
     uint32_t value;
     uint8_t channel;
-    uint32_t length = package.GetPackageLength();
+    uint32_t weight = weightOf(package);
+
+    bool IsReliable() const { return mode == reliableMode && value != 0; }
 };
 
 } // namespace
@@ -47,7 +52,8 @@ public:
     void OnUserOpened() {
         RunOnNetwork([this] { return SetPause(notOpen, false); });
     }
-    void ForgetUser() { user_ = nullptr; }
+    /// From the thread that let go of the user last.
+    void DeleteUser();
 
 private:
     enum Pause : uint8_t { notOpen = 1, byUser = 2, tooMuch = 4 };
@@ -60,26 +66,29 @@ private:
     int SendPending();
     void Unblock();
     int SetPause(Pause reason, bool pause);
-    void OnDelivered(uint32_t length);
+    void OnDelivered(uint32_t weight);
+    CSmartPointerT<ITransport> TakeTransport();
 
     template <class Work>
     int RunOnNetwork(Work work);
+    template <class Work>
+    void RunOnUser(Work work);
     template <class Call>
     void TellUser(Call call);
 
-    CThreadProxyTransport* user_; // seen by the user's thread only
+    CThreadProxyTransport* const user_; // for the user's thread only, and not once stopped
     const CSmartPointerT<CThreadWrapper> userThread_;
     const CSmartPointerT<CThreadWrapper> networkThread_;
 
     CNetAddress peer_; // stays the same
 
     std::atomic<bool> stopped_{false};
-    std::atomic<uint32_t> undelivered_{0}; // bytes received that the user hasn't seen yet
+    std::atomic<uint32_t> undelivered_{0}; // weight of what the user hasn't seen yet
 
     std::mutex lock_;
     CSmartPointerT<ITransport> transport_; // changes on the network thread, under the lock
     bool blocked_ = false;
-    uint32_t waiting_ = 0; // bytes accepted that the transport hasn't taken yet
+    uint32_t waiting_ = 0; // weight of what the transport hasn't taken yet
 
     // On the network thread.
     bool isStream_ = false;
@@ -94,14 +103,24 @@ int CThreadProxyTransport::CNetworkEnd::RunOnNetwork(Work work) {
         [self = CSmartPointerT(this), work = std::move(work)]() mutable { return work(); });
 }
 
-// The user is held meanwhile: the sink may let go of it.
+template <class Work>
+void CThreadProxyTransport::CNetworkEnd::RunOnUser(Work work) {
+    userThread_->GetMsgQueue()->Post(
+        [self = CSmartPointerT(this), work = std::move(work)]() mutable { work(); });
+}
+
 template <class Call>
 void CThreadProxyTransport::CNetworkEnd::TellUser(Call call) {
-    userThread_->GetMsgQueue()->Post(
-        [self = CSmartPointerT(this), call = std::move(call)]() mutable {
-            const CSmartPointerT<CThreadProxyTransport> user(self->user_);
-            if (user && user->sink_) call(user->sink_, user.get());
-        });
+    if (stopped_) return;
+    const CSmartPointerT<CThreadProxyTransport> user(user_); // the sink may let go of it
+    if (user->sink_) call(*user->sink_);
+}
+
+// Its own thread may be telling it something just now.
+void CThreadProxyTransport::CNetworkEnd::DeleteUser() {
+    std::unique_ptr<CThreadProxyTransport> user(user_);
+    Disconnect(0);
+    if (!userThread_->IsCurrent()) RunOnUser([user = std::move(user)] {});
 }
 
 int CThreadProxyTransport::CNetworkEnd::Open() {
@@ -121,7 +140,7 @@ int CThreadProxyTransport::CNetworkEnd::Accept(const CDataPackage& package, uint
         if (stopped_ || !transport_) return RESULT_WRONG_STATE;
         if (blocked_ && (mode == plainMode || mode == reliableMode)) return RESULT_NO_ROOM;
         if (waiting_ > mostWaiting) return blocked_ = true, RESULT_NO_ROOM;
-        waiting_ += outgoing.length;
+        waiting_ += outgoing.weight;
     }
     return RunOnNetwork(
         [this, outgoing = std::move(outgoing)]() mutable { return Send(std::move(outgoing)); });
@@ -131,7 +150,10 @@ int CThreadProxyTransport::CNetworkEnd::Accept(const CDataPackage& package, uint
 int CThreadProxyTransport::CNetworkEnd::Send(Outgoing outgoing) {
     if (stopped_ || !transport_) return RESULT_WRONG_STATE;
     pending_.push_back(std::move(outgoing));
-    return pending_.size() == 1 ? SendPending() : RESULT_OK;
+    if (pending_.size() == 1) return SendPending();
+    std::scoped_lock lock(lock_);
+    blocked_ = true;
+    return RESULT_OK;
 }
 
 int CThreadProxyTransport::CNetworkEnd::SendPending() {
@@ -143,13 +165,13 @@ int CThreadProxyTransport::CNetworkEnd::SendPending() {
                      ? transport->SendData(next.package)
                      : transport->SendDataByUDP(next.package, next.mode, next.value, next.channel);
         // Nobody tells when other datagrams find room again: they are lost.
-        const bool waits = isStream_ || next.mode == reliableMode;
+        const bool waits = isStream_ || next.IsReliable();
         std::scoped_lock lock(lock_);
         if (result == RESULT_NO_ROOM && waits) return blocked_ = true, RESULT_OK;
         if (result != RESULT_OK)
             logError("CThreadProxyTransport::SendData, send data failed! rv=", result,
-                     " transport=", transport.get(), " this=", this);
-        waiting_ -= next.length;
+                     " transport=", transport.get(), " this=", user_);
+        waiting_ -= next.weight;
         pending_.pop_front();
     }
     Unblock();
@@ -162,22 +184,21 @@ void CThreadProxyTransport::CNetworkEnd::Unblock() {
         if (!blocked_ || waiting_ > mostWaiting / 2) return;
         blocked_ = false;
     }
-    TellUser([](ITransportSink* sink, ITransport* user) { sink->OnSend(user); });
+    logInfo("CThreadProxyTransport::OnSend, can send now this=", user_);
+    RunOnUser([this] { TellUser([this](ITransportSink& sink) { sink.OnSend(user_); }); });
 }
 
 void CThreadProxyTransport::CNetworkEnd::OnReceive(CDataPackage& package, ITransport*) {
-    const uint32_t length = package.GetPackageLength();
-    if ((undelivered_ += length) > mostWaiting) SetPause(tooMuch, true);
-    TellUser([this, length, package = package.DuplicatePackage()](ITransportSink* sink,
-                                                                  ITransport* user) mutable {
-        OnDelivered(length);
-        sink->OnReceive(package, user);
+    if ((undelivered_ += weightOf(package)) > mostWaiting) SetPause(tooMuch, true);
+    RunOnUser([this, package = package.DuplicatePackage()]() mutable {
+        OnDelivered(weightOf(package));
+        TellUser([&](ITransportSink& sink) { sink.OnReceive(package, user_); });
     });
 }
 
-void CThreadProxyTransport::CNetworkEnd::OnDelivered(uint32_t length) {
-    const uint32_t left = undelivered_ -= length;
-    if (left <= mostWaiting / 2 && left + length > mostWaiting / 2)
+void CThreadProxyTransport::CNetworkEnd::OnDelivered(uint32_t weight) {
+    const uint32_t left = undelivered_ -= weight;
+    if (left <= mostWaiting / 2 && left + weight > mostWaiting / 2)
         RunOnNetwork([this] { return SetPause(tooMuch, false); });
 }
 
@@ -190,27 +211,26 @@ int CThreadProxyTransport::CNetworkEnd::SetPause(Pause reason, bool pause) {
 }
 
 void CThreadProxyTransport::CNetworkEnd::OnDisconnect(int reason, ITransport*) {
-    CSmartPointerT<ITransport> ended; // outlives the lock
-    {
-        std::scoped_lock lock(lock_);
-        std::swap(ended, transport_);
-    }
-    TellUser([this, reason](ITransportSink* sink, CThreadProxyTransport* user) {
-        stopped_ = true;
-        user->sink_ = nullptr;
-        sink->OnDisconnect(reason, user);
+    TakeTransport();
+    RunOnUser([this, reason] {
+        TellUser([&](ITransportSink& sink) {
+            stopped_ = true;
+            user_->sink_ = nullptr;
+            sink.OnDisconnect(reason, user_);
+        });
     });
+}
+
+CSmartPointerT<ITransport> CThreadProxyTransport::CNetworkEnd::TakeTransport() {
+    std::scoped_lock lock(lock_);
+    return std::move(transport_);
 }
 
 int CThreadProxyTransport::CNetworkEnd::Disconnect(int reason) {
     if (stopped_.exchange(true)) return RESULT_OK;
-    logInfo("CThreadProxyTransport::Disconnect, reason=", reason, " this=", this);
+    logInfo("CThreadProxyTransport::Disconnect, reason=", reason, " this=", user_);
     const auto disconnect = [this, reason] {
-        CSmartPointerT<ITransport> ended;
-        {
-            std::scoped_lock lock(lock_);
-            std::swap(ended, transport_);
-        }
+        const CSmartPointerT<ITransport> ended = TakeTransport();
         return ended ? ended->Disconnect(reason) : RESULT_NULL_OBJECT;
     };
     const int result = RunOnNetwork(disconnect);
@@ -219,6 +239,8 @@ int CThreadProxyTransport::CNetworkEnd::Disconnect(int reason) {
 }
 
 int CThreadProxyTransport::CNetworkEnd::SetOption(uint32_t option, void* argument) {
+    if (!argument && option != TP_OPT_TRANSPORT_FORCE_SEND)
+        return assertFailed("inArg", RESULT_INVALID_ARGUMENT);
     if (option == TP_OPT_TRANSPORT_PAUSE)
         return RunOnNetwork([this, pause = *static_cast<uint8_t*>(argument) != 0] {
             return SetPause(byUser, pause);
@@ -229,7 +251,8 @@ int CThreadProxyTransport::CNetworkEnd::SetOption(uint32_t option, void* argumen
         case TP_OPT_BIND_THREAD:
             return RESULT_INVALID_ARGUMENT;
         case TP_OPT_TRANSPORT_FORCE_SEND:
-            blocked_ = false;
+            if (std::exchange(blocked_, false))
+                logInfo("CThreadProxyTransport::SetOption, force send this=", user_);
             return RESULT_OK;
         default:
             return transport_->SetOption(option, argument);
@@ -237,6 +260,7 @@ int CThreadProxyTransport::CNetworkEnd::SetOption(uint32_t option, void* argumen
 }
 
 int CThreadProxyTransport::CNetworkEnd::GetOption(uint32_t option, void* argument) {
+    if (!argument) return assertFailed("outArg", RESULT_INVALID_ARGUMENT);
     std::scoped_lock lock(lock_);
     if (stopped_ || !transport_) return RESULT_WRONG_STATE;
     switch (option) {
@@ -259,10 +283,9 @@ CThreadProxyTransport::CThreadProxyTransport(int type, ITransport* transport,
                                              CThreadWrapper* networkThread)
     : type_(type), end_(new CNetworkEnd(this, transport, userThread, networkThread)) {}
 
-CThreadProxyTransport::~CThreadProxyTransport() {
-    end_->ForgetUser();
-    end_->Disconnect(0);
-}
+CThreadProxyTransport::~CThreadProxyTransport() = default;
+
+void CThreadProxyTransport::OnReferenceDestroy() { CSmartPointerT(end_)->DeleteUser(); }
 
 int CThreadProxyTransport::OpenTransport() { return end_->Open(); }
 

@@ -3,7 +3,7 @@
 #include "kit/base/ITransport.h"
 
 /// Gives a transport of the network thread to a user on another thread, who is called there. The
-/// last release disconnects, and ends all calls to the sink.
+/// last release, on any thread, disconnects and ends all calls to the sink.
 class CThreadProxyTransport final : public CReferenceControlT<ITransport> {
 public:
     /// On the network thread. The type is the connector's.
@@ -28,6 +28,8 @@ public:
 
 private:
     class CNetworkEnd;
+
+    void OnReferenceDestroy() override;
 
     const int type_;
     const CSmartPointerT<CNetworkEnd> end_;

@@ -1,6 +1,5 @@
 #include "kit/base/CThreadWrapper.h"
 
-#include <future>
 #include <system_error>
 
 #include "kit/base/CMsgQueueBase.h"
@@ -16,7 +15,7 @@ CThreadWrapper* CThreadManager::GetCurrentThread() { return current; }
 CThreadWrapper::CThreadWrapper(ThreadType type, std::unique_ptr<CMsgQueueBase> msgs,
                                bool withTimers)
     : msgs_(std::move(msgs)),
-      timers_(withTimers ? std::make_shared<COrderedListTimerQueue>() : nullptr),
+      timers_(withTimers ? std::make_unique<COrderedListTimerQueue>() : nullptr),
       type_(type) {}
 
 CThreadWrapper::~CThreadWrapper() {
@@ -30,12 +29,7 @@ int CThreadWrapper::Create() {
     auto result = begun.get_future();
     try {
         thread_ = std::thread([self = CSmartPointerT(this), begun = std::move(begun)]() mutable {
-            logInfo("CThreadWrapper::ThreadProc, begin, this=", self.get());
-            const int result = self->Begin();
-            begun.set_value(result);
-            if (result == RESULT_OK) self->OnThreadRun();
-            self->End();
-            logInfo("CThreadWrapper::ThreadProc, quit ... this=", self.get());
+            self->ThreadProc(begun);
         });
     } catch (const std::system_error& error) {
         logError("CThreadWrapper::Create, pthread_create() failed! err=", error.code().value());
@@ -44,6 +38,16 @@ int CThreadWrapper::Create() {
     const int rv = result.get();
     if (rv != RESULT_OK) Join();
     return rv;
+}
+
+void CThreadWrapper::ThreadProc(std::promise<int>& begun) {
+    logInfo("CThreadWrapper::ThreadProc, begin, this=", this, ", thread id=0x",
+            Hex{pthread_self()});
+    const int result = Begin();
+    begun.set_value(result);
+    if (result == RESULT_OK) OnThreadRun();
+    End();
+    logInfo("CThreadWrapper::ThreadProc, quit ... this=", this);
 }
 
 int CThreadWrapper::Begin() {
@@ -71,12 +75,15 @@ int CThreadWrapper::Stop(int reason) {
 }
 
 int CThreadWrapper::Join() {
-    if (!thread_.joinable() || IsCurrent()) return RESULT_FAILURE;
+    if (IsCurrent()) return RESULT_FAILURE;
+    std::scoped_lock lock(joinLock_);
+    if (!thread_.joinable()) return RESULT_FAILURE;
     thread_.join();
     return RESULT_OK;
 }
 
 int CThreadWrapper::Destory(int reason) {
+    logInfo("CThreadWrapper::Destory, inReason=", reason, " this=", this);
     if (!IsStopped()) Stop(reason);
     // A thread that ends itself is joined by the thread manager, in the end.
     if (IsCurrent()) return RESULT_OK;

@@ -3,8 +3,9 @@
 #include <pthread.h>
 
 #include <atomic>
-#include <functional>
+#include <future>
 #include <memory>
+#include <mutex>
 #include <thread>
 
 #include "kit/base/CReferenceControlT.h"
@@ -41,7 +42,7 @@ public:
 
     IMsgQueue* GetMsgQueue() const;
     /// None for a task thread without timers.
-    const std::shared_ptr<COrderedListTimerQueue>& GetTimerQueue() const { return timers_; }
+    COrderedListTimerQueue* GetTimerQueue() const { return timers_.get(); }
     // Network threads only.
     virtual CACEReactor* GetReactor() { return nullptr; }
     virtual int GetThreadLoad(int& /*transports*/) const { return RESULT_NOT_SUPPORTED; }
@@ -57,15 +58,17 @@ protected:
     virtual void OnThreadRun() = 0; // until IsStopped()
 
     const std::unique_ptr<CMsgQueueBase> msgs_;
-    const std::shared_ptr<COrderedListTimerQueue> timers_;
+    const std::unique_ptr<COrderedListTimerQueue> timers_;
 
 private:
     friend class CThreadManager;
+    void ThreadProc(std::promise<int>& begun);
     int Begin();
     void End();
 
     const ThreadType type_;
     std::atomic<bool> stopped_{false};
     CThreadId id_{};
+    std::mutex joinLock_; // its user and the shutdown may both wait for the end
     std::thread thread_;
 };

@@ -3,40 +3,42 @@
 #include "kit/base/CThreadManager.h"
 #include "kit/base/ResultCodes.h"
 
-namespace {
-
-std::shared_ptr<COrderedListTimerQueue> currentQueue() {
-    const CThreadWrapper* thread = CThreadManager::GetCurrentThread();
-    return thread ? thread->GetTimerQueue() : nullptr;
-}
-
-} // namespace
-
 int CTimerWrapper::Schedule(CTimerWrapperSink* sink, CTimeValueWrapper interval, int count) {
-    const auto current = currentQueue();
-    if (!queue_ || queue_->IsClosed()) queue_ = current;
-    if (!queue_) {
+    if (!owner_ || owner_->GetTimerQueue()->IsClosed()) {
+        CThreadWrapper* current = CThreadManager::GetCurrentThread();
+        owner_ = current && current->GetTimerQueue() ? current : nullptr;
+    }
+    if (!owner_) {
         logWarn("CTimerWrapper::Schedule, timerQueue is null! this=", this);
         return RESULT_NULL_OBJECT;
     }
-    if (queue_ != current) {
-        logError("CTimerWrapper::Schedule, thread not match! this=", this);
+    if (!owner_->IsCurrent()) {
+        logError("CTimerWrapper::Schedule, thread not match! open threadid=0x",
+                 Hex{owner_->GetId()}, " this=", this);
         return RESULT_FAILURE;
     }
+    Cancel();
     sink_ = sink;
-    const int result = queue_->Schedule(this, interval, count);
-    return result == RESULT_ALREADY_EXISTS ? RESULT_OK : result;
+    const int result = owner_->GetTimerQueue()->Schedule(this, interval, count);
+    if (result != RESULT_OK)
+        logError("CTimerWrapper::Schedule, can't schedule, rv=", result, " this=", this);
+    return result;
 }
 
 int CTimerWrapper::Cancel() {
-    if (queue_) queue_->Cancel(this);
-    if (queue_ != currentQueue()) queue_.reset();
+    if (!owner_) return RESULT_OK;
+    const bool wasScheduled = owner_->GetTimerQueue()->Cancel(this) == RESULT_OK;
+    if (owner_->IsCurrent()) return RESULT_OK;
+    if (wasScheduled)
+        logError("CTimerWrapper::Cancel, thread not match! open threadid=0x", Hex{owner_->GetId()},
+                 ", current thread=0x", Hex{pthread_self()}, " this=", this);
+    owner_.reset();
     return RESULT_OK;
 }
 
 void CTimerWrapper::Detach() {
     Cancel();
-    queue_.reset();
+    owner_.reset();
 }
 
 void CTimerWrapper::OnTimeout(CTimeValueWrapper) { sink_->OnTimer(this); }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kit/base/COrderedListTimerQueue.h"
+#include "kit/base/CThreadWrapper.h"
 
 class CTimerWrapper;
 
@@ -29,11 +30,11 @@ public:
     /// Cancels, and lets the next thread that schedules the timer have it.
     void Detach();
 
-    bool IsScheduled() const { return queue_ && queue_->IsScheduled(this); }
+    bool IsScheduled() const { return owner_ && owner_->GetTimerQueue()->IsScheduled(this); }
 
 private:
     void OnTimeout(CTimeValueWrapper now) override;
 
     CTimerWrapperSink* sink_ = nullptr;
-    std::shared_ptr<COrderedListTimerQueue> queue_; // its thread's
+    CSmartPointerT<CThreadWrapper> owner_; // one with timers
 };

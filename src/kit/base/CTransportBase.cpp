@@ -1,7 +1,5 @@
 #include "kit/base/CTransportBase.h"
 
-#include <cerrno>
-
 #include "kit/base/CNetworkThreadManager.h"
 
 int CTransportBase::Open(ITransportSink* sink) {
@@ -34,7 +32,15 @@ int CTransportBase::OnClose(int handle, uint32_t) {
     return 0;
 }
 
-int CTransportBase::BindThread(const CBindThreadArg& argument) {
+void CTransportBase::CloseSoon() {
+    if (!errorTimer_.IsScheduled()) errorTimer_.Schedule(this, 0us, 1);
+}
+
+int CTransportBase::BindThread(const CBindThreadArg& argument, const char* name) {
+    if (GetHandle() < 0 || errorTimer_.IsScheduled()) {
+        logWarn(name, "::SetOption, TP_OPT_BIND_THREAD, invalid fd! this=", this);
+        return RESULT_WRONG_STATE;
+    }
     if (!argument.thread) return RESULT_INVALID_ARGUMENT;
     std::scoped_lock lock(loadLock_);
     if (loadCounted_ && thread_ == argument.thread) return RESULT_OK;
@@ -42,10 +48,8 @@ int CTransportBase::BindThread(const CBindThreadArg& argument) {
     const int result = CNetworkThreadManager::Instance().IncreaseThreadLoad(
         argument.thread->GetId(), argument.loadType, argument.multicastId);
     if (result != RESULT_OK) {
-        logError(
-            "CTransportBase::SetOption, TP_OPT_BIND_THREAD, IncreaseThreadLoad failed! "
-            "threadid=0x",
-            Hex{argument.thread->GetId()}, " this=", this);
+        logError(name, "::SetOption, TP_OPT_BIND_THREAD, IncreaseThreadLoad failed! threadid=0x",
+                 Hex{argument.thread->GetId()}, " this=", this);
         return result;
     }
     loadCounted_ = true;
@@ -54,15 +58,15 @@ int CTransportBase::BindThread(const CBindThreadArg& argument) {
     return RESULT_OK;
 }
 
-void CTransportBase::GiveLoadBack() {
+void CTransportBase::LeaveThread() {
+    errorTimer_.Cancel();
     std::scoped_lock lock(loadLock_);
     // The counts have gone with a thread that has ended.
     if (!std::exchange(loadCounted_, false) || thread_->IsStopped()) return;
     CNetworkThreadManager::Instance().DecreaseThreadLoad(thread_->GetId(), loadType_, multicastId_);
 }
 
-int CTransportBase::SetTos2Socket(CIPCSap& socket, int value) {
-    if (socket.SetOption(IPPROTO_IP, IP_TOS, value) == 0) return RESULT_OK;
-    logError("CTransportBase::SetTos2Socket, SetOption(IP_TOS) failed! err=", errno);
-    return RESULT_SOCKET_FAILED;
+int CTransportBase::SetTos2Socket(CIPCSap& socket, int value) const {
+    return Checked(socket.SetOption(IPPROTO_IP, IP_TOS, value), LEVEL_ERROR,
+                   "CTransportBase::SetTos2Socket, SetOption(IP_TOS)");
 }

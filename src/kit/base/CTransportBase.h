@@ -1,15 +1,19 @@
 #pragma once
 
+#include <cerrno>
 #include <mutex>
 
 #include "kit/base/CIPCSap.h"
+#include "kit/base/CTimerWrapper.h"
 #include "kit/base/IEventHandler.h"
 #include "kit/base/ITransport.h"
 #include "kit/base/ResultCodes.h"
 
 /// What the transports over a socket share. They live on their network thread; only options are
 /// open to other threads.
-class CTransportBase : public CReferenceControlTimerDeleteT<ITransport>, public IEventHandler {
+class CTransportBase : public CReferenceControlTimerDeleteT<ITransport>,
+                       public IEventHandler,
+                       protected CTimerWrapperSink {
 public:
     int Open(ITransportSink* sink) override;
     ITransportSink* GetSink() const override { return sink_; }
@@ -25,18 +29,30 @@ protected:
     virtual int Close_t(int reason) = 0;
 
     void OnReferenceDestroy() override;
+    void OnTimer(CTimerWrapper*) override { OnClose(GetHandle(), CLOSE_MASK); }
 
-    /// Counts the transport as load of its thread.
-    int BindThread(const CBindThreadArg& argument);
-    void GiveLoadBack();
+    /// After a failed send: the sink hears of the end once the sender has returned.
+    void CloseSoon();
+    /// Counts the transport as load of its thread. The name is the transport's, in the log.
+    int BindThread(const CBindThreadArg& argument, const char* name);
+    /// Undoes both, when the socket is given up.
+    void LeaveThread();
 
-    static int SetTos2Socket(CIPCSap& socket, int value);
+    /// The result for what a call of the socket answered; a failure is logged with these words.
+    template <class... Parts>
+    int Checked(int answer, LogLevel level, const Parts&... what) const {
+        if (answer != 0) writeLog(level, what..., " failed! err=", errno, " this=", this);
+        return Checked(answer);
+    }
+    static int Checked(int answer) { return answer == 0 ? RESULT_OK : RESULT_SOCKET_FAILED; }
+    int SetTos2Socket(CIPCSap& socket, int value) const;
 
     const CSmartPointerT<CThreadWrapper> thread_;
     ITransportSink* sink_ = nullptr;
     int closeReason_ = RESULT_SOCKET_FAILED;
 
 private:
+    CTimerWrapper errorTimer_;
     std::mutex loadLock_;
     bool loadCounted_ = false;
     int loadType_ = 0;

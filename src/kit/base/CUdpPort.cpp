@@ -20,11 +20,13 @@ const sockaddr* plain(const sockaddr_in& address) {
 
 CUdpPort::CUdpPort(CThreadWrapper* thread)
     : thread_(thread),
-      receiveBuffer_(CNetworkThreadManager::Instance().GetReceiveBuffer(thread->GetId())) {}
+      receiveBuffer_(CNetworkThreadManager::Instance().GetReceiveBuffer(thread->GetId())) {
+    logInfo("CUdpPort::CUdpPort this=", this);
+}
 
 CUdpPort::~CUdpPort() {
-    if (GetHandle() < 0) return;
     logInfo("CUdpPort::~CUdpPort this=", this);
+    if (GetHandle() < 0) return;
     thread_->GetReactor()->RemoveHandler(this, ALL_EVENTS_MASK);
     CUdpPortManager::Instance().RemovePort(local_);
 }
@@ -32,24 +34,24 @@ CUdpPort::~CUdpPort() {
 int CUdpPort::Open(const CNetAddress* local, const CNetAddress& peer) {
     // Connected to its peer, a port hears when nobody is there.
     connected_ = !local;
-    const int result = OpenSocket(local ? *local : CNetAddress(), connected_ ? &peer : nullptr);
-    if (result != 0) {
-        logError("CUdpPort::Open, failed! addr=", local ? local->ToString(0) : "", " err=", errno,
+    const CNetAddress wanted = local ? *local : CNetAddress();
+    if (const char* failed = OpenSocket(wanted, connected_ ? &peer : nullptr)) {
+        logError("CUdpPort::Open, ", failed, " failed! addr=", wanted.ToString(0), " err=", errno,
                  " this=", this);
         socket_.Close();
         return RESULT_SOCKET_FAILED;
     }
     socket_.SetOption(SOL_SOCKET, SO_SNDBUF, 262144);
     socket_.SetOption(SOL_SOCKET, SO_RCVBUF, 262144);
-    logInfo("CUdpPort::Open, fd=", GetHandle(), " addr=", local_.ToString(0), " this=", this);
+    logInfo("CUdpPort::Open, fd=", GetHandle(), " ip=", local_.ToString(0), " this=", this);
     return thread_->GetReactor()->RegisterHandler(this, READ_MASK);
 }
 
-int CUdpPort::OpenSocket(const CNetAddress& local, const CNetAddress* peer) {
-    if (socket_.Open(local.address) != 0) return -1;
-    if (peer && connect(GetHandle(), plain(peer->address), sizeof peer->address) != 0) return -1;
-    if (socket_.GetLocalAddr(local_.address) != 0) return -1;
-    return socket_.EnableNonBlocking();
+const char* CUdpPort::OpenSocket(const CNetAddress& local, const CNetAddress* peer) {
+    if (socket_.Open(local.address) != 0 || socket_.EnableNonBlocking() != 0) return "socket Open";
+    if (peer && connect(GetHandle(), plain(peer->address), sizeof peer->address) != 0)
+        return "socket connect";
+    return socket_.GetLocalAddr(local_.address) != 0 ? "GetLocalAddr" : nullptr;
 }
 
 int CUdpPort::Connect(const CNetAddress& peer, CSmartPointerT<ITransport>& transport) {
@@ -61,8 +63,8 @@ int CUdpPort::Connect(const CNetAddress& peer, CSmartPointerT<ITransport>& trans
     const auto created = makeCounted<CUdpTransport>(thread_.get(), this, peer);
     transports_[peerOf(peer.address)] = created.get();
     transport = created;
-    logInfo("CUdpPort::Connect, connect() successful. peer=", peer.ToString(0), " fd=", GetHandle(),
-            " this=", this);
+    logInfo("CUdpPort::Connect, connect() successful. localip=", local_.ToString(0),
+            " peerip=", peer.ToString(0), " fd=", GetHandle(), " this=", this);
     return RESULT_OK;
 }
 

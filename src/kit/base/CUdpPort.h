@@ -33,7 +33,8 @@ private:
     int OnInput(int handle) override;
     int OnClose(int handle, uint32_t mask) override;
 
-    int OpenSocket(const CNetAddress& local, const CNetAddress* peer);
+    /// Answers the step that failed, or null.
+    const char* OpenSocket(const CNetAddress& local, const CNetAddress* peer);
     int ReleasePeer();
 
     using Peer = std::pair<in_addr_t, in_port_t>;

@@ -6,16 +6,9 @@
 #include <cerrno>
 #include <cstring>
 
-namespace {
-
-int result(int answer) { return answer == 0 ? RESULT_OK : RESULT_SOCKET_FAILED; }
-
-} // namespace
-
 int CUdpTransport::Close_t(int) {
     if (!port_) return RESULT_OK;
-    errorTimer_.Cancel();
-    GiveLoadBack();
+    LeaveThread();
     CSmartPointerT<CUdpPort> port; // goes after the lock
     std::scoped_lock lock(lock_);
     std::swap(port, port_);
@@ -32,11 +25,9 @@ int CUdpTransport::SendData(CDataPackage& package) {
     if (errno == EAGAIN) return RESULT_NO_ROOM;
     logWarn("CUdpTransport::SendData, SendVTo() failed! addr=", peer_.ToString(0), " errno=", errno,
             ",reason=", std::strerror(errno), " this=", this);
-    if (!errorTimer_.IsScheduled()) errorTimer_.Schedule(this, 0us, 1);
+    CloseSoon();
     return RESULT_SOCKET_FAILED;
 }
-
-void CUdpTransport::OnTimer(CTimerWrapper*) { OnClose(GetHandle(), CLOSE_MASK); }
 
 void CUdpTransport::OnRecvData(CDataPackage& package) {
     if (sink_ && !paused_) sink_->OnReceive(package, this);
@@ -50,21 +41,21 @@ int CUdpTransport::SetOption(uint32_t option, void* argument) {
     const auto number = [argument] { return *static_cast<int32_t*>(argument); };
     switch (option) {
         case TP_OPT_TRANSPORT_RCVBUF:
-            return result(socket.SetOption(SOL_SOCKET, SO_RCVBUF, number()));
+            return Checked(socket.SetOption(SOL_SOCKET, SO_RCVBUF, number()), LEVEL_ERROR,
+                           "CUdpTransport::SetOption, SetOption(SO_RCVBUF)");
         case TP_OPT_TRANSPORT_SNDBUF:
-            return result(socket.SetOption(SOL_SOCKET, SO_SNDBUF, number()));
+            return Checked(socket.SetOption(SOL_SOCKET, SO_SNDBUF, number()), LEVEL_ERROR,
+                           "CUdpTransport::SetOption, SetOption(SO_SNDBUF)");
         case TP_OPT_TRANSPORT_TOS:
             return SetTos2Socket(socket, number());
         case TP_OPT_TRANSPORT_PAUSE:
             paused_ = *static_cast<uint8_t*>(argument);
             return RESULT_OK;
         case TP_OPT_BIND_THREAD:
-            if (!errorTimer_.IsScheduled())
-                return BindThread(*static_cast<CBindThreadArg*>(argument));
-            logWarn("CUdpTransport::SetOption, TP_OPT_BIND_THREAD, invalid fd! this=", this);
-            return RESULT_WRONG_STATE;
+            return BindThread(*static_cast<CBindThreadArg*>(argument), "CUdpTransport");
         default:
-            logWarn("CUdpTransport::SetOption, unknow inCommand=", option, " this=", this);
+            logWarn("CUdpTransport::SetOption, unknow inCommand=", option, " inArg=", argument,
+                    " this=", this);
             return RESULT_INVALID_ARGUMENT;
     }
 }
@@ -77,7 +68,8 @@ int CUdpTransport::GetOption(uint32_t option, void* argument) {
     const auto number = [argument]() -> int32_t& { return *static_cast<int32_t*>(argument); };
     switch (option) {
         case TP_OPT_TRANSPORT_FIO_NREAD:
-            return result(ioctl(socket.GetHandle(), FIONREAD, &number()));
+            return Checked(ioctl(socket.GetHandle(), FIONREAD, &number()), LEVEL_WARN,
+                           "CUdpTransport::GetOption, (TP_OPT_TRANSPORT_FIO_NREAD)");
         case TP_OPT_TRANSPORT_HANDLE:
             number() = socket.GetHandle();
             return RESULT_OK;
@@ -94,14 +86,17 @@ int CUdpTransport::GetOption(uint32_t option, void* argument) {
             number() = 2;
             return RESULT_OK;
         case TP_OPT_TRANSPORT_RCVBUF:
-            return result(socket.GetOption(SOL_SOCKET, SO_RCVBUF, number()));
+            return Checked(socket.GetOption(SOL_SOCKET, SO_RCVBUF, number()), LEVEL_ERROR,
+                           "CUdpTransport::GetOption, GetOption(SO_RCVBUF)");
         case TP_OPT_TRANSPORT_SNDBUF:
-            return result(socket.GetOption(SOL_SOCKET, SO_SNDBUF, number()));
+            return Checked(socket.GetOption(SOL_SOCKET, SO_SNDBUF, number()), LEVEL_ERROR,
+                           "CUdpTransport::GetOption, GetOption(SO_SNDBUF)");
         case TP_OPT_BIND_THREAD:
             *static_cast<CThreadId*>(argument) = thread_->GetId();
             return RESULT_OK;
         default:
-            logWarn("CUdpTransport::GetOption,unknow inCommand=", option, " this=", this);
+            logWarn("CUdpTransport::GetOption,unknow inCommand=", option, " outArg=", argument,
+                    " this=", this);
             return RESULT_INVALID_ARGUMENT;
     }
 }

@@ -2,12 +2,11 @@
 
 #include <atomic>
 
-#include "kit/base/CTimerWrapper.h"
 #include "kit/base/CTransportBase.h"
 #include "kit/base/CUdpPort.h"
 
 /// Sends and receives the datagrams of one peer.
-class CUdpTransport final : public CTransportBase, public CTimerWrapperSink {
+class CUdpTransport final : public CTransportBase {
 public:
     CUdpTransport(CThreadWrapper* thread, CUdpPort* port, const CNetAddress& peer)
         : CTransportBase(thread), port_(port), peer_(peer) {}
@@ -24,12 +23,10 @@ private:
     int GetHandle() const override { return port_ ? port_->GetSocket().GetHandle() : -1; }
     int Open_t() override { return RESULT_OK; }
     int Close_t(int reason) override;
-    void OnTimer(CTimerWrapper* timer) override;
 
     // Others set and read options meanwhile: it goes under the lock.
     std::mutex lock_;
     CSmartPointerT<CUdpPort> port_;
     const CNetAddress peer_;
-    CTimerWrapper errorTimer_;        // turns a failed send into a close
     std::atomic<bool> paused_{false}; // datagrams are lost meanwhile
 };

@@ -12,8 +12,6 @@ using testing::IsEmpty;
 
 class DetectionConnectorTest : public KitTest {
 protected:
-    DetectionConnectorTest() { closed_.close(); }
-
     void addRoutes(const std::vector<uint16_t>& ports) {
         connector_->CancelConnect();
         CTPMgr::Instance().CreateDetectionConnector(connector_);
@@ -29,7 +27,8 @@ protected:
         return "127.0.0.1:" + std::to_string(server.port());
     }
 
-    TcpServer server_, closed_;
+    TcpServer server_;
+    ClosedPort closed_;
     TcpServer silent_{0}; // its queue has room for one, whom nobody accepts
     const TcpPeer first_ = TcpPeer::connect(silent_.port());
     ConnectSink user_;
@@ -57,15 +56,15 @@ TEST_F(DetectionConnectorTest, KeepsTheFirstRouteThatConnects) {
 }
 
 TEST_F(DetectionConnectorTest, SilentRouteGivesWayToTheNext) {
-    for (const CTimeValueWrapper timeout : {0s, 6s}) { // of which each route has the half
+    for (const CTimeValueWrapper timeout : {0s, 16s}) { // of which each route has the half
         user_ = {};
         addRoutes({silent_.port(), server_.port()});
         connector_->StartConnect(&user_, timeout, "");
-        beatFor(50ms);
-        advance(timeout == 0s ? 9s : 2s);
+        onNetwork([] {}); // the route's time runs from here
+        advance(timeout == 0s ? 7s : 5s);
         beatFor(50ms);
         EXPECT_THAT(user_.results, IsEmpty());
-        advance(2s);
+        advance(3s);
         EXPECT_TRUE(beatUntil([&] { return !user_.results.empty(); }));
         EXPECT_EQ(peerAddress(), addressOf(server_));
     }
@@ -73,9 +72,9 @@ TEST_F(DetectionConnectorTest, SilentRouteGivesWayToTheNext) {
 
 TEST_F(DetectionConnectorTest, TellsTheLastFailureOnceAndNothingAfterACancel) {
     addRoutes({silent_.port(), closed_.port()});
-    connector_->StartConnect(&user_, 2s, "");
-    beatFor(50ms);
-    advance(2s);
+    connector_->StartConnect(&user_, 16s, "");
+    onNetwork([] {});
+    advance(8s);
     EXPECT_TRUE(beatUntil([&] { return !user_.results.empty(); }));
     advance(11s);
     beatFor(50ms);

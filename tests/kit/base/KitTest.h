@@ -28,6 +28,12 @@ protected:
         return CThreadManager::Instance()->GetDefaultNetworkThread();
     }
 
+    /// Runs the work on the network thread, behind what waits there now.
+    template <class Work>
+    static void onNetwork(Work work) {
+        networkThread()->GetMsgQueue()->Send([&] { work(); });
+    }
+
     /// Beats the main thread until the condition holds.
     template <class Condition>
     static testing::AssertionResult beatUntil(Condition condition) {

@@ -81,25 +81,36 @@ private:
     int handle_;
 };
 
-/// A server on the loopback address.
-class TcpServer {
+/// A port of the loopback address where nobody listens, and nobody else can begin to.
+class ClosedPort {
 public:
-    explicit TcpServer(int backlog = 128) : handle_(socket(AF_INET, SOCK_STREAM, 0)) {
+    ClosedPort() {
         socklen_t length = sizeof address_;
         auto* plain = reinterpret_cast<sockaddr*>(&address_);
         EXPECT_EQ(bind(handle_, plain, length), 0);
         EXPECT_EQ(getsockname(handle_, plain, &length), 0);
-        EXPECT_EQ(listen(handle_, backlog), 0);
     }
-    ~TcpServer() { close(); }
+    ClosedPort(const ClosedPort&) = delete;
+    ~ClosedPort() { close(); }
 
     uint16_t port() const { return ntohs(address_.sin_port); }
-    TcpPeer accept() { return TcpPeer(::accept(handle_, nullptr, nullptr)); }
     void close() {
         if (handle_ >= 0) ::close(std::exchange(handle_, -1));
     }
 
+protected:
+    int handle_ = socket(AF_INET, SOCK_STREAM, 0);
+
 private:
-    int handle_;
     sockaddr_in address_ = loopback(0);
+};
+
+/// A server on the loopback address.
+class TcpServer : private ClosedPort {
+public:
+    explicit TcpServer(int backlog = 128) { EXPECT_EQ(listen(handle_, backlog), 0); }
+
+    using ClosedPort::close;
+    using ClosedPort::port;
+    TcpPeer accept() { return TcpPeer(::accept(handle_, nullptr, nullptr)); }
 };

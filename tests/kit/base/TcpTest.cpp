@@ -5,6 +5,7 @@
 
 #include "kit/base/CConnectorWrapper.h"
 #include "kit/base/CDnsManager.h"
+#include "kit/base/CEventWrapper.h"
 #include "kit/base/CThreadProxyConnector.h"
 #include "kit/base/KitTest.h"
 #include "kit/base/Sinks.h"
@@ -47,7 +48,10 @@ protected:
 };
 
 TEST_F(TcpTest, CarriesDataBothWaysAndTellsTheEndOnce) {
-    for (const bool lost : {false, true}) {
+    using End = void (*)(TcpPeer&);
+    for (const End end : std::initializer_list<End>{
+             [](TcpPeer& peer) { peer.close(); }, [](TcpPeer& peer) { peer.reset(); },
+             [](TcpPeer& peer) { shutdown(peer.handle(), SHUT_WR); }}) {
         TcpPeer peer = connected();
         EXPECT_EQ(send("hello "), RESULT_OK);
         EXPECT_EQ(send("world"), RESULT_OK);
@@ -56,7 +60,7 @@ TEST_F(TcpTest, CarriesDataBothWaysAndTellsTheEndOnce) {
         peer.send("answer");
         EXPECT_TRUE(beatUntil([&] { return user_.sink.received == "answer"; }));
 
-        lost ? peer.reset() : peer.close();
+        end(peer);
         EXPECT_TRUE(beatUntil([&] { return !user_.sink.ends.empty(); }));
         EXPECT_EQ(send("late"), RESULT_WRONG_STATE);
         beatFor(20ms);
@@ -66,14 +70,13 @@ TEST_F(TcpTest, CarriesDataBothWaysAndTellsTheEndOnce) {
 
 TEST_F(TcpTest, FailedConnectIsToldOnce) {
     CDnsManager::setLookUp([](const std::string&, HostAddresses&) { return EAI_NONAME; });
-    const uint16_t closed = server_.port();
-    server_.close();
+    const ClosedPort closed;
 
     const struct {
         CNetAddress remote;
         int result;
     } cases[] = {
-        {{"127.0.0.1", closed}, RESULT_SOCKET_FAILED},
+        {{"127.0.0.1", closed.port()}, RESULT_SOCKET_FAILED},
         {{"nowhere.test", 80}, RESULT_CONNECT_FAILED},
         {{"", 80}, RESULT_CONNECT_FAILED},
     };
@@ -96,6 +99,7 @@ TEST_F(TcpTest, SilentServerTimesOutOrIsCancelled) {
     const CNetAddress silent{"127.0.0.1", full.port()};
 
     connect(silent, 10s);
+    onNetwork([] {}); // the time runs from here
     beatFor(50ms);
     EXPECT_THAT(user_.results, IsEmpty());
     advance(11s);
@@ -113,6 +117,19 @@ TEST_F(TcpTest, SilentServerTimesOutOrIsCancelled) {
     advance(11s);
     beatFor(50ms);
     EXPECT_THAT(user_.results, ElementsAre(RESULT_OK));
+}
+
+TEST_F(TcpTest, NetworkThreadMayCancelAConnectThatItHasNotBegun) {
+    CEventWrapper asked;
+    networkThread()->GetMsgQueue()->Post([&] {
+        asked.Wait();
+        connector_->CancelConnect();
+    });
+    connect({"127.0.0.1", server_.port()});
+    asked.Signal();
+    onNetwork([] {});
+    beatFor(20ms);
+    EXPECT_THAT(user_.results, IsEmpty());
 }
 
 TEST_F(TcpTest, TriesTheAddressesOfAHostInOrder) {
@@ -209,8 +226,10 @@ TEST_F(TcpTest, SlowLookUpHoldsUpNobodyElse) {
         return 0;
     });
     const CNetAddress slow{"slow.test", server_.port()};
-    ConnectSink second, cancelled;
-    const auto secondConnector = makeConnector(), cancelledConnector = makeConnector();
+    ConnectSink second, cancelled, impatient;
+    const auto secondConnector = makeConnector(), cancelledConnector = makeConnector(),
+               impatientConnector = makeConnector();
+    impatientConnector->AsyncConnect(&impatient, slow, 10s);
     secondConnector->AsyncConnect(&second, slow);
     cancelledConnector->AsyncConnect(&cancelled, slow);
     TcpPeer peer = connected(); // meanwhile, by address
@@ -218,12 +237,29 @@ TEST_F(TcpTest, SlowLookUpHoldsUpNobodyElse) {
     connect(slow);
     EXPECT_TRUE(beatUntil([&] { return lookUps == 1; }));
     cancelledConnector->CancelConnect();
+    onNetwork([] {});
+    advance(10s);
+    EXPECT_TRUE(beatUntil([&] { return !impatient.results.empty(); }));
 
     answer.release();
     EXPECT_TRUE(beatUntil([&] { return user_.transport && second.transport; }));
     beatFor(20ms);
     EXPECT_EQ(lookUps, 1);
     EXPECT_THAT(cancelled.results, IsEmpty());
+    EXPECT_THAT(impatient.results, ElementsAre(RESULT_CONNECT_TIMEOUT));
+}
+
+TEST_F(TcpTest, NoLookUpBeginsThatNobodyCouldHearOf) {
+    struct : IObserver {
+        void OnObserve(const std::string&, int, const std::string&) override { FAIL(); }
+    } observer;
+    CDnsManager::setLookUp([](const std::string&, HostAddresses&) { return EAI_NONAME; });
+    const auto resolve = [](IObserver* told) {
+        HostAddresses addresses;
+        return CDnsManager::Instance().AsyncResolve(addresses, "a.test", told);
+    };
+    EXPECT_EQ(resolve(nullptr), RESULT_INVALID_ARGUMENT);
+    std::thread([&] { EXPECT_EQ(resolve(&observer), RESULT_NO_MSG_QUEUE); }).join();
 }
 
 TEST_F(TcpTest, KitsCanEndWhileEverythingIsBusy) {

@@ -1,5 +1,6 @@
 #include "kit/base/CConnectorWrapper.h"
 #include "kit/base/CNetworkThreadManager.h"
+#include "kit/base/CTcpTransport.h"
 #include "kit/base/KitTest.h"
 #include "kit/base/Sinks.h"
 #include "kit/base/TcpPeer.h"
@@ -27,10 +28,7 @@ protected:
         });
     }
 
-    /// Work and conditions run on the network thread.
-    static void onNetwork(const std::function<void()>& work) {
-        networkThread()->GetMsgQueue()->Send([&] { work(); });
-    }
+    /// The condition is looked at on the network thread.
     static testing::AssertionResult soon(const std::function<bool()>& condition) {
         return beatUntil([&] {
             bool result = false;
@@ -72,6 +70,32 @@ TEST_F(TcpTransportTest, FullTransportTakesAPartAndTellsWhenToGoOn) {
     EXPECT_TRUE(soon([&] { return user_.sink.sends == 1; }));
 }
 
+TEST_F(TcpTransportTest, ReadsNothingBeforeItIsOpened) {
+    CIPCSap socket;
+    socket.Open(AF_INET, SOCK_STREAM, 0);
+    const sockaddr_in address = loopback(server_.port());
+    ASSERT_EQ(
+        connect(socket.GetHandle(), reinterpret_cast<const sockaddr*>(&address), sizeof address),
+        0);
+    socket.EnableNonBlocking();
+    peer_.emplace(server_.accept());
+    peer_->send("early");
+    onNetwork([&] {
+        user_.transport = new CTcpTransport(networkThread(), std::move(socket));
+        CDataPackage package = CDataPackage::Copy(std::string(10'000'000, 'x'));
+        EXPECT_EQ(send(package), RESULT_NO_ROOM); // so the reactor watches it
+    });
+    std::this_thread::sleep_for(20ms);
+    onNetwork([&] { user_.transport->Open(&user_.sink); });
+    EXPECT_TRUE(soon([&] { return user_.sink.received == "early"; }));
+}
+
+TEST_F(TcpTransportTest, WhatStaysBelowTheLowWaterMarkComesAllTheSame) {
+    onNetwork([&] { set(TP_OPT_TRANSPORT_RCVLOWAT, 1000); });
+    peer_->send("little");
+    EXPECT_TRUE(soon([&] { return user_.sink.received == "little"; }));
+}
+
 TEST_F(TcpTransportTest, PauseKeepsTheDataAndTheEndBack) {
     onNetwork([&] {
         set(TP_OPT_TRANSPORT_PAUSE, 1);
@@ -101,7 +125,7 @@ TEST_F(TcpTransportTest, LastReleaseEndsAllCalls) {
         user_.transport.reset(); // just before it would tell
     });
     std::this_thread::sleep_for(10ms);
-    EXPECT_THAT(user_.sink.ends, IsEmpty());
+    onNetwork([&] { EXPECT_THAT(user_.sink.ends, IsEmpty()); });
 }
 
 TEST_F(TcpTransportTest, SocketCanBeTakenOver) {

@@ -2,6 +2,7 @@
 #include <future>
 
 #include "kit/base/CEventWrapper.h"
+#include "kit/base/CTimerWrapper.h"
 #include "kit/base/KitTest.h"
 
 namespace {
@@ -12,6 +13,10 @@ protected:
         CSmartPointerT<CThreadWrapper> thread;
         EXPECT_EQ(CThreadManager::Instance()->CreateTaskThread(thread, false), RESULT_OK);
         return thread;
+    }
+    static size_t threadCount() {
+        const std::filesystem::directory_iterator threads("/proc/self/task");
+        return std::distance(begin(threads), end(threads));
     }
 };
 
@@ -76,7 +81,26 @@ TEST_F(ThreadTest, StoppedThreadRefusesMessagesAndAnswersThoseWhoWait) {
     EXPECT_EQ(deleted, 2);
 }
 
+TEST_F(ThreadTest, ThreadMayStopItselfFromATimer) {
+    struct : CTimerWrapperSink {
+        void OnTimer(CTimerWrapper*) override { CThreadManager::GetCurrentThread()->Stop(0); }
+    } stopper;
+    CTimerWrapper timer;
+    CSmartPointerT<CThreadWrapper> thread;
+    CThreadManager::Instance()->CreateTaskThread(thread, true);
+    thread->GetMsgQueue()->Send([&] { timer.Schedule(&stopper, 0s, 1); });
+    EXPECT_EQ(thread->Join(), RESULT_OK);
+}
+
+TEST_F(ThreadTest, OwnerMayEndAThreadWhileTheShutdownDoes) {
+    const auto owner = taskThread(), worker = taskThread();
+    worker->GetMsgQueue()->Post([] { std::this_thread::sleep_for(20ms); });
+    owner->GetMsgQueue()->Post([&] { EXPECT_EQ(worker->Destory(0), RESULT_OK); });
+    CThreadManager::Shutdown();
+}
+
 TEST_F(ThreadTest, ShutdownEndsBusyThreadsThatWaitForTheMainThread) {
+    const size_t others = threadCount() - 1; // than the network thread
     std::atomic<int> posted = 0, deleted = 0;
     for (int i = 0; i < 3; ++i)
         taskThread()->GetMsgQueue()->Post([&] {
@@ -91,8 +115,9 @@ TEST_F(ThreadTest, ShutdownEndsBusyThreadsThatWaitForTheMainThread) {
     CThreadManager::Shutdown();
 
     EXPECT_EQ(posted, deleted);
-    const std::filesystem::directory_iterator threads("/proc/self/task");
-    EXPECT_LE(std::distance(begin(threads), end(threads)), 2); // a sanitiser has one of its own
+    // The system lists a thread for a moment after it was joined.
+    for (int i = 0; i < 5000 && threadCount() > others; ++i) std::this_thread::sleep_for(1ms);
+    EXPECT_EQ(threadCount(), others);
 }
 
 } // namespace

@@ -32,10 +32,6 @@ protected:
         address.address = loopback(peer.address().GetPort());
         return address;
     }
-    template <class Work>
-    static void onNetwork(Work work) {
-        networkThread()->GetMsgQueue()->Send([&] { work(); });
-    }
     static int send(ITransport& transport, const std::string& bytes) {
         CDataPackage package = CDataPackage::Copy(bytes);
         return transport.SendData(package);
