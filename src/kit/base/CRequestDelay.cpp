@@ -14,7 +14,7 @@ void CRequestDelay::CheckRepeat(CTimeValueWrapper now) {
     if (percent >= 3)
         logInfo(owner_, "::CheckRepeat,m_dwDumpRepeatNum=", m_dwDumpRepeatNum,
                 ", m_dwDumpRecvNum=", m_dwDumpRecvNum, ", nNum=", percent, ", DIFF=", passed / 1ms,
-                ", m_dwReqeustInterval=", delay_ / 1ms);
+                ", ", name_, "=", delay_ / 1ms, ",m_pTP=", tp_);
     lastCheck_ = now;
     m_dwDumpRecvNum = m_dwDumpRepeatNum = 0;
 }

@@ -6,8 +6,9 @@
 /// twice, because then it had asked too early.
 class CRequestDelay {
 public:
-    CRequestDelay(const char* owner, CTimeValueWrapper longest)
-        : owner_(owner), longest_(longest) {}
+    /// The log speaks of it as the member of this name in the owner's class, for this connection.
+    CRequestDelay(const char* owner, const char* name, const void* tp, CTimeValueWrapper longest)
+        : owner_(owner), name_(name), tp_(tp), longest_(longest) {}
 
     CTimeValueWrapper Get() const { return delay_; }
     void CountReceived() { ++m_dwDumpRecvNum; }
@@ -19,7 +20,9 @@ public:
 private:
     static constexpr CTimeValueWrapper shortest = 300ms;
 
-    const char* const owner_; // in the log
+    const char* const owner_;
+    const char* const name_;
+    const void* const tp_;
     const CTimeValueWrapper longest_;
     CTimeValueWrapper delay_ = shortest;
     CTimeValueWrapper lastCheck_ = steadyNow();

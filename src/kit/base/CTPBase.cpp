@@ -8,10 +8,9 @@ constexpr uint32_t steadyRTT = 20; // ms: a smaller fall is ignored
 
 } // namespace
 
-CTPBase::CTPBase(const char* name, uint32_t kind, IAcceptorConnectorSink* connectorSink,
-                 IAcceptorConnectorId* connector, std::string connectionId)
-    : name_(name),
-      m_multicastId(std::move(connectionId)),
+CTPBase::CTPBase(Kind kind, IAcceptorConnectorSink* connectorSink, IAcceptorConnectorId* connector,
+                 std::string connectionId)
+    : m_multicastId(std::move(connectionId)),
       kind_(kind),
       connectorSink_(connectorSink),
       connector_(connector),
@@ -37,7 +36,7 @@ int CTPBase::Disconnect(int reason) {
             " this=", this);
     m_sink = nullptr;
     if (lower_) SendDisconn(reason);
-    return Close();
+    return Close(reason);
 }
 
 void CTPBase::OnConnectIndication(int result, ITransport* transport, IAcceptorConnectorId*) {
@@ -47,7 +46,9 @@ void CTPBase::OnConnectIndication(int result, ITransport* transport, IAcceptorCo
     }
     lower_ = transport;
     if (result == RESULT_OK) result = lower_->Open(this);
-    logInfo(name_, "::OnConnectIndication,aReason=", result, " this=", this);
+    logInfo(kind_.client, "::OnConnectIndication,aReason=", result, " this=", this);
+    if (result == RESULT_OK && m_multicastId.size() > 255)
+        result = assertFailed("m_multicastId.size() <= 255", RESULT_INVALID_ARGUMENT);
     if (result == RESULT_OK) {
         m_status = Handshaking;
         result = SendConnReq();
@@ -56,11 +57,12 @@ void CTPBase::OnConnectIndication(int result, ITransport* transport, IAcceptorCo
 }
 
 void CTPBase::CancelHandShake() {
-    logInfo(name_, "::CancelHandShake, m_bConnectOnceMade=", m_bConnectOnceMade, " this=", this);
+    logInfo(kind_.client, "::CancelHandShake, m_bConnectOnceMade=", m_bConnectOnceMade,
+            " this=", this);
     connectorSink_ = nullptr;
     if (m_bConnectOnceMade) return;
     m_bHandShakeCancelled = true;
-    Close();
+    Close(RESULT_OK);
 }
 
 void CTPBase::OnSend(ITransport*) {
@@ -70,7 +72,7 @@ void CTPBase::OnSend(ITransport*) {
 }
 
 void CTPBase::OnDisconnect(int reason, ITransport*) {
-    logInfo(name_, "::OnDisconnect(), None Reconnection Disconnect, aReason=", reason,
+    logInfo(kind_.client, "::OnDisconnect(), None Reconnection Disconnect, aReason=", reason,
             ", m_status=", m_status.load(), " this=", this);
     if (m_status != Closed) Lose(reason);
 }
@@ -102,8 +104,11 @@ void CTPBase::HandlePdu(TPPduType type, CDataPackage& pdu) {
     switch (type) {
         case TPPduType::ConnResp:
             return OnRecvConnResp();
-        case TPPduType::DisconnReq:
-            return OnRecvDisconn(pdu);
+        case TPPduType::DisconnReq: {
+            CTPPduDisconnReq request;
+            decodeMessage(request, pdu);
+            return OnRecvDisconn(static_cast<int>(request.reason));
+        }
         case TPPduType::RTT:
         case TPPduType::RTTAnswer:
             return OnRecvRTT(pdu);
@@ -120,21 +125,13 @@ void CTPBase::HandlePdu(TPPduType type, CDataPackage& pdu) {
 }
 
 void CTPBase::OnRecvConnResp() {
-    logInfo(name_, "::OnRecvConnResp,m_bHandShakeCancelled=", m_bHandShakeCancelled,
+    logInfo(kind_.client, "::OnRecvConnResp,m_bHandShakeCancelled=", m_bHandShakeCancelled,
             ", m_bConnRespRecved=", m_bConnectOnceMade, " this=", this);
     if (m_bHandShakeCancelled || m_bConnectOnceMade) return;
     m_bConnectOnceMade = true;
     m_status = Opened;
     StartTimer();
     TellConnector(RESULT_OK);
-}
-
-void CTPBase::OnRecvDisconn(CDataPackage& pdu) {
-    CTPPduDisconnReq request;
-    decodeMessage(request, pdu);
-    logInfo(name_, "::OnRecvDisconn(), Normal disconnect, aReason = ", request.reason,
-            " this=", this);
-    Lose(static_cast<int>(request.reason));
 }
 
 void CTPBase::OnRecvRTT(CDataPackage& pdu) {
@@ -160,7 +157,9 @@ void CTPBase::OnRecvRTT2(CDataPackage& pdu) {
 }
 
 uint8_t CTPBase::LossPercent(uint32_t sent, uint32_t received) {
-    return sent > received ? uint64_t{sent - received} * 100 / sent : 0;
+    if (sent <= received) return 0;
+    return static_cast<uint8_t>(static_cast<float>(sent - received) / static_cast<float>(sent) *
+                                100);
 }
 
 void CTPBase::OnTimer(CTimerWrapper*) {
@@ -170,7 +169,7 @@ void CTPBase::OnTimer(CTimerWrapper*) {
     SendProbe(now);
     Report(now);
     if (now - m_dwLastRecvTime >= silenceLimit) {
-        logInfo(name_,
+        logInfo(kind_.client,
                 "::OnTimer(), dwCurrent - m_dwLastRecvTime = ", (now - m_dwLastRecvTime) / 1ms,
                 " this=", this);
         OnSilence();
@@ -178,26 +177,31 @@ void CTPBase::OnTimer(CTimerWrapper*) {
 }
 
 void CTPBase::SendProbe(CTimeValueWrapper now) {
-    if (statistics_ && bytesSent_ != counted_.sent) {
-        Send(CTPPduRTT2{.timestamp = GetTickCount(), .total = bytesSent_});
-        return;
-    }
+    if (statistics_ && bytesSent_ != counted_.sent) return SendRTT2();
     // A probe must not wait behind data: it would measure our own queue.
     if (now < lastSendTime_ + keepaliveInterval_.load() || HasPendingData()) return;
-    if (!statistics_) {
-        if (Send(CTPPduKeepalive{}) == RESULT_OK) lastSendTime_ = now;
-        return;
-    }
-    // An idle connection is probed on every tick, so that this doesn't count as sent.
+    if (statistics_) SendRTT();
+    else SendKeepAlive();
+}
+
+void CTPBase::SendKeepAlive() {
+    logInfo("CTPBase::SendKeepAlive, m_status=", m_status.load(), ", m_sendData=", HasPendingData(),
+            " this=", this);
+    if (Send(CTPPduKeepalive{}) == RESULT_OK) lastSendTime_ = steadyNow();
+}
+
+// Doesn't count as sending, so that an idle connection is probed on every tick.
+void CTPBase::SendRTT() {
     const CTimeValueWrapper last = lastSendTime_;
-    intervalLossRate_ = 0;
     Send(CTPPduRTT{.timestamp = GetTickCount()});
     lastSendTime_ = last;
 }
 
+void CTPBase::SendRTT2() { Send(CTPPduRTT2{.timestamp = GetTickCount(), .total = bytesSent_}); }
+
 void CTPBase::Report(CTimeValueWrapper now) {
     if (now <= nextReport_) return;
-    logInfo(name_, "::OnTimer(),send=", bytesSent_ - reported_.sent,
+    logInfo(kind_.client, "::OnTimer(),send=", bytesSent_ - reported_.sent,
             ", recv=", bytesReceived_ - reported_.received, ", total send=", bytesSent_,
             ", total recv=", bytesReceived_, ", cur=", now / 1ms,
             ", last send=", lastSendTime_ / 1ms, ", last recvtime=", m_dwLastRecvTime / 1ms,
@@ -208,16 +212,16 @@ void CTPBase::Report(CTimeValueWrapper now) {
 
 void CTPBase::Lose(int reason, int connectResult) {
     ITransportSink* const sink = std::exchange(m_sink, nullptr);
-    Close();
+    Close(reason);
     if (connectorSink_) TellConnector(connectResult);
     else if (sink) sink->OnDisconnect(reason, this);
 }
 
-int CTPBase::Close() {
+int CTPBase::Close(int reason) {
     m_status = Closed;
     timer_.Cancel();
     OnClosed();
-    return lower_ ? lower_->Disconnect(RESULT_OK) : RESULT_OK;
+    return lower_ ? lower_->Disconnect(reason) : RESULT_OK;
 }
 
 void CTPBase::TellConnector(int result) {
@@ -227,12 +231,12 @@ void CTPBase::TellConnector(int result) {
 
 void CTPBase::Deliver(CDataPackage& message) {
     if (m_sink) return m_sink->OnReceive(message, this);
-    logWarn(name_,
+    logWarn(kind_.reader,
             "::OnReceive, can't get the sink,discard data, len =", message.GetPackageLength(),
             " this=", this);
 }
 
-void CTPBase::LogProtocolError(const char* where, std::string_view pdu) {
+void CTPBase::LogProtocolError(std::string_view pdu) {
     const auto length = tpPduLength(pdu);
     const int type = static_cast<uint8_t>(pdu[0]);
     if (!length) {
@@ -241,8 +245,9 @@ void CTPBase::LogProtocolError(const char* where, std::string_view pdu) {
     }
     CNetAddress peer;
     lower_->GetOption(TP_OPT_TRANSPORT_PEER_ADDR, &peer);
-    logError(where, "::OnReceive(), Invalid PDU type, byType=", type, " status=", m_status.load(),
-             " dwDataLen=", *length, " peer addr=", peer.ToString(), " this=", this);
+    logError(kind_.reader, "::OnReceive(), Invalid PDU type, byType=", type,
+             " status=", m_status.load(), " dwDataLen=", *length, " peer addr=", peer.ToString(),
+             " this=", this);
 }
 
 int CTPBase::SetOption(uint32_t option, void* argument) {
@@ -280,7 +285,7 @@ int CTPBase::GetOption(uint32_t option, void* argument) {
     };
     switch (option) {
         case TP_OPT_TRANSPORT_TYPE:
-            return answer(kind_);
+            return answer(kind_.type);
         case TP_OPT_KEEPALIVE_INTERVAL:
             *static_cast<uint16_t*>(argument) = keepaliveInterval_.load() / 1s;
             return RESULT_OK;

@@ -40,13 +40,21 @@ public:
 protected:
     enum Status { Closed, Handshaking, Opened };
 
-    /// The sink is told about the outcome of the handshake, as the connector's.
-    CTPBase(const char* name, uint32_t kind, IAcceptorConnectorSink* connectorSink,
-            IAcceptorConnectorId* connector, std::string connectionId);
+    struct Kind {
+        uint32_t type;      // of the connection
+        const char* client; // in the log
+        const char* reader; // in the log, about what was received
+    };
 
+    /// The sink is told about the outcome of the handshake, as the connector's.
+    CTPBase(Kind kind, IAcceptorConnectorSink* connectorSink, IAcceptorConnectorId* connector,
+            std::string connectionId);
+
+    /// Fails only when the handshake can't go on. A lower transport that fails says so itself.
     virtual int SendConnReq() = 0;
     virtual int SendPdu(CDataPackage&& pdu) = 0;
     virtual int SendDisconn(int reason) = 0;
+    virtual void SendRTT();
     virtual bool HasPendingData() const { return false; }
 
     template <class Message>
@@ -62,6 +70,7 @@ protected:
     void ReadPdu(std::string_view bytes);
     virtual void HandlePdu(TPPduType type, CDataPackage& pdu);
     virtual void OnRecvConnResp();
+    virtual void OnRecvDisconn(int reason) = 0;
     virtual void OnLossReport(uint32_t rtt, uint32_t peerReceived) = 0;
     virtual void OnSilence() { Lose(RESULT_CONNECT_FAILED); }
     virtual void OnClosed() {}
@@ -71,7 +80,7 @@ protected:
     /// Ends the connection and tells whoever waits for it or uses it.
     void Lose(int reason, int connectResult = RESULT_CONNECT_FAILED);
     void Deliver(CDataPackage& message);
-    void LogProtocolError(const char* where, std::string_view pdu);
+    void LogProtocolError(std::string_view pdu);
     static uint8_t LossPercent(uint32_t sent, uint32_t received);
 
     struct Totals { // in bytes; they wrap
@@ -79,7 +88,6 @@ protected:
         uint32_t received = 0;
     };
 
-    const char* const name_; // in the log
     const std::string m_multicastId;
     CSmartPointerT<ITransport> lower_;
     std::atomic<int> m_status{Closed};
@@ -96,16 +104,17 @@ protected:
     std::atomic<uint8_t> intervalLossRate_{0};
 
 private:
-    int Close();
+    int Close(int reason);
     void TellConnector(int result);
     void StartTimer() { timer_.Schedule(this, keepaliveInterval_.load()); }
     void SendProbe(CTimeValueWrapper now);
+    void SendKeepAlive();
+    void SendRTT2();
     void Report(CTimeValueWrapper now);
-    void OnRecvDisconn(CDataPackage& pdu);
     void OnRecvRTT(CDataPackage& pdu);
     void OnRecvRTT2(CDataPackage& pdu);
 
-    const uint32_t kind_;
+    const Kind kind_;
     IAcceptorConnectorSink* connectorSink_; // none once it was told
     IAcceptorConnectorId* const connector_;
     bool m_bHandShakeCancelled = false;

@@ -38,9 +38,9 @@ int CTPMgr::CreateTPConnector(int type, CSmartPointerT<IConnector>& connector) {
     const int result = CreateBaseConnector(type & 0xffff, base);
     if (result != RESULT_OK) return result;
 
-    if ((type & CTcpTPClient::kind) == CTcpTPClient::kind) {
+    if ((type & CONNECTION_TP_TCP) == CONNECTION_TP_TCP) {
         connector = new CTPConnectorT<CTcpTPClient>(base);
-    } else if ((type & CUdpTPClient::kind) == CUdpTPClient::kind) {
+    } else if ((type & CONNECTION_TP_UDP) == CONNECTION_TP_UDP) {
         connector = new CTPConnectorT<CUdpTPClient>(base);
     } else {
         logError("CTPMgr::CreateTPConnector, can't create the connector, type=", type);

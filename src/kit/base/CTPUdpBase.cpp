@@ -10,15 +10,7 @@ constexpr auto lossCountInterval = 60s;
 
 std::atomic<int> s_udp_num{0};
 
-template <class Message>
-CDataPackage makePdu(const Message& header, CDataPackage&& payload) {
-    CDataPackage pdu;
-    encodeMessage(header, pdu);
-    pdu.Append(std::move(payload));
-    return pdu;
-}
-
-/// Or speaks of data. A peer that gets these wrong is told to go.
+/// Or speaks of data.
 bool carriesData(TPPduType type) {
     switch (type) {
         case TPPduType::ShortData:
@@ -39,11 +31,14 @@ bool carriesData(TPPduType type) {
 
 CTPUdpBase::CTPUdpBase(const char* name, IAcceptorConnectorSink* connectorSink,
                        IAcceptorConnectorId* connector, std::string connectionId)
-    : CTPBase(name, kind, connectorSink, connector, std::move(connectionId)),
+    : CTPBase({CONNECTION_TP_UDP, name, "CTPUdpBase"}, connectorSink, connector,
+              std::move(connectionId)),
       nextLossCount_(steadyNow() + lossCountInterval) {
     statistics_ = true;
     keepaliveInterval_ = 5s;
-    logInfo("CTPUdpBase::CTPUdpBase,s_udp_num=", ++s_udp_num, " this=", this);
+    logInfo("CTPUdpBase::CTPUdpBase,m_send_bufferrtt=", &m_send_bufferrtt,
+            ", m_recv_bufferrtt=", &m_recv_bufferrtt, ",m_send_buffer=", &m_send_buffer,
+            ", m_recv_buffer=", &m_recv_buffer, ",s_udp_num=", ++s_udp_num, " this=", this);
 }
 
 CTPUdpBase::~CTPUdpBase() {
@@ -55,10 +50,7 @@ int CTPUdpBase::SendData(CDataPackage& package) {
     if (length == 0) return RESULT_NOT_INITIALIZED;
     if (length >= m_nMaxPackSize)
         return assertFailed("dwLen < m_nMaxPackSize", RESULT_INVALID_ARGUMENT);
-
-    if (length < 256)
-        return SendPdu(makePdu(CTPPduShortData{.length = uint8_t(length)}, std::move(package)));
-    return SendPdu(makePdu(CTPPduData{.length = length}, std::move(package)));
+    return SendPdu(makeDataPdu(std::move(package)));
 }
 
 int CTPUdpBase::SendDataByUDP(CDataPackage& package, uint32_t mode, uint32_t value,
@@ -71,33 +63,34 @@ int CTPUdpBase::SendDataByUDP(CDataPackage& package, uint32_t mode, uint32_t val
 
 /// A message is refused only as a whole: a large one may take the buffer beyond its capacity.
 int CTPUdpBase::SendReliable(CDataPackage& package) {
-    const uint32_t total = package.GetPackageLength();
-    if (m_status != Opened || total == 0) return RESULT_NOT_INITIALIZED;
+    if (m_status != Opened) return RESULT_NOT_INITIALIZED;
     if (m_send_buffer.IsFull()) {
         blocked_ = true;
         return RESULT_NO_ROOM;
     }
 
     const uint16_t largest = m_nMaxPackSize;
-    CDataPackage rest = package.DuplicatePackage();
+    const uint32_t total = package.GetPackageLength();
+    CDataPackage piece = package.DuplicatePackage();
     package.Skip(total);
-    for (uint32_t done = 0; done < total; done += largest) {
-        const uint16_t length = std::min<uint32_t>(total - done, largest);
-        CDataPackage piece = std::move(rest);
-        rest = piece.Disjoint(length);
-
-        const uint32_t number = reliableNumber_++;
-        const bool isFirstOfSeveral = done == 0 && length < total;
-        CDataPackage pdu =
-            isFirstOfSeveral
-                ? makePdu(CTPPduRUDPDataSplitFirst{{TPPduType::RUDPDataSplitFirst, number, length},
-                                                   total},
-                          std::move(piece))
-                : makePdu(CTPPduRUDPData{.number = number, .length = length}, std::move(piece));
-        SendRaw(pdu);
-        m_send_buffer.AddData(std::move(pdu), number);
+    CDataPackage rest = piece.Disjoint(largest);
+    SendPiece(std::move(piece), total > largest ? std::optional(total) : std::nullopt);
+    while (rest.GetPackageLength() > 0) {
+        piece = std::move(rest);
+        rest = piece.Disjoint(largest);
+        SendPiece(std::move(piece), std::nullopt);
     }
     return RESULT_OK;
+}
+
+/// The total comes with the first of several pieces.
+void CTPUdpBase::SendPiece(CDataPackage&& piece, std::optional<uint32_t> total) {
+    const CTPPduRUDPData header{total ? TPPduType::RUDPDataSplitFirst : TPPduType::RUDPData,
+                                reliableNumber_++, static_cast<uint16_t>(piece.GetPackageLength())};
+    CDataPackage pdu = total ? makePdu(CTPPduRUDPDataSplitFirst{header, *total}, std::move(piece))
+                             : makePdu(header, std::move(piece));
+    SendRaw(pdu);
+    m_send_buffer.AddData(std::move(pdu), header.number);
 }
 
 /// Too long a message is dropped like one that got lost: the sender would only offer it again.
@@ -141,6 +134,17 @@ int CTPUdpBase::SendDisconn(int reason) {
     return RESULT_OK;
 }
 
+// Nothing was sent for a while, so nothing was lost.
+void CTPUdpBase::SendRTT() {
+    intervalLossRate_ = 0;
+    CTPBase::SendRTT();
+}
+
+void CTPUdpBase::OnRecvDisconn(int reason) {
+    logInfo("CTPUdpBase::OnRecvDisconn(), Normal disconnect, aReason = ", reason, " this=", this);
+    Lose(reason);
+}
+
 void CTPUdpBase::OnClosed() {
     m_send_buffer.Clear();
     m_recv_buffer.Clear();
@@ -168,8 +172,11 @@ void CTPUdpBase::OnReceive(CDataPackage& package, ITransport*) {
 }
 
 void CTPUdpBase::OnMalformed(std::string_view pdu) {
-    LogProtocolError("CTPUdpBase", pdu);
-    if (carriesData(static_cast<TPPduType>(pdu[0]))) OnProtocolError();
+    LogProtocolError(pdu);
+    // The peer is told only where it can be seen to have meant data for this connection.
+    const auto type = static_cast<TPPduType>(pdu[0]);
+    if (isPlainData(type) || (carriesData(type) && pdu.size() >= tpHeaderLength(type)))
+        OnProtocolError();
     else Lose(RESULT_WRONG_STATE);
 }
 
@@ -232,7 +239,7 @@ void CTPUdpBase::OnLossReport(uint32_t rtt, uint32_t peerReceived) {
     const CTimeValueWrapper now = steadyNow();
     if (now < nextLossCount_) return;
     nextLossCount_ = now + lossCountInterval;
-    m_dwCurrentRTT = rtt;
+    const uint32_t before = m_dwCurrentRTT.exchange(rtt);
 
     const uint32_t sent = bytesSent_ - counted_.sent;
     const uint32_t received = peerReceived - counted_.received;
@@ -243,10 +250,10 @@ void CTPUdpBase::OnLossReport(uint32_t rtt, uint32_t peerReceived) {
     lossRate_ = lossRate;
     intervalLossRate_ = isTelling ? intervalLossRate : lossRate;
     counted_ = {bytesSent_, peerReceived};
-    logInfo("CTPUdpBase::OnRecvRTT2, rtt time=", rtt, ", dwRecvTotal=", peerReceived,
-            ", sendTotal=", bytesSent_, ", recvinterval=", received, ", send interval=", sent,
-            ", lost rate=", lossRate, ", lost rate interval=", intervalLossRate_.load(),
-            " this=", this);
+    logInfo("CTPUdpBase::OnRecvRTT2, dwDiff=", std::max(rtt, before) - std::min(rtt, before),
+            ", rtt time=", rtt, ", dwRecvTotal=", peerReceived, ", sendTotal=", bytesSent_,
+            ", recvinterval=", received, ", send interval=", sent, ", lost rate=", lossRate,
+            ", lost rate interval=", intervalLossRate_.load(), " this=", this);
 }
 
 int CTPUdpBase::SetOption(uint32_t option, void* argument) {

@@ -11,8 +11,6 @@
 /// ordered stream, or on numbered real-time channels.
 class CTPUdpBase : public CTPBase {
 public:
-    static constexpr uint32_t kind = 0x40002;
-
     ~CTPUdpBase() override;
 
     int SendData(CDataPackage& package) override; // plainly
@@ -31,8 +29,10 @@ protected:
 
     int SendPdu(CDataPackage&& pdu) override { return SendRaw(pdu); }
     int SendDisconn(int reason) override;
+    void SendRTT() override;
     bool Expects(TPPduType type) const override;
     void HandlePdu(TPPduType type, CDataPackage& pdu) override;
+    void OnRecvDisconn(int reason) override;
     void OnLossReport(uint32_t rtt, uint32_t peerReceived) override;
     void OnSilence() override;
     void OnClosed() override;
@@ -43,6 +43,7 @@ private:
     friend class CUdpRecvBufferRTT;
 
     int SendReliable(CDataPackage& package);
+    void SendPiece(CDataPackage&& piece, std::optional<uint32_t> total);
     int SendOnChannel(const CDataPackage& package, uint8_t channel);
     int SendRaw(CDataPackage& pdu); // leaves it as it is
     void SendAgainOnChannel(const CTPPduNACK& nack);

@@ -2,11 +2,15 @@
 
 #include "kit/base/CThreadManager.h"
 
+// A peer that asks and asks, but never reads, must not fill the memory with answers.
+static constexpr int mostUnsentPdus = 1000;
+
 int CTcpTPClient::SendConnReq() {
     if (!m_multicastId.empty() && static_cast<uint8_t>(m_multicastId[0]) < 0x20)
         return assertFailed("m_multicastId.at(0)>=0x20", RESULT_INVALID_ARGUMENT);
     requestTime_ = GetTickCount();
-    return Send(CTPPduConnReq{.id = m_multicastId});
+    Send(CTPPduConnReq{.id = m_multicastId});
+    return RESULT_OK;
 }
 
 void CTcpTPClient::OnRecvConnResp() {
@@ -22,28 +26,29 @@ void CTcpTPClient::OnRecvConnResp() {
     CTPBase::OnRecvConnResp();
 }
 
+void CTcpTPClient::OnRecvDisconn(int reason) {
+    logInfo("CTcpTPClient::OnRecvDisconn(), Normal disconnect, aReason = ", reason, " this=", this);
+    Lose(reason);
+}
+
 int CTcpTPClient::SendData(CDataPackage& package) {
     if (m_status != Opened) return RESULT_WRONG_STATE;
-    const uint32_t length = package.GetPackageLength();
-    if (length == 0) return RESULT_OK;
-    if (const int result = Flush(); result != RESULT_OK) return result;
+    if (package.GetPackageLength() == 0) return RESULT_OK;
+    if (const int result = SendData_i(); result != RESULT_OK) return result;
 
-    if (length < 256) encodeMessage(CTPPduShortData{.length = uint8_t(length)}, m_sendData);
-    else encodeMessage(CTPPduData{.length = length}, m_sendData);
-    m_sendData.Append(std::move(package));
-    Flush();
+    m_sendData = makeDataPdu(std::move(package));
+    SendData_i();
     return RESULT_OK;
 }
 
 int CTcpTPClient::SendPdu(CDataPackage&& pdu) {
-    // A peer that asks and asks, but never reads, must not fill the memory with answers.
-    if (unsentPdus_ == 1000) return RESULT_NO_ROOM;
+    if (unsentPdus_ == mostUnsentPdus) return RESULT_NO_ROOM;
     ++unsentPdus_;
     m_sendData.Append(std::move(pdu));
-    return Flush();
+    return SendData_i();
 }
 
-int CTcpTPClient::Flush() {
+int CTcpTPClient::SendData_i() {
     const uint32_t length = m_sendData.GetPackageLength();
     if (length == 0) return RESULT_OK;
     const int result = lower_->SendData(m_sendData);
@@ -61,7 +66,7 @@ int CTcpTPClient::Flush() {
 }
 
 void CTcpTPClient::OnSend(ITransport* transport) {
-    Flush();
+    SendData_i();
     CTPBase::OnSend(transport);
 }
 
@@ -92,13 +97,22 @@ void CTcpTPClient::ReadPdus(std::string_view bytes) {
         bytes.remove_prefix(more.size());
         if (tpPduLength(cutPdu_) == cutPdu_.size()) ReadPdu(std::exchange(cutPdu_, {}));
     }
+    if (!cutPdu_.empty() && m_status != Closed && LengthOfPdu(cutPdu_)) LogCutHeader();
+}
+
+void CTcpTPClient::LogCutHeader() const {
+    const auto type = static_cast<TPPduType>(cutPdu_[0]);
+    const uint32_t header = tpHeaderLength(type);
+    if (isPlainData(type) && cutPdu_.size() <= header)
+        logInfo("CTPBase::OnReceive, half PDU header, rec len =", cutPdu_.size() - 1,
+                ",m_recvPduLen=", header, " this=", this);
 }
 
 std::optional<uint64_t> CTcpTPClient::LengthOfPdu(std::string_view start) {
     const auto length = tpPduLength(start);
     const auto type = static_cast<TPPduType>(start[0]);
     if (length && Expects(type) && *length <= tpHeaderLength(type) + messageLimit) return length;
-    LogProtocolError("CTPBase", start);
+    LogProtocolError(start);
     Lose(RESULT_WRONG_STATE);
     return std::nullopt;
 }

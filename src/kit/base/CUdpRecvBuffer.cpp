@@ -20,7 +20,8 @@ void CUdpRecvBuffer::RecvData(uint32_t number, CDataPackage& payload,
     m_dwReqeustInterval.CountReceived();
 
     if (number < m_nCallbackSN || waiting_.contains(number)) {
-        logInfo("CUdpRecvBuffer::RecvData, re-receive data, sn=", number, ", m_pTP=", &m_pTP);
+        logInfo("CUdpRecvBuffer::RecvData, re-receive data", number < m_nCallbackSN ? "" : "2",
+                ", sn=", number, ", m_pTP=", &m_pTP);
         m_dwReqeustInterval.CountRepeated();
         m_dwReqeustInterval.CheckRepeat(steadyNow());
         return;
@@ -125,6 +126,6 @@ void CUdpRecvBuffer::Clear() {
     timer_.Cancel();
     waiting_.clear();
     waitingBytes_ = 0;
-    joined_ = {};
+    joined_ = std::string();
     joinedTotal_.reset();
 }

@@ -40,7 +40,7 @@ private:
     std::string joined_;                  // the pieces of a split message so far
     std::optional<uint32_t> joinedTotal_; // while one is being joined
     uint32_t delivered_ = 0;              // bytes since the last acknowledgement by volume
-    CRequestDelay m_dwReqeustInterval{"CUdpRecvBuffer", 1500ms};
+    CRequestDelay m_dwReqeustInterval{"CUdpRecvBuffer", "m_dwReqeustInterval", &m_pTP, 1500ms};
     std::optional<uint32_t> firstMissing_; // of the present request
     CTimeValueWrapper giveUpTime_{};       // for that number
     CTimerWrapper timer_;

@@ -11,21 +11,17 @@ constexpr uint8_t requestChannel = 1;
 constexpr uint32_t largestGap = 40; // numbers asked for at once, of one gap
 constexpr auto oldest = 10s;
 
+// Behind a gap. The sender keeps only its last 512 messages, so with more the gap stays for good.
+constexpr size_t mostWaiting = 4096;
+constexpr size_t mostWaitingBytes = 8 << 20;
+
 } // namespace
 
 void CUdpRecvBufferRTT::RecvData(uint32_t number, CDataPackage& payload) {
     const CTimeValueWrapper now = steadyNow();
     ++m_dwRecvNum;
     m_dwDelay.CountReceived();
-    if (number < m_nCallbackSN || waiting_.contains(number)) {
-        ++m_dwRepeatNum;
-        logWarn("CUdpRecvBufferRTT::RecvData1, recv less sn=", number,
-                ", m_nCallbackSN=", m_nCallbackSN, ",m_dwRepeatNum=", m_dwRepeatNum,
-                ",m_dwRecvNum=", m_dwRecvNum, ", m_dwMissNum=", m_dwMissNum);
-        m_dwDelay.CountRepeated();
-        m_dwDelay.CheckRepeat(now);
-        return;
-    }
+    if (number < m_nCallbackSN || waiting_.contains(number)) return OnRepeated(number, now);
 
     const bool ordered = ordered_;
     if (ordered && !timer_.IsScheduled()) timer_.Schedule(this, 300ms);
@@ -34,24 +30,37 @@ void CUdpRecvBufferRTT::RecvData(uint32_t number, CDataPackage& payload) {
         if (!m_pTP.DeliverNumbered(payload)) return;
     } else if (ordered) {
         waiting_.emplace(number, Waiting{now, now, payload.DuplicatePackage()});
+        waitingBytes_ += payload.GetPackageLength();
     } else {
         waiting_.emplace(number, Waiting{now, now, std::nullopt});
         if (!m_pTP.DeliverNumbered(payload)) return;
     }
-    if (!TakeReady(now)) return;
+    if (!TakeReady(number, now)) return;
     m_dwDelay.CheckRepeat(now);
     SendAck(now);
 }
 
-/// Moves on over what has come in order, and over gaps that were left open for long enough behind
-/// data that was delivered at once. False when the connection has ended.
-bool CUdpRecvBufferRTT::TakeReady(CTimeValueWrapper now) {
+void CUdpRecvBufferRTT::OnRepeated(uint32_t number, CTimeValueWrapper now) {
+    ++m_dwRepeatNum;
+    logWarn("CUdpRecvBufferRTT::RecvData", number < m_nCallbackSN ? 1 : 2,
+            ", recv less sn=", number, ", m_nCallbackSN=", m_nCallbackSN,
+            ",m_dwRepeatNum=", m_dwRepeatNum, ",m_dwRecvNum=", m_dwRecvNum,
+            ", m_dwMissNum=", m_dwMissNum);
+    m_dwDelay.CountRepeated();
+    m_dwDelay.CheckRepeat(now);
+}
+
+/// Moves on over what has come in order, and over gaps that nothing will fill any more. False when
+/// the connection has ended.
+bool CUdpRecvBufferRTT::TakeReady(uint32_t received, CTimeValueWrapper now) {
     while (!waiting_.empty()) {
         const auto& [number, front] = *waiting_.begin();
         if (number != m_nCallbackSN) {
-            if (front.payload || now < front.received + oldest) return true;
+            const bool isStale = !ordered_ && now >= front.received + oldest;
+            const bool isFull = waiting_.size() > mostWaiting || waitingBytes_ > mostWaitingBytes;
+            if (!isStale && !isFull) return true;
             logWarn("CUdpRecvBufferRTT::RecvData,too large,dwCur=", now / 1ms,
-                    ",recvtime=", front.received / 1ms, ",sdsn=", number, ",sn=", m_nCallbackSN);
+                    ",recvtime=", front.received / 1ms, ",sdsn=", number, ",sn=", received);
         }
         if (!TakeFront()) return false;
     }
@@ -60,8 +69,12 @@ bool CUdpRecvBufferRTT::TakeReady(CTimeValueWrapper now) {
 
 bool CUdpRecvBufferRTT::TakeFront() {
     auto front = waiting_.extract(waiting_.begin());
+    m_dwMissNum += front.key() - m_nCallbackSN;
     m_nCallbackSN = front.key() + 1;
-    return !front.mapped().payload || m_pTP.DeliverNumbered(*front.mapped().payload);
+    std::optional<CDataPackage>& payload = front.mapped().payload;
+    if (!payload) return true;
+    waitingBytes_ -= payload->GetPackageLength();
+    return m_pTP.DeliverNumbered(*payload);
 }
 
 void CUdpRecvBufferRTT::OnTimer(CTimerWrapper*) {
@@ -74,7 +87,6 @@ void CUdpRecvBufferRTT::OnTimer(CTimerWrapper*) {
         const auto& [number, front] = *waiting_.begin();
         const uint32_t gap = number - m_nCallbackSN;
         if (gap > 0 && now < front.received + (gap > 1 ? longest : longest / 2)) break;
-        m_dwMissNum += gap;
         ++taken;
         if (!TakeFront()) return;
     }
@@ -119,4 +131,5 @@ std::vector<uint32_t> CUdpRecvBufferRTT::FindMissing(CTimeValueWrapper now) {
 void CUdpRecvBufferRTT::Clear() {
     timer_.Cancel();
     waiting_.clear();
+    waitingBytes_ = 0;
 }

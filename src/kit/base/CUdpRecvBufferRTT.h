@@ -30,7 +30,8 @@ private:
     };
 
     void OnTimer(CTimerWrapper* timer) override;
-    bool TakeReady(CTimeValueWrapper now);
+    void OnRepeated(uint32_t number, CTimeValueWrapper now);
+    bool TakeReady(uint32_t received, CTimeValueWrapper now);
     bool TakeFront();
     void SendAck(CTimeValueWrapper now);
     std::vector<uint32_t> FindMissing(CTimeValueWrapper now);
@@ -40,7 +41,8 @@ private:
     std::atomic<std::chrono::milliseconds> maxWait_{1000ms};
     uint32_t m_nCallbackSN = 0; // the next number expected
     std::map<uint32_t, Waiting> waiting_;
-    CRequestDelay m_dwDelay{"CUdpRecvBufferRTT", 800ms};
+    size_t waitingBytes_ = 0;
+    CRequestDelay m_dwDelay{"CUdpRecvBufferRTT", "m_dwDelay", &m_pTP, 800ms};
     CTimeValueWrapper lastAcknowledgement_{};
     CTimerWrapper timer_;
     uint32_t m_dwRecvNum = 0;

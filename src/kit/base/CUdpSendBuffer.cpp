@@ -5,7 +5,8 @@
 namespace {
 
 constexpr auto resendInterval = 1500ms;
-constexpr uint32_t largestBurst = 32768; // bytes sent again for one reason
+constexpr size_t mostUnasked = 6;        // messages sent again in one tick
+constexpr uint32_t largestBurst = 32768; // bytes sent again for one request
 
 } // namespace
 
@@ -26,7 +27,7 @@ void CUdpSendBuffer::Ack(const CTPPduNACK& nack) {
         RemoveBelow(nack.number);
         if (nack.flag != 0) return;
         for (Sent& sent : sent_)
-            if ((sentAgain += SendAgain(sent, "Ack")) >= largestBurst) return;
+            if ((sentAgain += SendAsked(sent)) >= largestBurst) return;
         return;
     }
 
@@ -35,7 +36,7 @@ void CUdpSendBuffer::Ack(const CTPPduNACK& nack) {
     for (const uint32_t number : nack.numbers) {
         if (sent_.empty() || sentAgain >= largestBurst) return;
         const uint32_t position = number - sent_.front().number;
-        if (position < sent_.size()) sentAgain += SendAgain(sent_[position], "Ack");
+        if (position < sent_.size()) sentAgain += SendAsked(sent_[position]);
         else
             logInfo("CUdpSendBuffer::Ack,get wrong sn=", number,
                     ", current sn=", sent_.front().number, ",m_pTP=", &m_pTP);
@@ -53,9 +54,13 @@ void CUdpSendBuffer::RemoveBelow(uint32_t number) {
     }
 }
 
-uint32_t CUdpSendBuffer::SendAgain(Sent& sent, const char* where) {
-    logInfo("CUdpSendBuffer::", where, ",send again, sn=", sent.number, ", len =", sent.length,
+uint32_t CUdpSendBuffer::SendAsked(Sent& sent) {
+    logInfo("CUdpSendBuffer::Ack,send again, sn=", sent.number, ", len =", sent.length,
             ",m_pTP=", &m_pTP);
+    return SendAgain(sent);
+}
+
+uint32_t CUdpSendBuffer::SendAgain(Sent& sent) {
     sent.time = steadyNow();
     m_pTP.SendRaw(sent.pdu);
     return sent.length;
@@ -65,10 +70,15 @@ void CUdpSendBuffer::OnTimer(CTimerWrapper*) {
     const CTimeValueWrapper now = steadyNow();
     if (now - lastAcknowledgement_ < resendInterval) return;
 
-    uint32_t sentAgain = 0;
-    for (size_t i = 0; i < sent_.size() && i < 6; ++i) {
-        if (now - sent_[i].time < resendInterval || sentAgain >= largestBurst) return;
-        sentAgain += SendAgain(sent_[i], "OnTimer");
+    for (size_t i = 0; i < sent_.size() && i < mostUnasked; ++i) {
+        Sent& sent = sent_[i];
+        if (now - sent.time < resendInterval) return;
+        logInfo("CUdpSendBuffer::OnTimer, send again, sn=", sent.number,
+                ", last send time=", sent.time / 1ms, ", dwCurrent=", now / 1ms,
+                ", m_dwResendInterval=", resendInterval / 1ms,
+                ", add=", (sent.time + resendInterval) / 1ms, ", m_pTP=", &m_pTP,
+                ", datalen=", sent.length);
+        SendAgain(sent);
     }
 }
 

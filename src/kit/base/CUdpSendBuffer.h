@@ -35,7 +35,8 @@ private:
 
     void OnTimer(CTimerWrapper* timer) override;
     void RemoveBelow(uint32_t number);
-    uint32_t SendAgain(Sent& sent, const char* where); // answers its length
+    uint32_t SendAsked(Sent& sent); // both answer its length
+    uint32_t SendAgain(Sent& sent);
 
     CTPUdpBase& m_pTP;
     std::deque<Sent> sent_;                     // numbered without gaps

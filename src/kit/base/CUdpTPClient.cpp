@@ -1,11 +1,13 @@
 #include "kit/base/CUdpTPClient.h"
 
+static constexpr int mostRequests = 51; // about five seconds
+
 int CUdpTPClient::SendConnReq() {
-    if (requests_ == 51) return RESULT_CONNECT_FAILED;
+    if (requests_ == mostRequests) return RESULT_CONNECT_FAILED;
     ++requests_;
     handshakeTimer_.Schedule(this, 100ms, 1);
-    const int result = Send(CTPPduConnReq{.id = m_multicastId});
-    return result == RESULT_UNEXPECTED ? result : RESULT_OK; // anything but a bad ID may pass
+    Send(CTPPduConnReq{.id = m_multicastId});
+    return RESULT_OK;
 }
 
 void CUdpTPClient::OnTimer(CTimerWrapper* timer) {
@@ -15,7 +17,7 @@ void CUdpTPClient::OnTimer(CTimerWrapper* timer) {
 
 void CUdpTPClient::OnRecvConnResp() {
     handshakeTimer_.Cancel();
-    if (m_status == Handshaking) Send(CTPPduRTT{.timestamp = GetTickCount()});
+    if (m_status == Handshaking) SendRTT();
     CTPUdpBase::OnRecvConnResp();
 }
 

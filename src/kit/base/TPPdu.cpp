@@ -33,3 +33,9 @@ std::optional<uint64_t> tpPduLength(std::string_view start) {
             return header;
     }
 }
+
+CDataPackage makeDataPdu(CDataPackage&& payload) {
+    const uint32_t length = payload.GetPackageLength();
+    if (length >= 256) return makePdu(CTPPduData{.m_dwLen = length}, std::move(payload));
+    return makePdu(CTPPduShortData{.m_dwLen = static_cast<uint8_t>(length)}, std::move(payload));
+}

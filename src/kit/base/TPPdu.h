@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string_view>
+#include <vector>
 
 #include "kit/base/WireMessage.h"
 
@@ -27,12 +28,27 @@ enum class TPPduType : uint8_t {
     RUDPChannelDataSplitFirst,
 };
 
+inline bool isPlainData(TPPduType type) {
+    return type == TPPduType::ShortData || type == TPPduType::Data;
+}
+
 /// The fields' part of a message, with the type.
 uint32_t tpHeaderLength(TPPduType type);
 
 /// How many bytes the message takes that starts with these, as far as they tell: ask again when
 /// that many are there. Nothing for a type that doesn't exist.
 std::optional<uint64_t> tpPduLength(std::string_view start);
+
+template <class Message>
+CDataPackage makePdu(const Message& header, CDataPackage&& payload) {
+    CDataPackage pdu;
+    encodeMessage(header, pdu);
+    pdu.Append(std::move(payload));
+    return pdu;
+}
+
+/// Plain data, in the short form where that will do.
+CDataPackage makeDataPdu(CDataPackage&& payload);
 
 struct CTPPduConnReq {
     TPPduType type = TPPduType::ConnReq;
@@ -63,16 +79,16 @@ struct CTPPduKeepalive {
 
 struct CTPPduShortData {
     TPPduType type = TPPduType::ShortData;
-    uint8_t length = 0;
+    uint8_t m_dwLen = 0;
 
-    static void fields(auto& m, auto&& io) { io(m.type, m.length); }
+    static void fields(auto& m, auto&& io) { io(m.type, m.m_dwLen); }
 };
 
 struct CTPPduData {
     TPPduType type = TPPduType::Data;
-    uint32_t length = 0;
+    uint32_t m_dwLen = 0;
 
-    static void fields(auto& m, auto&& io) { io(m.type, m.length); }
+    static void fields(auto& m, auto&& io) { io(m.type, m.m_dwLen); }
 };
 
 /// Asks for an answer with the same timestamp, which only its sender reads.

@@ -14,13 +14,14 @@
 class KitTest : public testing::Test {
 protected:
     KitTest() {
-        setTickSource([] { return systemNow() + ahead_.load(); });
+        setTickSource([] { return slowed(systemNow()) + ahead_.load(); });
         if (!CThreadManager::Instance()) ADD_FAILURE() << "the kits don't start";
     }
     ~KitTest() override {
         CThreadManager::Shutdown();
         setTickSource(nullptr);
         ahead_ = CTimeValueWrapper{};
+        slowFrom_ = noTimeLimit;
     }
 
     static CThreadWrapper* mainThread() { return CThreadManager::Instance()->GetMainThread(); }
@@ -55,11 +56,20 @@ protected:
         networkThread()->GetMsgQueue()->Post([] {});
     }
 
+    /// From now on a second takes the clock a millisecond further: a test that only advances it
+    /// sees the same times however busy the machine is.
+    static void slowClockDown() { slowFrom_ = systemNow(); }
+
 private:
+    static CTimeValueWrapper slowed(CTimeValueWrapper time) {
+        const CTimeValueWrapper from = slowFrom_;
+        return time < from ? time : from + (time - from) / 1000;
+    }
     static CTimeValueWrapper systemNow() {
         return std::chrono::duration_cast<CTimeValueWrapper>(
             std::chrono::steady_clock::now().time_since_epoch());
     }
 
     static inline std::atomic<CTimeValueWrapper> ahead_{CTimeValueWrapper{}};
+    static inline std::atomic<CTimeValueWrapper> slowFrom_{noTimeLimit};
 };

@@ -3,7 +3,9 @@
 #include <string>
 #include <vector>
 
+#include "kit/base/CEventWrapper.h"
 #include "kit/base/CTPMgr.h"
+#include "kit/base/CTimerWrapper.h"
 #include "kit/base/KitTest.h"
 #include "kit/base/TcpPeer.h"
 #include "kit/base/UdpPeer.h"
@@ -33,9 +35,10 @@ public:
         if (transport) transport->Disconnect(RESULT_OK);
     }
 
-    void connect(int type, const CNetAddress& address, const std::string& id = "id") {
+    void connect(int type, const CNetAddress& address, const std::string& id = "id",
+                 CTimeValueWrapper timeout = {}) {
         ASSERT_EQ(CTPMgr::Instance().CreateThreadProxyConnector(type, connector_), RESULT_OK);
-        connector_->AsyncConnect(this, address, {}, id);
+        connector_->AsyncConnect(this, address, timeout, id);
     }
     void cancel() { connector_->CancelConnect(); }
 
@@ -47,6 +50,16 @@ public:
     int sendReliably(std::string_view message) {
         CDataPackage package = CDataPackage::View(message.data(), message.size());
         return transport->SendDataByUDP(package, 3, 0xffffffff, 0);
+    }
+
+    template <class T>
+    void set(uint32_t option, T value) {
+        EXPECT_EQ(transport->SetOption(option, &value), RESULT_OK) << option;
+    }
+    uint32_t get(uint32_t option) {
+        uint32_t value = 0;
+        EXPECT_EQ(transport->GetOption(option, &value), RESULT_OK) << option;
+        return value;
     }
 
     CSmartPointerT<ITransport> transport;
@@ -68,4 +81,42 @@ private:
     void OnDisconnect(int reason, ITransport*) override { ends.push_back(reason); }
 
     CSmartPointerT<IConnector> connector_;
+};
+
+/// Time passes only when a test lets it.
+class TPTest : public KitTest {
+protected:
+    TPTest() { slowClockDown(); }
+
+    /// Returns when the network thread has run the timers that became due, and no others.
+    static void pass(CTimeValueWrapper time) {
+        waitForNetwork();
+        advance(time);
+        waitForNetwork();
+    }
+
+    /// Everything that the connection has told by now.
+    static const std::vector<int>& told(const std::vector<int>& reports) {
+        waitForNetwork();
+        while (mainThread()->GetMsgQueue()->GetPendingCount() > 0) mainThread()->OnHeartBeat();
+        return reports;
+    }
+    /// The same, once there is something.
+    static const std::vector<int>& awaited(const std::vector<int>& reports) {
+        EXPECT_TRUE(beatUntil([&] { return !reports.empty(); }));
+        return told(reports);
+    }
+
+private:
+    // A whole pass of its loop: timers, then sockets, then messages.
+    static void waitForNetwork() {
+        struct : CTimerWrapperSink {
+            void OnTimer(CTimerWrapper*) override { fired.Signal(); }
+            CEventWrapper fired;
+        } sink;
+        CTimerWrapper timer;
+        networkThread()->GetMsgQueue()->Send([&] { timer.Schedule(&sink, 0s, 1); });
+        sink.fired.Wait();
+        networkThread()->GetMsgQueue()->Send([] {});
+    }
 };

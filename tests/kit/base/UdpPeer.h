@@ -22,6 +22,11 @@ public:
     CNetAddress address() const { return {"127.0.0.1", ntohs(address_.sin_port)}; }
     int handle() const { return socket_; }
 
+    bool hasMore() const {
+        pollfd ready{socket_, POLLIN, 0};
+        return poll(&ready, 1, 0) > 0;
+    }
+
     /// The next datagram, or nothing when none comes for long.
     std::string receive() {
         char buffer[65536];

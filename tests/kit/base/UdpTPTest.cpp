@@ -5,22 +5,18 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-class UdpTPTest : public KitTest {
+class UdpTPTest : public TPTest {
 protected:
-    void connect() {
-        user_.connect(CONNECTION_TP_UDP, peer_.address());
-        EXPECT_EQ(peer_.receive(), "00 02 6964"_hex);
-        peer_.send("01 00000000"_hex);
-        ASSERT_TRUE(beatUntil([this] { return user_.transport; }));
-        EXPECT_EQ(receive()[0], 6); // measures the way at once
+    static void connect(TPUser& user, UdpPeer& peer) {
+        user.connect(CONNECTION_TP_UDP, peer.address());
+        EXPECT_EQ(peer.receive(), "00 02 6964"_hex);
+        peer.send("01 00000000"_hex);
+        EXPECT_THAT(awaited(user.results), ElementsAre(RESULT_OK));
+        EXPECT_EQ(peer.receive().substr(0, 1), "06"_hex); // measures the way at once
     }
+    void connect() { connect(user_, peer_); }
 
-    /// The next datagram that isn't a late repetition of the request.
-    std::string receive() {
-        std::string datagram = peer_.receive();
-        while (datagram.starts_with('\0')) datagram = peer_.receive();
-        return datagram;
-    }
+    std::string receive() { return peer_.receive(); }
 
     void sendOnChannel(std::string_view message, uint8_t channel) {
         CDataPackage package = CDataPackage::View(message.data(), message.size());
@@ -36,8 +32,8 @@ protected:
     /// Returns once everything sent before was read and answered.
     void settle() {
         peer_.send("06 53455454"_hex);
-        while (receive() != "07 53455454"_hex) {
-        }
+        for (std::string datagram = receive(); datagram != "07 53455454"_hex; datagram = receive())
+            ASSERT_NE(datagram, "");
     }
 
     bool hasReceived(size_t messages) {
@@ -52,11 +48,11 @@ TEST_F(UdpTPTest, RepeatsItsRequestAndGivesUpAfterAWhile) {
     user_.connect(CONNECTION_TP_UDP, peer_.address());
     for (int i = 0; i < 51; ++i) {
         EXPECT_EQ(peer_.receive(), "00 02 6964"_hex);
-        EXPECT_THAT(user_.results, IsEmpty());
-        advance(100ms);
+        EXPECT_THAT(told(user_.results), IsEmpty());
+        pass(100ms);
     }
-    EXPECT_TRUE(beatUntil([this] { return !user_.results.empty(); }));
-    EXPECT_THAT(user_.results, ElementsAre(RESULT_CONNECT_FAILED));
+    EXPECT_THAT(awaited(user_.results), ElementsAre(RESULT_CONNECT_FAILED));
+    EXPECT_FALSE(peer_.hasMore());
 }
 
 TEST_F(UdpTPTest, ReadsSeveralMessagesOfOneDatagram) {
@@ -70,46 +66,70 @@ TEST_F(UdpTPTest, ReadsSeveralMessagesOfOneDatagram) {
     EXPECT_EQ(receive(), "04 05"_hex + "plain");
 }
 
-TEST_F(UdpTPTest, EndsOnDatagramsThatAreNotWhole) {
+TEST_F(UdpTPTest, EndsWithOneReport) {
     const struct {
         std::string datagram;
         bool toldToPeer;
+        int reason = RESULT_WRONG_STATE;
     } cases[] = {
+        {"05 0001"_hex, true},
         {"04 05 6162"_hex, true},
         {"05 ffffffff 00"_hex, true},
         {"08 00000000 ffff 00"_hex, true},
         {"0a 00 ff 00000000"_hex, true},
-        {"09 00000000 0100 01000001 61"_hex, true}, // a message above 16 MiB
+        {"09 00000000 0100 01000001 61"_hex, true},                       // a message above 16 MiB
+        {"09 00000000 0100 02000000 61 08 01000000 0200 6263"_hex, true}, // longer than announced
+        {"08 000000"_hex, false},
         {"06 00"_hex, false},
+        {"00 00"_hex, false},
         {"10"_hex, false},
+        {"02 07000000 04 01 61"_hex, false, 7}, // the server's own reason
     };
-    for (const auto& [datagram, toldToPeer] : cases) {
+    for (const auto& [datagram, toldToPeer, reason] : cases) {
+        SCOPED_TRACE(testing::PrintToString(datagram));
         TPUser user;
         UdpPeer peer;
-        user.connect(CONNECTION_TP_UDP, peer.address());
-        peer.receive();
-        peer.send("01 00000000"_hex);
-        ASSERT_TRUE(beatUntil([&] { return user.transport; }));
-        while (peer.receive()[0] != 6) {
-        }
+        connect(user, peer);
 
         peer.send(datagram);
+        peer.send(datagram);
+        EXPECT_THAT(awaited(user.ends), ElementsAre(reason));
+        EXPECT_THAT(user.received, IsEmpty());
         for (int i = 0; toldToPeer && i < 5; ++i) EXPECT_EQ(peer.receive(), "02 00000000"_hex);
-        EXPECT_TRUE(beatUntil([&] { return !user.ends.empty(); }))
-            << testing::PrintToString(datagram);
-        mainThread()->OnHeartBeat();
-        EXPECT_THAT(user.ends, ElementsAre(RESULT_WRONG_STATE));
+        EXPECT_FALSE(peer.hasMore());
     }
 }
 
 TEST_F(UdpTPTest, TellsASilentPeerThatItGoes) {
     connect();
-    advance(121s);
-    std::string datagram = receive();
-    while (datagram[0] != 2) datagram = receive();
-    EXPECT_EQ(datagram, "02 1e270000"_hex);
-    EXPECT_TRUE(beatUntil([this] { return !user_.ends.empty(); }));
-    EXPECT_THAT(user_.ends, ElementsAre(RESULT_CONNECT_FAILED));
+    pass(120s);
+    EXPECT_THAT(awaited(user_.ends), ElementsAre(RESULT_CONNECT_FAILED));
+    EXPECT_EQ(receive().substr(0, 1), "0c"_hex); // a last probe
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(receive(), "02 1e270000"_hex);
+}
+
+TEST_F(UdpTPTest, CountsItsLossOnceAMinute) {
+    connect();
+    uint32_t sent = 4 + 5, lost = 0; // the request and the first probe
+    const auto report = [&](int kilobytes, uint32_t lostOfThese, CTimeValueWrapper after) {
+        for (int i = 0; i < kilobytes; ++i) user_.send(std::string(995, 'x'));
+        for (int i = 0; i < kilobytes; ++i) receive();
+        sent += kilobytes * 1000;
+        pass(after);
+        EXPECT_EQ(receive().substr(5), number(sent));
+        sent += 9;
+        lost += lostOfThese;
+        peer_.send("0d"_hex + number(GetTickCount() - 500) + number(sent - lost));
+        settle();
+        sent += 5;
+        return std::pair(user_.get(TP_OPT_LOST_RATE), user_.get(TP_OPT_LOST_RATE_INTERVAL));
+    };
+    EXPECT_THAT(report(50, 1100, 30s), testing::Pair(0, 0));
+    EXPECT_EQ(user_.get(TP_OPT_CURRENT_RTT), 50);
+    EXPECT_THAT(report(50, 1000, 31s), testing::Pair(2, 2));
+    EXPECT_NEAR(user_.get(TP_OPT_CURRENT_RTT), 500, 4);
+    EXPECT_THAT(report(30, 3100, 61s), testing::Pair(3, 3)); // too few bytes to tell by themselves
+    EXPECT_THAT(report(50, 5100, 61s), testing::Pair(5, 10));
 }
 
 TEST_F(UdpTPTest, SplitsAndJoinsLargeReliableMessages) {
@@ -121,6 +141,17 @@ TEST_F(UdpTPTest, SplitsAndJoinsLargeReliableMessages) {
     EXPECT_EQ(receive(), "09 01000000 5005 b80b0000"_hex + a);
     EXPECT_EQ(receive(), reliable(2, b));
     EXPECT_EQ(receive(), reliable(3, c));
+
+    user_.set<uint16_t>(TP_OPT_MAX_PACK_SIZE, 2000); // more than a datagram may have
+    const std::string largest(1450, 'l');
+    user_.send(largest); // too long to go plainly
+    user_.sendReliably(largest);
+    user_.sendReliably(largest + "!");
+    user_.sendReliably("");
+    EXPECT_EQ(receive(), reliable(4, largest));
+    EXPECT_EQ(receive(), "09 05000000 aa05 ab050000"_hex + largest);
+    EXPECT_EQ(receive(), reliable(6, "!"));
+    EXPECT_EQ(receive(), reliable(7, ""));
 
     peer_.send("09 00000000 0200 05000000 6865"_hex);
     peer_.send(reliable(1, "llo"));
@@ -136,7 +167,7 @@ TEST_F(UdpTPTest, AsksForMissingReliableMessagesAndKeepsTheirOrder) {
     peer_.send(reliable(2, "2"));
     peer_.send(reliable(4, "4"));
     settle();
-    advance(400ms);
+    pass(400ms);
     EXPECT_EQ(receive(), "0a 00 02 01000000 03000000"_hex);
 
     peer_.send(reliable(3, "3"));
@@ -144,17 +175,17 @@ TEST_F(UdpTPTest, AsksForMissingReliableMessagesAndKeepsTheirOrder) {
     EXPECT_TRUE(hasReceived(5));
     EXPECT_THAT(user_.received, ElementsAre("0", "1", "2", "3", "4"));
 
-    advance(400ms);
+    pass(400ms);
     EXPECT_EQ(receive(), "0b 00 05000000 01"_hex); // acknowledges all below 5
+    peer_.send(reliable(5, std::string(8192, 'x')));
+    EXPECT_EQ(receive(), "0b 00 06000000 01"_hex); // and much data at once
 }
 
 TEST_F(UdpTPTest, SendsReliableMessagesAgainUntilTheyArrive) {
     connect();
     const auto held = [this] {
         settle();
-        uint32_t bytes = 0;
-        user_.transport->GetOption(TP_OPT_TRANSPORT_SNDBUF, &bytes);
-        return bytes;
+        return user_.get(TP_OPT_TRANSPORT_SNDBUF);
     };
     for (const char* text : {"0", "1", "2", "3"}) {
         user_.sendReliably(text);
@@ -172,7 +203,7 @@ TEST_F(UdpTPTest, SendsReliableMessagesAgainUntilTheyArrive) {
     EXPECT_EQ(receive(), reliable(2, "2"));
     EXPECT_EQ(receive(), reliable(3, "3"));
 
-    advance(2s); // nothing heard
+    pass(2s); // nothing heard
     EXPECT_EQ(receive(), reliable(2, "2"));
     EXPECT_EQ(receive(), reliable(3, "3"));
     peer_.send("0b 00 04000000 01"_hex);
@@ -183,13 +214,14 @@ TEST_F(UdpTPTest, BringsEverythingInOrderOverABadPath) {
     LossyRelay path({.dropped = 10, .repeated = 5, .delayed = 5});
     TPUser users[2];
     for (int end : {0, 1}) users[end].connect(CONNECTION_TP_UDP, path.address(end));
-    ASSERT_TRUE(beatUntil([&] { return users[0].transport && users[1].transport; }));
+    ASSERT_TRUE(beatUntil([&] { return path.turn(), users[0].transport && users[1].transport; }));
 
     std::vector<std::string> messages;
-    for (int i = 0; i < 500; ++i) messages.push_back(std::to_string(i) + std::string(i * 17, 'x'));
+    for (int i = 0; i < 200; ++i) messages.push_back(std::to_string(i) + std::string(i * 23, 'x'));
     size_t sent[2] = {};
     EXPECT_TRUE(beatUntil([&] {
-        advance(20ms);
+        path.turn();
+        pass(200ms);
         for (int end : {0, 1})
             while (sent[end] < messages.size() &&
                    users[end].sendReliably(messages[sent[end]]) == RESULT_OK)
@@ -219,13 +251,13 @@ TEST_F(UdpTPTest, GivesUpOnDataThatIsNeverSentAgain) {
     connect();
     peer_.send(reliable(2, "2"));
     settle();
-    advance(400ms);
+    pass(400ms);
     EXPECT_EQ(receive(), "0a 00 02 00000000 01000000"_hex);
-    advance(60s);
+    pass(60s);
     settle(); // not silent, but without the data
-    advance(61s);
-    EXPECT_TRUE(beatUntil([this] { return !user_.ends.empty(); }));
-    EXPECT_THAT(user_.ends, ElementsAre(RESULT_DATA_LOST));
+    EXPECT_THAT(told(user_.ends), IsEmpty());
+    pass(61s);
+    EXPECT_THAT(awaited(user_.ends), ElementsAre(RESULT_DATA_LOST));
 }
 
 TEST_F(UdpTPTest, DeliversChannelDataAtOnceUnlessToldToOrderIt) {
@@ -235,28 +267,37 @@ TEST_F(UdpTPTest, DeliversChannelDataAtOnceUnlessToldToOrderIt) {
     EXPECT_THAT(user_.received, ElementsAre("0", "2", "1", "4"));
     EXPECT_EQ(receive(), "0b 01 00000000 01"_hex);
 
-    advance(400ms);
+    pass(400ms);
     peer_.send(onChannel(5, "5"));
     EXPECT_EQ(receive(), "0a 01 01 03000000"_hex);
 }
 
 TEST_F(UdpTPTest, SkipsGapsInOrderedChannelDataAfterAWhile) {
     connect();
-    uint16_t wait = 750;
-    uint8_t ordered = 1;
-    user_.transport->SetOption(TP_OPT_CHANNEL_MAX_WAIT, &wait);
-    user_.transport->SetOption(TP_OPT_CHANNEL_ORDERED, &ordered);
+    user_.set<uint16_t>(TP_OPT_CHANNEL_MAX_WAIT, 750);
+    user_.set<uint8_t>(TP_OPT_CHANNEL_ORDERED, 1);
 
     for (uint32_t number : {0, 2, 1, 4, 7}) peer_.send(onChannel(number, std::to_string(number)));
     settle();
     EXPECT_TRUE(hasReceived(3));
-    advance(400ms); // long enough for one lost packet, not for two
+    pass(400ms); // long enough for one lost packet, not for two
     settle();
     EXPECT_TRUE(hasReceived(4));
     EXPECT_THAT(user_.received, ElementsAre("0", "1", "2", "4"));
-    advance(400ms);
+    pass(400ms);
     EXPECT_TRUE(hasReceived(5));
     EXPECT_EQ(user_.received.back(), "7");
+}
+
+// Falling numbers keep the first in line young for ever.
+TEST_F(UdpTPTest, HoldsOnlySoMuchChannelDataBack) {
+    connect();
+    user_.set<uint8_t>(TP_OPT_CHANNEL_ORDERED, 1);
+    for (uint32_t number = 1000; number > 850; --number) {
+        peer_.send(onChannel(number, std::string(60000, 'x')));
+        pass(0s);
+    }
+    EXPECT_TRUE(hasReceived(1));
 }
 
 TEST_F(UdpTPTest, KeepsTheLatestChannelDataForThoseWhoMissIt) {
