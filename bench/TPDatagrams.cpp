@@ -1,37 +1,30 @@
 // Reliable messages of TP over UDP from one client to another, beside the same messages over plain
 // TCP. Both take the same path: packets of 1500 bytes on a loopback device of our own, some of
-// which are lost on arrival.
+// which are lost on arrival. The device counts the bytes, with all headers and both directions.
+// Both ends of TP share the one network thread; those of TCP have a thread each.
 
-#include <arpa/inet.h>
 #include <linux/ethtool.h>
 #include <linux/filter.h>
 #include <linux/sockios.h>
-#include <linux/tcp.h>
 #include <net/if.h>
-#include <poll.h>
 #include <sched.h>
 #include <sys/ioctl.h>
-#include <sys/resource.h>
-#include <sys/socket.h>
-#include <unistd.h>
 
-#include <atomic>
 #include <cstdio>
 #include <cstring>
+#include <ctime>
+#include <fstream>
 #include <thread>
 
 #include "kit/base/CEventWrapper.h"
 #include "kit/base/CTPMgr.h"
 #include "kit/base/CThreadManager.h"
+#include "kit/base/UdpPeer.h"
 
 namespace {
 
 constexpr int messageSize = 4000;
-
-struct Outcome {
-    uint64_t bytesOnWire = 0;
-    bool inOrder = true;
-};
+constexpr std::string_view welcome("\x01\0\0\0\0", 5);
 
 /// A loopback device without the shortcuts that pass 64 KB as one packet. Needs no privileges.
 bool makePath() {
@@ -52,6 +45,15 @@ bool makePath() {
     return made;
 }
 
+double bytesOnPath() {
+    std::ifstream devices("/proc/self/net/dev");
+    for (std::string word; devices >> word && word != "lo:";) {
+    }
+    double bytes = 0;
+    devices >> bytes;
+    return bytes;
+}
+
 /// The socket loses so many of the packets that it gets.
 void losePackets(int socket, int percent) {
     sock_filter program[] = {
@@ -70,111 +72,31 @@ std::string message(uint32_t number) {
     return bytes;
 }
 
-sockaddr_in listenOn(int socket) {
-    sockaddr_in address{};
-    address.sin_family = AF_INET;
-    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    socklen_t size = sizeof address;
-    bind(socket, reinterpret_cast<sockaddr*>(&address), size);
-    getsockname(socket, reinterpret_cast<sockaddr*>(&address), &size);
-    return address;
-}
+/// Answers whether everything came, in order.
+bool overTcp(uint32_t messages, int lossPercent) {
+    TcpServer server;
+    TcpPeer sender = TcpPeer::connect(server.port());
+    TcpPeer receiver = server.accept();
+    losePackets(sender.handle(), lossPercent);
+    losePackets(receiver.handle(), lossPercent);
 
-Outcome overTcp(uint32_t messages, int lossPercent) {
-    const int listener = socket(AF_INET, SOCK_STREAM, 0);
-    const sockaddr_in address = listenOn(listener);
-    listen(listener, 1);
-    const int sender = socket(AF_INET, SOCK_STREAM, 0);
-    connect(sender, reinterpret_cast<const sockaddr*>(&address), sizeof address);
-    const int receiver = accept(listener, nullptr, nullptr);
-    losePackets(sender, lossPercent);
-    losePackets(receiver, lossPercent);
-
-    std::thread sending([&] {
-        for (uint32_t i = 0; i < messages; ++i) send(sender, message(i).data(), messageSize, 0);
+    const std::jthread sending([&] {
+        for (uint32_t i = 0; i < messages; ++i) sender.send(message(i));
     });
-    Outcome outcome;
-    std::string received(messageSize, '\0');
-    for (uint32_t i = 0; i < messages; ++i) {
-        recv(receiver, received.data(), messageSize, MSG_WAITALL);
-        outcome.inOrder &= received == message(i);
-    }
-    sending.join();
-
-    tcp_info ends[2]{};
-    socklen_t size = sizeof(tcp_info);
-    getsockopt(sender, IPPROTO_TCP, TCP_INFO, &ends[0], &size);
-    outcome.bytesOnWire = ends[0].tcpi_bytes_sent;
-    for (int socket : {listener, sender, receiver}) close(socket);
-    return outcome;
+    bool inOrder = true;
+    for (uint32_t i = 0; i < messages; ++i) inOrder &= receiver.receive(messageSize) == message(i);
+    return inOrder;
 }
-
-/// Lets two clients in and hands on what they send to each other.
-class Relay {
-public:
-    Relay() {
-        for (End& end : ends_) {
-            end.socket = socket(AF_INET, SOCK_DGRAM, 0);
-            const int buffer = 4 << 20; // it isn't what is measured
-            setsockopt(end.socket, SOL_SOCKET, SO_RCVBUF, &buffer, sizeof buffer);
-            end.address = listenOn(end.socket);
-        }
-        thread_ = std::thread([this] { run(); });
-    }
-    ~Relay() {
-        stopped_ = true;
-        thread_.join();
-        for (End& end : ends_) close(end.socket);
-    }
-
-    CNetAddress address(int end) const { return {"127.0.0.1", ntohs(ends_[end].address.sin_port)}; }
-    uint64_t bytes() const { return bytes_; }
-
-private:
-    struct End {
-        int socket;
-        sockaddr_in address;
-        sockaddr_in client{};
-    };
-
-    void run() {
-        while (!stopped_) {
-            pollfd sockets[] = {{ends_[0].socket, POLLIN, 0}, {ends_[1].socket, POLLIN, 0}};
-            poll(sockets, 2, 10);
-            for (int i : {0, 1})
-                if (sockets[i].revents) pass(ends_[i], ends_[1 - i]);
-        }
-    }
-
-    void pass(End& from, End& to) {
-        char datagram[65536];
-        socklen_t size = sizeof from.client;
-        auto* client = reinterpret_cast<sockaddr*>(&from.client);
-        const ssize_t count = recvfrom(from.socket, datagram, sizeof datagram, 0, client, &size);
-        if (count > 0 && datagram[0] == 0) {
-            sendto(from.socket, "\x01\0\0\0\0", 5, 0, client, size);
-        } else if (count > 0) {
-            bytes_ += count;
-            sendto(to.socket, datagram, count, 0, reinterpret_cast<sockaddr*>(&to.client), size);
-        }
-    }
-
-    End ends_[2];
-    std::atomic<uint64_t> bytes_{0};
-    std::atomic<bool> stopped_{false};
-    std::thread thread_;
-};
 
 /// One client, on the network thread. Sends or receives all messages.
 class Client : public IAcceptorConnectorSink, public ITransportSink {
 public:
-    Client(const CNetAddress& address, uint32_t messages, int lossPercent)
-        : messages_(messages), lossPercent_(lossPercent) {
+    Client(uint32_t messages, const CNetAddress& remote, const CNetAddress* local)
+        : messages_(messages) {
         thread()->Send([&] {
             CTPMgr::Instance().CreateThreadProxyConnector(CONNECTION_TP_UDP, connector_);
-            connector_->AsyncConnect(this, address);
+            connector_->AsyncConnect(this, remote, {}, {}, local);
         });
-        done_.Wait();
     }
     ~Client() override {
         thread()->Send([this] {
@@ -182,6 +104,15 @@ public:
             transport_.reset();
             connector_.reset();
         });
+    }
+
+    bool isConnected() const { return connected_; }
+
+    template <class T>
+    T option(uint32_t number) {
+        T value{};
+        transport_->GetOption(number, &value);
+        return value;
     }
 
     void send() {
@@ -199,10 +130,7 @@ private:
     void OnConnectIndication(int, ITransport* transport, IAcceptorConnectorId*) override {
         transport_ = transport;
         transport_->Open(this);
-        int32_t socket = -1;
-        transport_->GetOption(TP_OPT_TRANSPORT_HANDLE, &socket);
-        losePackets(socket, lossPercent_);
-        done_.Signal();
+        connected_ = true;
     }
     void OnSend(ITransport*) override {
         for (; next_ < messages_; ++next_) {
@@ -222,52 +150,66 @@ private:
     }
 
     const uint32_t messages_;
-    const int lossPercent_;
     CSmartPointerT<IConnector> connector_;
     CSmartPointerT<ITransport> transport_;
+    std::atomic<bool> connected_{false};
     uint32_t next_ = 0;
     bool inOrder_ = true;
     CEventWrapper done_;
 };
 
-Outcome overUdp(uint32_t messages, int lossPercent) {
-    Relay relay;
-    Client sender(relay.address(0), messages, lossPercent);
-    Client receiver(relay.address(1), messages, lossPercent);
+/// No client lets another in, so we do it for them, each time from the other's port.
+bool overUdp(uint32_t messages, int lossPercent) {
+    std::optional<UdpPeer> doorman(std::in_place);
+    const CNetAddress door = doorman->address();
+    Client sender(messages, door, nullptr);
+    doorman->receive();
+    doorman->send(welcome);
+    while (!sender.isConnected()) std::this_thread::sleep_for(1ms);
+    doorman.reset();
+
+    const int socket = sender.option<int32_t>(TP_OPT_TRANSPORT_HANDLE);
+    const uint16_t port = sender.option<CNetAddress>(TP_OPT_TRANSPORT_LOCAL_ADDR).GetPort();
+    losePackets(socket, 100); // the other's request would end it
+    Client receiver(messages, {"127.0.0.1", port}, &door);
+    for (; !receiver.isConnected(); std::this_thread::sleep_for(1ms))
+        send(socket, welcome.data(), welcome.size(), 0);
+
+    losePackets(socket, lossPercent);
+    losePackets(receiver.option<int32_t>(TP_OPT_TRANSPORT_HANDLE), lossPercent);
     sender.send();
-    const bool inOrder = receiver.receiveAll();
-    return {relay.bytes(), inOrder};
+    return receiver.receiveAll();
 }
 
-double processorSeconds() {
-    rusage usage{};
-    getrusage(RUSAGE_SELF, &usage);
-    const auto seconds = [](const timeval& time) { return time.tv_sec + time.tv_usec / 1e6; };
-    return seconds(usage.ru_utime) + seconds(usage.ru_stime);
-}
-
-void measure(const char* name, Outcome (*carry)(uint32_t, int), int megabytes, int lossPercent) {
-    const uint32_t messages = megabytes * 1000000 / messageSize;
+/// Answers the bytes on the wire.
+double measure(const char* name, bool (*carry)(uint32_t, int), int megabytes, int lossPercent) {
+    const double bytesBefore = bytesOnPath();
+    const std::clock_t processorBefore = std::clock();
     const auto start = std::chrono::steady_clock::now();
-    const double processor = processorSeconds();
-    const Outcome outcome = carry(messages, lossPercent);
+    const bool inOrder = carry(megabytes * 1'000'000 / messageSize, lossPercent);
     const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
+    const double processor = 1e3 * double(std::clock() - processorBefore) / CLOCKS_PER_SEC;
+    const double bytes = bytesOnPath() - bytesBefore;
     std::printf("%-12s %3d %% lost %9.2f MB/s %9.2f ms/MB %8.3f bytes on the wire a byte  %s\n",
-                name, lossPercent, megabytes / time.count(),
-                (processorSeconds() - processor) * 1000 / megabytes,
-                double(outcome.bytesOnWire) / (megabytes * 1e6),
-                outcome.inOrder ? "in order" : "OUT OF ORDER");
+                name, lossPercent, megabytes / time.count(), processor / megabytes,
+                bytes / (megabytes * 1e6), inOrder ? "all in order" : "NOT IN ORDER");
+    return bytes;
+}
+
+void compare(int megabytes, int lossPercent) {
+    const double tcp = measure("TCP", overTcp, megabytes, lossPercent);
+    const double tp = measure("TP over UDP", overUdp, megabytes, lossPercent);
+    std::printf("%.3f times the bytes of TCP\n", tp / tcp);
 }
 
 } // namespace
 
 int main() {
-    if (!makePath()) std::puts("No device of our own: packets may be larger than on a network.");
+    if (!makePath())
+        std::puts("No device of our own: packets are larger, and others' bytes count as well.");
     CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
     CThreadManager::Instance();
-    measure("TCP", overTcp, 64, 0);
-    measure("TP over UDP", overUdp, 64, 0);
-    measure("TCP", overTcp, 8, 5);
-    measure("TP over UDP", overUdp, 8, 5);
+    compare(128, 0);
+    compare(8, 5);
     CThreadManager::Shutdown();
 }

@@ -1,32 +1,36 @@
 // Messages over TP on TCP, from the network thread and from a thread of a user, beside plain send
 // and recv of the same bytes. The peer is a process of its own, so that the processor time is ours.
+// The three take turns, and the middle round of each counts.
 
-#include <arpa/inet.h>
-#include <benchmark/benchmark.h>
-#include <netinet/tcp.h>
 #include <sys/prctl.h>
-#include <sys/socket.h>
-#include <unistd.h>
 
+#include <algorithm>
 #include <csignal>
 #include <cstdio>
+#include <ctime>
 #include <thread>
 #include <vector>
 
 #include "kit/base/CEventWrapper.h"
 #include "kit/base/CTPMgr.h"
 #include "kit/base/CThreadManager.h"
+#include "kit/base/TcpPeer.h"
 
 namespace {
 
 constexpr char go[] = {0x04, 0x01, 'x'}; // a message of one byte: begin, or done
-constexpr int burstsPerSecond = 16;      // when the rate is limited
+constexpr int burstsPerSecond = 60;      // when the rate is limited
 
 struct Task {
     char direction; // 's': the measured side sends
     int size;
     int messages; // in one burst
 
+    static Task fromText(const std::string& text) {
+        Task task{};
+        std::sscanf(text.c_str(), "%c%d %d", &task.direction, &task.size, &task.messages);
+        return task;
+    }
     std::string toText() const {
         return direction + std::to_string(size) + ' ' + std::to_string(messages);
     }
@@ -42,8 +46,12 @@ struct Task {
 bool sendAll(int socket, const void* bytes, size_t count) {
     return send(socket, bytes, count, MSG_NOSIGNAL) == ssize_t(count);
 }
+void sendBurst(int socket, const Task& task) {
+    const std::vector<char> message = task.message();
+    for (int i = 0; i < task.messages; ++i) sendAll(socket, message.data(), message.size());
+}
 bool receiveAll(int socket, size_t count) {
-    static char buffer[131072];
+    thread_local char buffer[131072];
     while (count > 0) {
         const ssize_t got = recv(socket, buffer, std::min(count, sizeof buffer), 0);
         if (got <= 0) return false;
@@ -52,116 +60,68 @@ bool receiveAll(int socket, size_t count) {
     return true;
 }
 
+/// The server. The ID of a connection tells it the task.
 class Peer {
 public:
-    Peer() {
-        const int listener = socket(AF_INET, SOCK_STREAM, 0);
-        address_.sin_family = AF_INET;
-        address_.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-        socklen_t size = sizeof address_;
-        bind(listener, reinterpret_cast<sockaddr*>(&address_), size);
-        getsockname(listener, reinterpret_cast<sockaddr*>(&address_), &size);
-        listen(listener, 8);
-        process_ = fork();
-        if (process_ == 0) {
-            prctl(PR_SET_PDEATHSIG, SIGKILL);
-            for (;;) std::thread(serve, accept(listener, nullptr, nullptr)).detach();
-        }
-        close(listener);
+    Peer() : process_(fork()) {
+        if (process_ != 0) return;
+        prctl(PR_SET_PDEATHSIG, SIGKILL);
+        for (;;) std::thread(serve, server_.accept()).detach();
     }
     ~Peer() { kill(process_, SIGKILL); }
 
-    const sockaddr_in& address() const { return address_; }
+    uint16_t port() const { return server_.port(); }
 
 private:
-    static void serve(int connection) {
-        const int on = 1;
-        setsockopt(connection, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
-        unsigned char head[2];
-        char text[256] = {};
-        recv(connection, head, 2, MSG_WAITALL);
-        recv(connection, text, head[1], MSG_WAITALL);
-        Task task{};
-        std::sscanf(text, "%c%d %d", &task.direction, &task.size, &task.messages);
+    static void serve(TcpPeer client) {
+        const int connection = client.handle();
+        const timeval forEver{};
+        setsockopt(connection, SOL_SOCKET, SO_RCVTIMEO, &forEver, sizeof forEver);
+        const Task task = Task::fromText(client.receive(client.receive(2).at(1)));
         sendAll(connection, "\x01\0\0\0\0", 5);
 
-        const std::vector<char> message = task.message();
         if (task.direction == 's')
             while (receiveAll(connection, task.bytes())) sendAll(connection, go, sizeof go);
         else
-            while (receiveAll(connection, sizeof go))
-                for (int i = 0; i < task.messages; ++i)
-                    sendAll(connection, message.data(), message.size());
-        close(connection);
+            while (receiveAll(connection, sizeof go)) sendBurst(connection, task);
     }
 
-    sockaddr_in address_{};
-    pid_t process_;
+    TcpServer server_;
+    const pid_t process_;
 };
 
-Peer* peer;
-
-/// Runs bursts as fast as they go, or so many a second.
-template <class Burst>
-void measure(benchmark::State& state, const Task& task, Burst burst) {
-    const bool limited = state.range(1) > 0;
-    auto next = std::chrono::steady_clock::now();
-    for (auto _ : state) {
-        burst();
-        if (!limited) continue;
-        next += std::chrono::microseconds(1'000'000 / burstsPerSecond);
-        std::this_thread::sleep_until(next);
-    }
-    state.SetBytesProcessed(state.iterations() * task.bytes());
-}
-
-Task taskOf(const benchmark::State& state, char direction) {
-    const int size = state.range(0);
-    const int rate = state.range(1); // MB/s
-    const int bytes = rate > 0 ? (rate << 20) / burstsPerSecond : 64 << 20;
-    return {direction, size, std::max(bytes / size, 1)};
-}
-
-void plain(benchmark::State& state, char direction) {
-    const Task task = taskOf(state, direction);
-    const int connection = socket(AF_INET, SOCK_STREAM, 0);
-    connect(connection, reinterpret_cast<const sockaddr*>(&peer->address()), sizeof(sockaddr_in));
-    const int on = 1;
-    setsockopt(connection, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
-    const int buffer = 65535; // as the kits' transports have it
-    setsockopt(connection, SOL_SOCKET, SO_SNDBUF, &buffer, sizeof buffer);
-    setsockopt(connection, SOL_SOCKET, SO_RCVBUF, &buffer, sizeof buffer);
-    const std::string text = task.toText();
-    const char head[] = {0, static_cast<char>(text.size())};
-    sendAll(connection, head, 2);
-    sendAll(connection, text.data(), text.size());
-    receiveAll(connection, 5);
-
-    const std::vector<char> message = task.message();
-    measure(state, task, [&] {
-        if (direction == 's') {
-            for (int i = 0; i < task.messages; ++i)
-                sendAll(connection, message.data(), message.size());
-            receiveAll(connection, sizeof go);
-        } else {
-            sendAll(connection, go, sizeof go);
-            receiveAll(connection, task.bytes());
-        }
-    });
-    close(connection);
-}
-
-class User : public IAcceptorConnectorSink, public ITransportSink {
+class PlainUser {
 public:
-    User(CThreadWrapper* thread, const Task& task) : thread_(thread), task_(task) {
+    PlainUser(uint16_t port, const Task& task) : peer_(TcpPeer::connect(port)), task_(task) {
+        const int buffer = 65535; // as the kits' transports have it
+        setsockopt(peer_.handle(), SOL_SOCKET, SO_SNDBUF, &buffer, sizeof buffer);
+        setsockopt(peer_.handle(), SOL_SOCKET, SO_RCVBUF, &buffer, sizeof buffer);
+        const std::string text = task.toText();
+        peer_.send(std::string{0, static_cast<char>(text.size())} + text);
+        peer_.receive(5);
+    }
+
+    void burst() {
+        if (task_.direction == 's') sendBurst(peer_.handle(), task_);
+        else sendAll(peer_.handle(), go, sizeof go);
+        receiveAll(peer_.handle(), task_.direction == 's' ? sizeof go : task_.bytes());
+    }
+
+private:
+    TcpPeer peer_;
+    const Task task_;
+};
+
+class TPUser : public IAcceptorConnectorSink, public ITransportSink {
+public:
+    TPUser(CThreadWrapper* thread, uint16_t port, const Task& task) : thread_(thread), task_(task) {
         CTPMgr::Instance().CreateThreadProxyConnector(CONNECTION_TP_TCP, connector_);
-        thread_->GetMsgQueue()->Post([this] {
-            const CNetAddress address("127.0.0.1", ntohs(peer->address().sin_port));
-            connector_->AsyncConnect(this, address, {}, task_.toText(), nullptr);
+        thread_->GetMsgQueue()->Post([this, port] {
+            connector_->AsyncConnect(this, {"127.0.0.1", port}, {}, task_.toText());
         });
         done_.Wait();
     }
-    ~User() override {
+    ~TPUser() override {
         thread_->GetMsgQueue()->Send([this] {
             transport_->Disconnect(RESULT_OK);
             transport_.reset();
@@ -208,45 +168,73 @@ private:
     CEventWrapper done_;
 };
 
-void onNetworkThread(benchmark::State& state, char direction) {
-    const Task task = taskOf(state, direction);
-    User user(CThreadManager::Instance()->GetDefaultNetworkThread(), task);
-    measure(state, task, [&] { user.burst(); });
-}
+struct Round {
+    double speed;     // MB/s
+    double processor; // ms/MB
+};
 
-void onOwnThread(benchmark::State& state, char direction) {
-    const Task task = taskOf(state, direction);
-    CSmartPointerT<CThreadWrapper> thread;
-    CThreadManager::Instance()->CreateTaskThread(thread, true);
-    {
-        User user(thread.get(), task);
-        measure(state, task, [&] { user.burst(); });
+/// Bursts for a quarter of a second: as fast as they go, or evenly spread.
+Round measureRound(auto& user, const Task& task, bool limited) {
+    using Clock = std::chrono::steady_clock;
+    const std::clock_t processorBefore = std::clock();
+    const auto start = Clock::now();
+    int bursts = 0;
+    while (Clock::now() - start < 250ms) {
+        user.burst();
+        ++bursts;
+        if (limited) std::this_thread::sleep_until(start + bursts * 1'000'000us / burstsPerSecond);
     }
-    thread->Destory(0);
+    const std::chrono::duration<double> time = Clock::now() - start;
+    const double megabytes = 1e-6 * bursts * task.messages * task.size;
+    const double processor = 1e3 * double(std::clock() - processorBefore) / CLOCKS_PER_SEC;
+    return {megabytes / time.count(), processor / megabytes};
 }
 
-/// Message sizes at full speed, then 16 KB at 1, 10 and 100 MB/s.
-void sizesAndRates(benchmark::internal::Benchmark* benchmark) {
-    benchmark->ArgNames({"size", "MB/s"})->UseRealTime()->MeasureProcessCPUTime();
-    benchmark->Unit(benchmark::kMillisecond);
-    for (int size : {512, 1400, 16384}) benchmark->Args({size, 0});
-    for (int rate : {1, 10, 100}) benchmark->Args({16384, rate});
+double middle(std::vector<Round> rounds, double Round::*figure) {
+    std::ranges::sort(rounds, {}, figure);
+    return rounds[rounds.size() / 2].*figure;
 }
 
-BENCHMARK_CAPTURE(plain, send, 's')->Apply(sizesAndRates);
-BENCHMARK_CAPTURE(onNetworkThread, send, 's')->Apply(sizesAndRates);
-BENCHMARK_CAPTURE(onOwnThread, send, 's')->Apply(sizesAndRates);
-BENCHMARK_CAPTURE(plain, receive, 'r')->Apply(sizesAndRates);
-BENCHMARK_CAPTURE(onNetworkThread, receive, 'r')->Apply(sizesAndRates);
-BENCHMARK_CAPTURE(onOwnThread, receive, 'r')->Apply(sizesAndRates);
+/// The rate is in MB/s; 0 sets no limit.
+void measure(uint16_t port, CThreadWrapper* ownThread, char direction, int size, int rate) {
+    const int burst = rate > 0 ? rate * 1'000'000 / burstsPerSecond : 32'000'000;
+    const Task task{direction, size, std::max(burst / size, 1)};
+    PlainUser plain(port, task);
+    TPUser onNetworkThread(CThreadManager::Instance()->GetDefaultNetworkThread(), port, task);
+    TPUser onOwnThread(ownThread, port, task);
+
+    std::vector<Round> rounds[3];
+    for (int i = 0; i < 5; ++i) {
+        rounds[0].push_back(measureRound(plain, task, rate > 0));
+        rounds[1].push_back(measureRound(onNetworkThread, task, rate > 0));
+        rounds[2].push_back(measureRound(onOwnThread, task, rate > 0));
+    }
+    std::printf("%-8s %6d", direction == 's' ? "send" : "receive", size);
+    for (const std::vector<Round>& way : rounds)
+        std::printf(" | %7.1f %7.2f %6.2f", middle(way, &Round::speed),
+                    middle(way, &Round::processor),
+                    middle(way, &Round::speed) / middle(rounds[0], &Round::speed));
+    std::puts("");
+    std::fflush(stdout);
+}
 
 } // namespace
 
-int main(int argc, char** argv) {
-    Peer process;
-    peer = &process;
+int main() {
+    const Peer peer;
     CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
+    CSmartPointerT<CThreadWrapper> thread;
+    CThreadManager::Instance()->CreateTaskThread(thread, true);
+
+    std::printf("%15s | %-22s | %-22s | %s\n%15s", "", "plain", "TP, network thread",
+                "TP, own thread", "bytes");
+    for (int i = 0; i < 3; ++i) std::printf(" | %7s %7s %6s", "MB/s", "ms/MB", "ratio");
+    std::puts("");
+    for (char direction : {'s', 'r'}) {
+        for (int rate : {1, 10, 100}) measure(peer.port(), thread.get(), direction, 16384, rate);
+        for (int size : {16384, 1400, 512}) measure(peer.port(), thread.get(), direction, size, 0);
+    }
+    thread->Destory(0);
+    thread.reset();
     CThreadManager::Shutdown();
 }
