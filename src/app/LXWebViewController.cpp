@@ -46,9 +46,11 @@ void LXWebViewController::viewDidLoad() {
     webView_->onProgress = weakly(this, [this](double fraction) { showProgress(fraction); });
     webView_->onFinish = weakly(this, [this] { closeButton_->setHidden(!webView_->canGoBack()); });
 
-    progressBar_ = view()->add<ui::View>(QRectF(0, 0, 0, barHeight));
+    const double barBottom = ui::navigationBarHeight - ui::statusBandHeight;
+    progressBar_ = new ui::View({0, barBottom - barHeight, 0, barHeight});
     progressBar_->setBackgroundColor(ui::rgb(52, 149, 232));
     progressBar_->setTouchable(false);
+    addToBar(progressBar_);
 
     webView_->load(QUrl(percentDecoded(urlString_)));
 }

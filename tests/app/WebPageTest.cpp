@@ -44,6 +44,11 @@ protected:
         });
         app.pass(1s);
     }
+    /// Opens a page that is nothing but this text.
+    void openHtml(const QByteArray& html) {
+        app.service().answer("/page", local::Answer{.body = html});
+        open(url("/page"));
+    }
     void tapBack() { app.tap(QPointF(18, 42)); }
 
     App app{{.signedIn = true}};
@@ -74,13 +79,10 @@ TEST_F(WebPage, SeesTheSameClientAsTheServiceDoes) {
 }
 
 TEST_F(WebPage, SendsFormsAndGoesBackPageByPage) {
-    app.service().page("/form", [](const auto&) {
-        return local::Answer{.body =
-                                 "<title>留言</title><form method=post action=/service/message>"
-                                 "<input type=hidden name=text value='何时开课？'>"
-                                 "<button style='position:fixed;inset:0'>"};
-    });
-    open(url("/form"));
+    openHtml(
+        "<title>留言</title><form method=post action=/service/message>"
+        "<input type=hidden name=text value='何时开课？'>"
+        "<button style='position:fixed;inset:0'>");
     waitForTitle("留言");
     tapUntil([&] { return app.screen()->title() == "已收到您的留言"; });
     const auto sent = app.service().requests("/service/message").first();
@@ -94,15 +96,41 @@ TEST_F(WebPage, SendsFormsAndGoesBackPageByPage) {
 }
 
 TEST_F(WebPage, LeadsBackIntoTheApplicationAndStays) {
-    app.service().page("/link", [](const auto&) {
-        return local::Answer{.body =
-                                 "<title>活动</title><a style='position:fixed;inset:0' "
-                                 "href='velmar://?act=cart&msg=课'>"};
-    });
-    open(url("/link"));
+    openHtml(
+        "<title>活动</title><a style='position:fixed;inset:0' href='velmar://?act=cart&msg=课'>");
     tapUntil([&] { return app.screen()->name() == "LXShoppingCartViewController"; });
     tapBack();
     EXPECT_EQ(app.screen()->title(), "活动");
+}
+
+TEST_F(WebPage, WhatAFrameOpensGoesTheSameWayAndNeverToTheDesktop) {
+    openHtml(
+        "<iframe hidden></iframe><a style='position:fixed;inset:0' "
+        "onclick=\"frames[0].location = 'velmar://?act=cart'\">");
+    tapUntil([&] { return app.screen()->name() == "LXShoppingCartViewController"; });
+}
+
+TEST_F(WebPage, ANewWindowShowsOnlyWebPages) {
+    openHtml(
+        "<script>let taps = 0; onclick = () => ++taps <= 2 "
+        "? link.click() : location = '/find/calendar'</script>"
+        "<a id=link target=_blank onclick='event.stopPropagation()' "
+        "href='data:text/html,<title>冒充</title>'></a>");
+    tapUntil([&] { return !app.screen()->title().isEmpty(); });
+    EXPECT_EQ(app.screen()->title(), "备考日历");
+}
+
+TEST_F(WebPage, AsksItsQuestionsInAnAlert) {
+    openHtml("<script>document.title = confirm('参加活动？') ? '参加' : '不参加'</script>");
+    app.until([&] { return app.shows("参加活动？"); }).tap("确定");
+    waitForTitle("参加");
+}
+
+TEST_F(WebPage, AHeaderWithALineBreakIsLeftOut) {
+    UserDataCenter::defaultCenter().year = "2019\r\nX-Other: 1";
+    const auto request = open(url("/find/calendar"));
+    EXPECT_FALSE(request.headers.contains("x-other"));
+    EXPECT_EQ(request.headers["qp-appvers"], "5");
 }
 
 } // namespace

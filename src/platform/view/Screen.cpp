@@ -103,6 +103,8 @@ void Screen::setLeftItems(std::vector<View*> items) { bar().setLeftItems(std::mo
 
 void Screen::setRightItems(std::vector<View*> items) { bar().setRightItems(std::move(items)); }
 
+void Screen::addToBar(View* view) { bar().addSubview(view); }
+
 void Screen::setHidesBack(bool hides) { bar().setHidesBack(hides); }
 
 } // namespace ui

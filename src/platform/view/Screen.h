@@ -48,6 +48,7 @@ public:
     void setLeftItems(std::vector<View*> items);  // in place of the back button
     void setRightItems(std::vector<View*> items); // from the right edge inwards
     void setHidesBack(bool hides);                // no swiping back either
+    void addToBar(View* view);                    // stays where it is put, below the status band
     bool hidesTabBarWhenPushed = false;
     /// Asked when the student goes back by button or swipe, not by pop(). False: the screen stays.
     virtual bool goesBack() { return true; }

@@ -23,22 +23,22 @@ public:
     virtual void setZoom(double factor) = 0;
 
     virtual void load(const QUrl& url) = 0;
-    virtual void loadHtml(const QString& html, const QUrl& base) = 0;
-    virtual void reload() = 0;
-    virtual void stop() = 0;
     virtual void goBack() = 0;
     virtual bool canGoBack() const = 0;
     virtual QString title() const = 0;
     virtual QUrl url() const = 0;
 
-    // Both for the page itself, not for what it loads.
+    /// Asked for the page itself, and for what the engine would hand to the desktop.
     std::function<bool(const QUrl&, Navigation)> mayLoad;
+    /// For the page itself, not for what it loads.
     std::function<QList<std::pair<QByteArray, QByteArray>>(const QUrl&)> headers;
 
-    std::function<void()> onStart;
+    /// A script's message or question. The page stands still until it is answered.
+    std::function<void(const QString& text, bool isQuestion)> onMessage;
+    virtual void answer(bool yes) = 0;
+
     std::function<void(double fraction)> onProgress;
     std::function<void()> onFinish;
-    std::function<void(const QString& error)> onError;
     std::function<void()> onTitle;
 };
 

@@ -3,8 +3,10 @@
 #include <unistd.h>
 
 #include <QLibrary>
+#include <algorithm>
 
 #include "platform/core/Files.h"
+#include "platform/view/Dialogs.h"
 #include "platform/view/WebCookies.h"
 #include "platform/view/Window.h"
 
@@ -15,6 +17,11 @@ QString userAgentSuffix;
 WebEngine* engine = nullptr;
 
 bool isWebPage(const QUrl& url) { return url.scheme() == "http" || url.scheme() == "https"; }
+
+/// The engine ends the process over a line break or NUL.
+bool isHeaderValue(const QString& value) {
+    return !value.isNull() && std::ranges::none_of(value, [](QChar c) { return c < u' '; });
+}
 
 WebEngine& startedEngine() {
     if (engine) return *engine;
@@ -35,26 +42,23 @@ WebEngine& startedEngine() {
 
 WebView::WebView(const QRectF& frame) : View(frame), page_(startedEngine().makePage(this)) {
     page_->mayLoad = [this](const QUrl& url, Navigation kind) {
-        return (!shouldLoad || shouldLoad(url, kind)) && (isWebPage(url) || url.scheme() == "data");
+        return (!shouldLoad || shouldLoad(url, kind)) && isWebPage(url);
     };
     page_->headers = [this](const QUrl& url) {
         QList<std::pair<QByteArray, QByteArray>> fields;
         if (!headers) return fields;
         for (const auto& [name, value] : headers(url))
-            if (!value.isNull()) fields.emplace_back(name.toUtf8(), value.toUtf8());
+            if (isHeaderValue(value)) fields.emplace_back(name.toUtf8(), value.toUtf8());
         return fields;
     };
-    page_->onStart = [this] {
-        if (onStart) onStart();
+    page_->onMessage = [this](const QString& text, bool isQuestion) {
+        showMessage(text, isQuestion);
     };
     page_->onProgress = [this](double fraction) {
         if (onProgress) onProgress(fraction);
     };
     page_->onFinish = [this] {
         if (onFinish) onFinish();
-    };
-    page_->onError = [this](const QString& error) {
-        if (onError) onError(error);
     };
     page_->onTitle = [this] {
         if (onTitle) onTitle(title());
@@ -68,7 +72,15 @@ void WebView::load(const QUrl& url) {
     if (isWebPage(url)) page_->load(url);
 }
 
-void WebView::loadHtml(const QString& html, const QUrl& base) { page_->loadHtml(html, base); }
+void WebView::showMessage(const QString& text, bool isQuestion) {
+    const auto buttons = isQuestion ? QStringList{"取消", "确定"} : QStringList{"确定"};
+    show(Alert{.title = url().host(), // so that no page passes for the application
+               .message = text,
+               .buttons = buttons,
+               .onButton = weakly(this, [this, last = buttons.size() - 1](int button) {
+                   page_->answer(button == last);
+               })});
+}
 
 void WebView::setUserAgentSuffix(const QString& suffix) {
     userAgentSuffix = suffix;

@@ -19,10 +19,7 @@ public:
     explicit WebView(const QRectF& frame = {});
     ~WebView() override;
 
-    void load(const QUrl& url);
-    void loadHtml(const QString& html, const QUrl& base = {});
-    void reload() { page_->reload(); }
-    void stop() { page_->stop(); }
+    void load(const QUrl& url); // http and https only
     bool canGoBack() const { return page_->canGoBack(); }
     void goBack() { page_->goBack(); }
     QString title() const { return page_->title(); }
@@ -32,19 +29,19 @@ public:
     /// Added to each request for a page itself, not to what it loads.
     std::function<platform::Fields(const QUrl&)> headers;
 
-    /// Asked before the page goes elsewhere, also for addresses that are no web pages; those are
-    /// never loaded.
+    /// Asked before the page goes elsewhere. Also for addresses that are no web pages, of the page
+    /// or a frame in it; those are never opened.
     std::function<bool(const QUrl&, Navigation)> shouldLoad;
-    std::function<void()> onStart;
     std::function<void(double fraction)> onProgress;
-    std::function<void()> onFinish; // also when it was stopped, and the page before it stays
-    std::function<void(const QString& error)> onError;
+    std::function<void()> onFinish; // also when it failed, and the page before it stays
     std::function<void(const QString& title)> onTitle;
 
     void layoutSubviews() override;
     void touchBegan(const Touch&) override {} // the page gets them itself
 
 private:
+    void showMessage(const QString& text, bool isQuestion);
+
     std::unique_ptr<WebPage> page_;
 };
 

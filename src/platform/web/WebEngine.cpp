@@ -13,7 +13,8 @@
 namespace ui {
 namespace {
 
-// Links into new windows open in the same one, as there is no other.
+// Links into new windows open in the same one, as there is no other. Other schemes are allowed so
+// that they are asked for at all.
 constexpr auto pageText = R"(
 import QtWebEngine
 WebEngineView {
@@ -23,7 +24,24 @@ WebEngineView {
     settings.errorPageEnabled: false
     onNewWindowRequested: request => url = request.requestedUrl
     onContextMenuRequested: request => request.accepted = true
+
+    property var dialog
+    signal message(string text, bool isQuestion)
+    function answer(yes) { yes ? dialog.dialogAccept() : dialog.dialogReject() }
+    onJavaScriptDialogRequested: request => {
+        request.accepted = true
+        dialog = request
+        if (request.type == JavaScriptDialogRequest.DialogTypeAlert) message(request.message, false)
+        else if (request.type == JavaScriptDialogRequest.DialogTypeConfirm) message(request.message, true)
+        else answer(request.type == JavaScriptDialogRequest.DialogTypeBeforeUnload)
+    }
 })";
+
+/// What the engine shows in a frame by itself. Everything else it opens in the desktop.
+bool isContent(const QUrl& url) {
+    static const QStringList schemes{"http", "https", "about", "data", "blob"};
+    return schemes.contains(url.scheme());
+}
 
 class Page;
 
@@ -42,6 +60,7 @@ public:
                 SLOT(loadingChanged(QWebEngineLoadingInfo)));
         connect(view, SIGNAL(loadProgressChanged()), SLOT(progressChanged()));
         connect(view, SIGNAL(titleChanged()), SLOT(titleChanged()));
+        connect(view, SIGNAL(message(QString, bool)), SLOT(message(QString, bool)));
     }
     ~Page() override {
         if (loading == this) loading = nullptr;
@@ -53,11 +72,6 @@ public:
     QQuickItem& item() override { return *view_; }
     void setZoom(double factor) override { view_->setProperty("zoomFactor", factor); }
     void load(const QUrl& url) override { view_->setProperty("url", url); }
-    void loadHtml(const QString& html, const QUrl& base) override {
-        QMetaObject::invokeMethod(view_, "loadHtml", Q_ARG(QString, html), Q_ARG(QUrl, base));
-    }
-    void reload() override { QMetaObject::invokeMethod(view_, "reload"); }
-    void stop() override { QMetaObject::invokeMethod(view_, "stop"); }
     void goBack() override { QMetaObject::invokeMethod(view_, "goBack"); }
     bool canGoBack() const override { return view_->property("canGoBack").toBool(); }
     QString title() const override {
@@ -67,28 +81,27 @@ public:
         return address == title || address == title + "/" ? QString() : title;
     }
     QUrl url() const override { return view_->property("url").toUrl(); }
+    void answer(bool yes) override {
+        QMetaObject::invokeMethod(view_, "answer", Q_ARG(QVariant, yes));
+    }
 
 private slots:
     void navigationRequested(QWebEngineNavigationRequest* request) {
-        if (!request->isMainFrame()) return;
-        loading = this;
+        if (request->isMainFrame()) {
+            loading = this;
+        } else if (isContent(request->url())) {
+            return;
+        }
         if (mayLoad && !mayLoad(request->url(), kind(request->navigationType()))) request->reject();
     }
 
     void loadingChanged(const QWebEngineLoadingInfo& info) {
-        switch (info.status()) {
-            case QWebEngineLoadingInfo::LoadStartedStatus:
-                return tell(onStart);
-            case QWebEngineLoadingInfo::LoadStoppedStatus: // the page before it stays
-            case QWebEngineLoadingInfo::LoadSucceededStatus:
-                return tell(onFinish);
-            case QWebEngineLoadingInfo::LoadFailedStatus:
-                return tell(onError, info.errorString());
-        }
+        if (info.status() != QWebEngineLoadingInfo::LoadStartedStatus) tell(onFinish);
     }
 
     void progressChanged() { tell(onProgress, view_->property("loadProgress").toInt() / 100.0); }
     void titleChanged() { tell(onTitle); }
+    void message(const QString& text, bool isQuestion) { tell(onMessage, text, isQuestion); }
 
 private:
     template <class... Arguments>
@@ -121,7 +134,7 @@ public:
 
     void interceptRequest(QWebEngineUrlRequestInfo& info) override {
         const QUrl url = info.requestUrl();
-        if (url.isLocalFile() || url.scheme() == "file") return info.block(true);
+        if (url.isLocalFile()) return info.block(true);
         if (info.resourceType() != QWebEngineUrlRequestInfo::ResourceTypeMainFrame) return;
         if (!loading || !loading->headers) return;
         for (const auto& [name, value] : loading->headers(url)) info.setHttpHeader(name, value);
