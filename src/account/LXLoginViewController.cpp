@@ -35,7 +35,12 @@ void LXLoginViewController::loadView() {
     view()->addGesture<ui::TapGesture>([this] { hideKeyBoard(); });
     headerBgView_ = view()->add<ui::View>(view()->bounds());
     headerBgView_->setBackgroundColor(Qt::white);
-    buildViews();
+
+    auto* logo = headerBgView_->add<ui::ImageView>(ui::Image::named("deng-logo"));
+    logo->setFrame(ui::screenWidth() / 2 - 42, logoTop(), 84, 75);
+    addFields(logo->bottom() + 53);
+    addEye();
+    addButtons(pwd_.underline->bottom() + 22);
 }
 
 void LXLoginViewController::viewWillAppear(bool animated) {
@@ -49,17 +54,12 @@ void LXLoginViewController::viewWillDisappear(bool animated) {
     LXViewController::viewWillDisappear(animated);
 }
 
-void LXLoginViewController::buildViews() {
+void LXLoginViewController::addFields(double top) {
     const bool small = isSmallScreen();
     const double width = ui::screenWidth();
-    const double lineWidth = width - 2 * margin;
-
-    auto* logo = headerBgView_->add<ui::ImageView>(ui::Image::named("deng-logo"));
-    logo->setFrame(width / 2 - 42, logoTop(), 84, 75);
-
     const double iconHeight = ui::Image::named("icon_login_uname").height();
     // A small screen has the name row closer to the logo; what follows stays where it is.
-    const double unameBottom = logo->bottom() + 53 + iconHeight;
+    const double unameBottom = top + iconHeight;
     const double lift = small ? 20 : 0;
     uname_ = addRow("icon_login_uname", unameBottom - iconHeight - lift, width - 112,
                     unameBottom + (small ? -8 : 10), "用户名(Fennix账号可直接登陆)");
@@ -80,7 +80,9 @@ void LXLoginViewController::buildViews() {
         pwd_.field->focus();
         return true;
     };
+}
 
+void LXLoginViewController::addEye() {
     displayPwdButton_ = headerBgView_->add<ui::Button>(
         QRectF(pwd_.field->right(), pwd_.field->centerY() - 6, 22, 12));
     displayPwdButton_->setBackgroundImage(ui::Image::named("eye.png"));
@@ -92,14 +94,17 @@ void LXLoginViewController::buildViews() {
         displayPwdButton_->setHidden(rest == 0);
         return true;
     };
+}
 
-    auto* login = headerBgView_->add<ui::Button>(
-        QRectF(margin, pwd_.underline->bottom() + 22, lineWidth, 43), "登录", ui::systemFont(15));
+void LXLoginViewController::addButtons(double top) {
+    const double width = ui::screenWidth();
+    auto* login = headerBgView_->add<ui::Button>(QRectF(margin, top, width - 2 * margin, 43),
+                                                 "登录", ui::systemFont(15));
     login->setBackgroundImage(ui::Image::solid(activeLine, login->size()));
     login->setCornerRadius(4);
     login->onTap = [this] { loginButtonMethod(); };
 
-    const double linkTop = login->bottom() + (small ? 15 : 25);
+    const double linkTop = login->bottom() + (isSmallScreen() ? 15 : 25);
     addLink({margin, linkTop, 80, 21}, "注册", ui::Alignment::Left)->onTap = [this] {
         registerButtonMethod();
     };
@@ -153,6 +158,7 @@ void LXLoginViewController::displayPwdButtonMethod() {
 }
 
 void LXLoginViewController::loginButtonMethod() {
+    if (ui::isBusy(view())) return; // the overlay doesn't cover the keyboard
     const auto name = uname_.field->text();
     const auto password = pwd_.field->text();
     if (platform::isBlank(name) || platform::isBlank(password))

@@ -16,10 +16,12 @@ private:
         ui::TextField* field;
         ui::View* underline;
     };
+    void addFields(double top);
+    void addEye();
+    void addButtons(double top);
     Row addRow(const QString& icon, double iconTop, double fieldWidth, double underlineTop,
                const QString& placeholder);
     ui::Button* addLink(const QRectF& frame, const QString& title, ui::Alignment alignment);
-    void buildViews();
     void highlight(const Row& row);
     void hideKeyBoard();
 

@@ -6,7 +6,6 @@
 #include "app/LXSkipUrlViewController.h"
 #include "app/Screens.h"
 #include "platform/core/Settings.h"
-#include "platform/core/Text.h"
 #include "platform/view/Button.h"
 #include "platform/view/Dialogs.h"
 #include "platform/view/Gesture.h"
@@ -46,7 +45,7 @@ void LXThirdPlantView::signIn(Service service) {
     partners.social->signIn(service, weakly(this, [this, isQQ](int code, const auto& account) {
                                 if (code != 200) return;
                                 bind({{"opentoken", account.token},
-                                      {"openexptime", platform::format("%.0f", account.expires)},
+                                      {"openexptime", account.expires},
                                       {"openid", account.id},
                                       {"opentype", isQQ ? "qq" : "weibo"},
                                       {"openuname", account.name},

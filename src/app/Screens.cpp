@@ -44,6 +44,7 @@ QString titleOf(const QString& name) {
         {"LXCompleteInfoViewController", "完善资料"},
         {"LXResetPwdCodeViewController", "修改密码"},
         {"LXRegisterViewController", "注册"},
+        {"LXThirdLoginViewController", "登录"},
     };
     return titles.value(name);
 }

@@ -84,6 +84,11 @@ void mark(QPainter& painter, const QRectF& area, double open, double spark) {
 
 std::vector<ui::NamedPicture> brand() {
     return {
+        {"application",
+         {64, 64},
+         [](QPainter& p, int) {
+             mark(p, {0, 0, 64, 64});
+         }},
         {"launchanimate_%d", {240, 240}, launchFrame, 36},
         {"launch_animate_logo", {210, 60}, wordmark},
         {"deng-logo",

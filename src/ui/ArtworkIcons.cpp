@@ -193,12 +193,14 @@ std::vector<ui::NamedPicture> icons() {
         {"eye.png",
          {22, 12},
          [](QPainter& p, int) {
+             // In the left part only: its button reaches beyond the field's underline.
              stroke(p, gray, 1.2);
-             QPainterPath lids({1, 6});
-             lids.quadTo(11, -4, 21, 6);
-             lids.quadTo(11, 16, 1, 6);
+             QPainterPath lids({0.6, 6});
+             lids.cubicTo(3.6, 0.2, 10.4, 0.2, 13.4, 6);
+             lids.cubicTo(10.4, 11.8, 3.6, 11.8, 0.6, 6);
              p.drawPath(lids);
-             p.drawEllipse(QPointF(11, 6), 2.6, 2.6);
+             fill(p, gray);
+             p.drawEllipse(QPointF(7, 6), 2.1, 2.1);
          }},
         {"icon_checker_unchecked", {15, 15}, [](QPainter& p, int) { tickBox(p, false); }},
         {"icon_checker_checked", {15, 15}, [](QPainter& p, int) { tickBox(p, true); }},

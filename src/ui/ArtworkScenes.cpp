@@ -6,7 +6,7 @@ namespace {
 // Tips, 150 x 120: a pale ground, one grey-blue thing, one touch of colour.
 
 void ground(QPainter& p) {
-    fill(p, mist);
+    fill(p, QColor(40, 159, 243, 24)); // on white and on grey screens
     p.drawEllipse(QRectF(15, 8, 120, 104));
     fill(p, paleGray);
     p.drawEllipse(QRectF(35, 100, 80, 8));
@@ -81,7 +81,7 @@ void emptyCart(QPainter& p, int) {
     p.drawEllipse(QPointF(65, 96), 5, 5);
     p.drawEllipse(QPointF(97, 96), 5, 5);
     stroke(p, orange, 3.5);
-    p.drawArc(QRectF(74, 58, 16, 12), 200 * 16, 140 * 16);
+    p.drawArc(QRectF(74, 62, 16, 12), 20 * 16, 140 * 16);
 }
 
 void emptyCache(QPainter& p, int) {
@@ -129,7 +129,6 @@ void lesson(QPainter& p, int) {
     film.setColorAt(1, QColor(38, 132, 230));
     fill(p, film);
     p.drawRoundedRect(QRectF(42, 64, 136, 72), 6, 6);
-    mark(p, {82, 70, 56, 56}, 1, 1);
     fill(p, QColor(255, 255, 255, 235));
     p.drawEllipse(QPointF(110, 101), 17, 17);
     fill(p, deepBlue);
@@ -155,12 +154,11 @@ void liveClass(QPainter& p, int) {
     fill(p, QColor(33, 137, 232));
     p.drawRoundedRect(QRectF(50, 58, 100, 62), 5, 5);
     stroke(p, QColor(255, 255, 255, 220), 3);
-    p.drawArc(QRectF(62, 66, 44, 60), 20 * 16, 140 * 16);
-    p.drawLine(QPointF(60, 108), QPointF(118, 108));
+    p.drawPolyline(QPolygonF({{60, 109}, {73, 95}, {84, 103}, {104, 81}}));
     fill(p, QColor(255, 214, 170));
     p.drawEllipse(QPointF(127, 92), 9, 9);
     fill(p, Qt::white);
-    p.drawRoundedRect(QRectF(113, 103, 28, 22), 9, 9);
+    p.drawRoundedRect(QRectF(113, 103, 28, 26), 9, 9);
     lines(p, {54, 134}, 60, 2, 12);
     bubble(p, {126, 124, 70, 28}, orange, true);
     text(p, {126, 124, 70, 28}, "听懂了！", 13, Qt::white, true);
@@ -196,21 +194,23 @@ void questions(QPainter& p, int) {
 
 void answers(QPainter& p, int) {
     stage(p);
-    mark(p, {60, 78, 100, 100}, 1, 0);
-    bubble(p, {34, 44, 84, 38}, Qt::white, true);
-    text(p, {34, 44, 84, 38}, "怎么证明？", 13, ink);
-    bubble(p, {108, 86, 82, 38}, deepBlue, false);
-    text(p, {108, 86, 82, 38}, "分三步走", 13, Qt::white);
+    screen(p, {44, 40, 132, 140});
+    bubble(p, {54, 54, 88, 30}, paleBlue, true);
+    text(p, {54, 54, 88, 30}, "怎么证明？", 13, ink);
+    bubble(p, {86, 100, 80, 30}, deepBlue, false);
+    text(p, {86, 100, 80, 30}, "分三步走", 13, Qt::white);
+    lines(p, {58, 152}, 66, 2, 12);
 }
 
+/// Narrow enough for the smallest screen.
 template <int page>
 void title(QPainter& p, int) {
     static const char* const texts[][2] = {{"名师好课", "在线随时学，离线接着看"},
-                                           {"直播课堂", "和老师面对面，错过有回放"},
+                                           {"直播课堂", "当堂就能问，错过有回放"},
                                            {"海量题库", "真题模考，练到点子上"},
                                            {"专属答疑", "有问必答，考研不掉队"}};
-    text(p, {0, 0, 210, 34}, texts[page][0], 24, ink, true);
-    text(p, {0, 38, 210, 20}, texts[page][1], 14, gray);
+    text(p, {0, 0, 160, 34}, texts[page][0], 24, ink, true);
+    text(p, {0, 38, 160, 20}, texts[page][1], 14, gray);
 }
 
 } // namespace
@@ -227,10 +227,10 @@ std::vector<ui::NamedPicture> scenes() {
         {"introduce_2.jpg", {220, 220}, liveClass},
         {"introduce_3.jpg", {220, 220}, questions},
         {"introduce_4.jpg", {220, 220}, answers},
-        {"introduce_1_title.png", {210, 60}, title<0>},
-        {"introduce_2_title.png", {210, 60}, title<1>},
-        {"introduce_3_title.png", {210, 60}, title<2>},
-        {"introduce_4_title.png", {210, 60}, title<3>},
+        {"introduce_1_title.png", {160, 60}, title<0>},
+        {"introduce_2_title.png", {160, 60}, title<1>},
+        {"introduce_3_title.png", {160, 60}, title<2>},
+        {"introduce_4_title.png", {160, 60}, title<3>},
         {"introduce_button",
          {182, 43},
          [](QPainter& p, int) {

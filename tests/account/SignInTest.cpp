@@ -51,7 +51,21 @@ TEST(SignIn, EndsItsIndicatorWhateverTheServiceDoes) {
         app.pass(5s);
     }
     app.service().recover();
+    app.service().answer("/user/login", R"({"state": -100000})");
+    EXPECT_FALSE(app.tap("登录").busy());
+    app.service().recover();
     EXPECT_TRUE(app.tap("登录").shows("发现"));
+}
+
+TEST(SignIn, IsSentOnceWhileTheServiceIsSlow) {
+    App app;
+    app.type(nameField, "小雨").type("密码", "123456");
+    hands::press(Qt::Key_Return);
+    EXPECT_TRUE(app.busy());
+    app.screen()->view()->viewWithTag<ui::TextField>(322)->focus();
+    hands::press(Qt::Key_Return);
+    EXPECT_TRUE(app.pass(1s).shows("发现"));
+    EXPECT_EQ(app.service().requests("/user/login").size(), 1);
 }
 
 TEST(SignIn, TheEyeShowsThePasswordAndIsThereOnlyWhileThereIsOne) {
@@ -71,6 +85,7 @@ TEST(SignIn, AnAccountOfAnotherServiceSignsInOrIsOfferedToBeBound) {
     App app;
     app.tap("QQ");
     EXPECT_EQ(app.screen()->name(), "LXThirdLoginViewController");
+    EXPECT_EQ(app.service().requests("/user/login/open").last()["openexptime"], "4102444800");
 
     app.restart();
     app.service().answer("/user/login/open", R"({"state": -1, "errmsg": "授权已过期"})");

@@ -5,8 +5,9 @@
 
 namespace ui {
 namespace {
-constexpr double clearButtonWidth = 24;
-}
+constexpr double clearButtonWidth = 32;
+constexpr double besideCross = 9; // in that button
+} // namespace
 
 TextField::TextField(const QRectF& frame, const QString& placeholder, const QFont& font)
     : TextInput(frame, font, false) {
@@ -58,11 +59,14 @@ void TextField::layoutSubviews() {
 }
 
 QMarginsF TextField::textMargins() const {
-    return {leftInset_, 0, clear_ ? clearButtonWidth : 0, 0};
+    if (!clear_) return {leftInset_, 0, 0, 0};
+    return {leftInset_, 0, text().isEmpty() ? besideCross : clearButtonWidth, 0};
 }
 
 void TextField::textChanged() {
-    if (clear_) clear_->setHidden(text().isEmpty());
+    if (!clear_ || clear_->isHidden() == text().isEmpty()) return;
+    clear_->setHidden(text().isEmpty());
+    setNeedsLayout(); // the placeholder has the cross's room too
 }
 
 } // namespace ui
