@@ -19,6 +19,11 @@
 
 static AppDelegate* running = nullptr;
 
+static QString uidOr(const QString& nobody) {
+    const auto& uid = UserDataCenter::defaultCenter().uid;
+    return platform::isBlank(uid) ? nobody : uid;
+}
+
 AppDelegate::AppDelegate() {
     running = this;
     HostApplication::setCurrent(this);
@@ -115,16 +120,19 @@ void AppDelegate::finishClick() {
 }
 
 void AppDelegate::addUserLoginStateObserver() {
+    if (!tabBarController || intro_) return; // the start ends in the gate anyway
     const auto& user = UserDataCenter::defaultCenter();
-    if (!user.isLogined()) return presentAlone(screens::make("LXLoginViewController"));
-    if (user.isdone.value_or(0) == 0)
-        return presentAlone(screens::make("LXCompleteInfoViewController"));
+    if (!user.isLogined()) return presentAlone("LXLoginViewController");
+    if (user.isdone.value_or(0) == 0) return presentAlone("LXCompleteInfoViewController");
     if (startVideoDownload) startVideoDownload();
 }
 
-void AppDelegate::presentAlone(ui::ScreenRef screen) {
-    if (auto* root = ui::Window::shared().root())
-        root->present(std::make_shared<ui::NavigationStack>(std::move(screen)));
+/// In place of whatever else is presented, which would keep the student from getting there.
+void AppDelegate::presentAlone(const QString& name) {
+    const auto* presented = dynamic_cast<ui::NavigationStack*>(tabBarController->presented());
+    if (presented && screens::is(presented->root(), name)) return;
+    tabBarController->dismiss(false);
+    tabBarController->present(std::make_shared<ui::NavigationStack>(screens::make(name)));
 }
 
 void AppDelegate::showUpdateView() {
@@ -141,26 +149,22 @@ void AppDelegate::observeLifecycle() {
     lifecycle.willResignActive.connect(this, [this] {
         if (pauseVodPlayer) pauseVodPlayer();
     });
-    lifecycle.didBecomeActive.connect(this, [this] {
-        if (vodPlayerPlaying && resumeVodPlayer) resumeVodPlayer();
-        auto& badge = platform::Partners::shared().push->badge;
-        if (badge > 0) --badge;
-        if (startPostIAPData) startPostIAPData();
-        startTime_ = platform::Clock::unixTime();
-        const auto& uid = UserDataCenter::defaultCenter().uid;
-        LXPushHitsCommand().startStartStopWithDic(
-            {{"ct", "start"}, {"tid", "21"}, {"uid", uid.isNull() ? QString("") : uid}}, nullptr);
-    });
+    lifecycle.didBecomeActive.connect(this, [this] { didBecomeActive(); });
     lifecycle.didEnterBackground.connect(this, [this] { sendStopHit(); });
     lifecycle.willTerminate.connect(this, [this] { sendStopHit(); });
 }
 
+void AppDelegate::didBecomeActive() {
+    if (vodPlayerPlaying && resumeVodPlayer) resumeVodPlayer();
+    auto& badge = platform::Partners::shared().push->badge;
+    if (badge > 0) --badge;
+    if (startPostIAPData) startPostIAPData();
+    startTime_ = platform::Clock::unixTime();
+    LXPushHitsCommand().startStartStopWithDic({{"ct", "start"}, {"uid", uidOr("")}});
+}
+
 void AppDelegate::sendStopHit() {
-    const auto& uid = UserDataCenter::defaultCenter().uid;
     const double active = startTime_ == 0 ? 0 : platform::Clock::unixTime() - startTime_;
-    LXPushHitsCommand().startStartStopWithDic({{"ct", "stop"},
-                                               {"tid", "21"},
-                                               {"uid", platform::isBlank(uid) ? QString("0") : uid},
-                                               {"time", platform::format("%.0f", active)}},
-                                              nullptr);
+    LXPushHitsCommand().startStartStopWithDic(
+        {{"ct", "stop"}, {"uid", uidOr("0")}, {"time", platform::format("%.0f", active)}});
 }

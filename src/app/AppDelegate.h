@@ -60,13 +60,14 @@ private:
     void setupPartners();
     void setupPush();
     void observeLifecycle();
+    void didBecomeActive();
     void sendStopHit();
 
     void enterAppAfterLaunchAnimation();
     void enterAppAfterSplash(const QString& link);
     void initIntroduction();
     void finishClick();
-    void presentAlone(ui::ScreenRef screen);
+    void presentAlone(const QString& name);
 
     std::unique_ptr<LXLaunchAnimationManager> launchAnimation_;
     std::unique_ptr<LXSplashManager> splash_;

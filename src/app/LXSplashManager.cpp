@@ -69,11 +69,9 @@ void LXSplashManager::showAdv() {
 
 void LXSplashManager::advTapMethod() {
     if (!done_ || picture_->alpha() == 0) return;
-    LXPushHitsCommand().startVideoStaticWithDic({{"ct", "ad"},
-                                                 {"tid", "21"},
-                                                 {"uid", UserDataCenter::defaultCenter().uid},
-                                                 {"id", adv_.adsid}},
-                                                nullptr);
+    const auto& uid = UserDataCenter::defaultCenter().uid;
+    LXPushHitsCommand().startVideoStaticWithDic(
+        {{"ct", "ad"}, {"uid", uid.isNull() ? QString("") : uid}, {"id", adv_.adsid}});
     platform::Partners::shared().analytics->event("ad", {{"start", "hits"}});
     enterMainLogic(adv_.url);
 }

@@ -76,6 +76,7 @@ void LXViewController::refreshView() {
 }
 
 void LXViewController::showLoadingAnimationInView(ui::View* view) {
+    if (loading_ && loading_->superview() != view) removeAnimationView();
     if (!loading_) {
         std::vector<ui::Image> frames;
         for (int frame = 1; frame <= 4; ++frame)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QPointer>
 #include <functional>
 
 #include "platform/view/ImageView.h"
@@ -44,7 +45,8 @@ private:
 
     QString name_;
     std::function<void()> onPressed_;
-    ui::Control* tips_ = nullptr;
-    ui::ImageView* loading_ = nullptr;
+    // The views that hold these two may go before the screen does.
+    QPointer<ui::Control> tips_;
+    QPointer<ui::ImageView> loading_;
     bool canDragBack_ = true;
 };

@@ -14,7 +14,7 @@ QString percentDecoded(const QString& text) {
 }
 
 QString telephoneAddress(const QString& number) {
-    static const QRegularExpression dialled("^[0-9+\\-*#, ]+$");
-    if (!dialled.match(number).hasMatch()) return {};
-    return "tel://" + QString(number).remove(' ');
+    static const QRegularExpression dialled(R"(\A[0-9+\-*#,]+\z)");
+    const auto keys = QString(number).remove(' ');
+    return dialled.match(keys).hasMatch() ? "tel://" + keys : QString();
 }

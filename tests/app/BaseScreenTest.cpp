@@ -41,6 +41,21 @@ TEST(BaseScreen, TipsReplaceEachOtherAndRunTheirActionForEachTap) {
     EXPECT_FALSE(app.settle().shows("这里什么都没有"));
 }
 
+TEST(BaseScreen, TipsAndTheLoadingAnimationMayGoWithTheViewThatHoldsThem) {
+    App app({.signedIn = true});
+    const auto screen = push(app, "订单");
+    auto* list = screen->view()->add<ui::View>(screen->view()->bounds());
+    screen->showTipsViewWithType(LXViewController::Empty, list);
+    screen->showLoadingAnimationInView(list);
+    list->removeFromSuperview();
+    app.pass(1s);
+
+    screen->showLoadingAnimationInView(screen->view());
+    screen->showLoadingAnimationInView(screen->view());
+    screen->showTipsViewWithType(LXViewController::Error, screen->view());
+    EXPECT_EQ(screen->view()->subviews().size(), 2);
+}
+
 TEST(BaseScreen, PagesAreLoggedByTheirNameWhileTheyAreSeen) {
     App app({.signedIn = true});
     auto analytics = std::make_unique<RecordingAnalytics>();

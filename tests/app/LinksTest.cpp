@@ -127,8 +127,11 @@ TEST_F(Links, LeaveTheApplicationOnlyWithSchemesOfTheList) {
 }
 
 TEST_F(Links, CallOnlyWhatIsATelephoneNumber) {
-    const Case cases[] = {
-        {"10086", "tel://10086"}, {"+86 10-123,4#", "tel://+8610-123,4#"}, {"1;rm", ""}, {"", ""}};
+    const Case cases[] = {{"10086", "tel://10086"},
+                          {"+86 10-123,4#", "tel://+8610-123,4#"},
+                          {"1;rm", ""},
+                          {"1\n", ""},
+                          {" ", ""}};
     for (const auto& [number, address] : cases) {
         outside.clear();
         follow(QString("velmar://?act=tel&tel=") + number);

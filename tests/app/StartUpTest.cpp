@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <QDir>
+
 #include "api/LXUserDataCommand.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
+#include "platform/core/Settings.h"
 #include "platform/kits/Partners.h"
 #include "platform/net/Reachability.h"
 #include "tests/support/App.h"
@@ -10,6 +13,8 @@
 namespace {
 
 const QString signInButton = "登录";
+const QString nameField = "用户名(Fennix账号可直接登陆)";
+const QByteArray sessionEnded = R"({"state": -100000, "errmsg": "请重新登录"})";
 
 TEST(StartUp, TheFirstStartLeadsThroughTheIntroductionToSignIn) {
     App app({.introduced = false, .launched = false});
@@ -42,7 +47,7 @@ TEST(StartUp, ASignedInStudentIsBackOnTheFourTabsAfterARestart) {
 
 TEST(StartUp, AStudentWithoutAnExamTargetIsAskedForIt) {
     App app;
-    app.type("用户名(Fennix账号可直接登陆)", "新同学").type("密码", "123456").tap(signInButton);
+    app.type(nameField, "新同学").type("密码", "123456").tap(signInButton);
     EXPECT_EQ(app.screen()->title(), "完善资料");
 }
 
@@ -90,9 +95,19 @@ TEST(StartUp, OfflineTheLastAdvertisementIsShownWithoutARequest) {
     App app({.signedIn = true});
     platform::Reachability::shared().set(platform::Reach::None);
     app.service().forgetRequests();
-    app.restart();
+    EXPECT_NEAR(splashSeconds(app), 4, 0.5);
     EXPECT_TRUE(app.service().requests("/misc/startup/get").isEmpty());
-    EXPECT_TRUE(app.shows("课程"));
+
+    QDir(platform::documentsFolder() + "/LXSplashManager").removeRecursively();
+    EXPECT_NEAR(splashSeconds(app), 0, 0.5);
+}
+
+TEST(StartUp, ASkippedAdvertisementIsOverAtOnceAndForGood) {
+    App app({.signedIn = true, .launched = false});
+    app.pass(3200ms).tap(QPointF(335, 45));
+    EXPECT_EQ(app.service().requests("/partner/analytics/event").value(0)["start"], "skip");
+    app.tap("我的").pass(10s);
+    EXPECT_EQ(app.screen()->title(), "我的");
 }
 
 TEST(StartUp, AMessageThatOpenedTheApplicationSkipsTheAdvertisement) {
@@ -122,7 +137,7 @@ TEST(StartUp, ActivationAndLeavingAreCounted) {
 
 TEST(StartUp, AnEndedSessionLeadsToSignInOnceHoweverManyRequestsRun) {
     App app({.signedIn = true});
-    app.service().answer("/user/info/my", R"({"state": -100000, "errmsg": "请重新登录"})");
+    app.service().answer("/user/info/my", sessionEnded);
     for (int request = 0; request < 3; ++request)
         LXUserDataCommand().getMyInfo([](auto*, bool) { FAIL() << "the caller is told"; });
     app.pass(1s);
@@ -130,6 +145,46 @@ TEST(StartUp, AnEndedSessionLeadsToSignInOnceHoweverManyRequestsRun) {
     app.service().recover();
     app.type("小雨", "").type("密码", "123456").tap(signInButton);
     EXPECT_TRUE(app.shows("我的"));
+}
+
+TEST(StartUp, ASessionThatEndedMeanwhileLeadsToSignInAfterTheLaunch) {
+    App app({.signedIn = true});
+    app.service().answer("/user/info/my", sessionEnded);
+    EXPECT_FALSE(app.launch().pass(2s).shows(signInButton));
+    EXPECT_TRUE(app.pass(2s).pass(8s).shows(signInButton));
+}
+
+TEST(StartUp, AnEndedSessionLeadsToSignInFromAPresentedScreenToo) {
+    App app;
+    app.type(nameField, "新同学").type("密码", "123456").tap(signInButton);
+    app.service().answer("/user/info/my", sessionEnded);
+    LXUserDataCommand().getMyInfo([](auto*, bool) {});
+    app.pass(1s).type("密码", "123456").tap(signInButton);
+    EXPECT_EQ(app.screen()->title(), "完善资料");
+}
+
+TEST(StartUp, DamagedFilesCostASignInAndNothingElse) {
+    App app({.signedIn = true});
+    for (const QString name : {"Cookies", "USERINFO.plist", "Config.plist"}) {
+        platform::replaceFile(platform::documentsFolder() + "/" + name, "<plist><dict><key>\xff");
+        app.restart();
+        if (name == "Config.plist") {
+            EXPECT_TRUE(app.shows("我的")) << "the backup list repairs it in time";
+            continue;
+        }
+        if (app.shows(nameField)) app.type(nameField, "小雨");
+        EXPECT_TRUE(app.type("密码", "123456").tap(signInButton).shows("我的")) << qPrintable(name);
+    }
+}
+
+TEST(StartUp, AServiceThatSpeaksANewerInterfaceSendsTheStudentToTheStore) {
+    App app({.signedIn = true});
+    QString opened;
+    platform::setOpener([&](const QString& url) { return (opened = url), true; });
+    app.service().answer("/user/info/my", R"({"state": 1, "version": "6"})");
+    EXPECT_TRUE(app.restart().shows("应用版本过低，请升级"));
+    app.tap("确认");
+    EXPECT_EQ(opened, platform::setting("storePage"));
 }
 
 } // namespace

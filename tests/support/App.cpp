@@ -51,13 +51,11 @@ void useService(const QString& address) {
 }
 
 void addEverythingOnce() {
-    static const bool added = [] {
-        artwork::addAll();
-        addAppScreens();
-        addAccountScreens();
-        return true;
-    }();
-    (void)added;
+    static bool added = false;
+    if (std::exchange(added, true)) return;
+    artwork::addAll();
+    addAppScreens();
+    addAccountScreens();
 }
 
 } // namespace
@@ -67,7 +65,7 @@ App::App(const Start& start) : service_(std::make_unique<local::Service>()) {
     if (!Clock::isHeld()) Clock::hold(QDateTime(QDate(2018, 10, 8), QTime(9, 30)));
     useService(service_->address());
     platform::Partners::shared() = platform::localPartners(); // a test may have had others
-    QFile::remove(serverConfigPath()); // the service has a new address
+    QFile::remove(serverConfigPath());                        // the service has a new address
     setDefaultConfig();
     platform::UserDefaults::set("firstLaunch", start.introduced);
     if (start.signedIn) {
@@ -86,6 +84,7 @@ App& App::launch(const QVariantMap& push) {
     settle();
     delegate_.reset();
     platform::CookieStore::shared().load();
+    UserDataCenter::defaultCenter() = {};
     delegate_ = std::make_unique<AppDelegate>();
     delegate_->didFinishLaunching(push);
     return *this;

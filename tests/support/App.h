@@ -24,7 +24,6 @@ public:
     App() : App(Start()) {}
     explicit App(const Start& start);
     ~App();
-    static App signedIn() { return App({.signedIn = true}); }
 
     local::Service& service() { return *service_; }
     /// As a new process would find what is on disk; launch() stops at the first frame.
