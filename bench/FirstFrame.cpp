@@ -1,72 +1,136 @@
-// From the start of the process to its first frame: the application's launch animation, beside an
-// empty window of Qt Quick. Then what 3,000 labels cost to set up and to move.
+// The application as it ships beside an empty window of Qt Quick: the time from the start of the
+// process to its first frame, and the memory of a signed-in student's first tab.
+// Headless, unless QT_QPA_PLATFORM says otherwise.
 
+#include <QElapsedTimer>
+#include <QFile>
 #include <QGuiApplication>
 #include <QProcess>
-#include <QQuickWindow>
 #include <QTemporaryDir>
+#include <QTimer>
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 
-#include "account/Account.h"
-#include "app/AppDelegate.h"
-#include "app/AppScreens.h"
+#include "api/LXLoginCommand.h"
+#include "api/ServerConfig.h"
+#include "local-service/Service.h"
 #include "platform/core/Files.h"
-#include "platform/view/Label.h"
-#include "platform/view/Window.h"
-#include "ui/Artwork.h"
+#include "platform/core/Settings.h"
 
 namespace {
 
-double now() {
-    return std::chrono::duration<double, std::milli>(
-               std::chrono::steady_clock::now().time_since_epoch())
-        .count();
+constexpr int rounds = 21;
+
+/// The service goes on answering meanwhile.
+void waitUntil(const std::function<bool()>& condition) {
+    QTimer patience;
+    patience.setSingleShot(true);
+    patience.start(60'000);
+    while (!condition()) {
+        if (!patience.isActive()) qFatal("waited in vain");
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    }
 }
 
-/// What one process of that kind reports, in milliseconds.
-double measure(const QString& kind) {
-    QProcess process;
-    process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    process.start(QCoreApplication::applicationFilePath(), {kind, QString::number(now(), 'f', 3)});
-    process.waitForFinished();
-    return process.readAllStandardOutput().toDouble();
+/// The folders of the programs that are started from now on.
+void useHome(const QString& folder) {
+    for (const QByteArray kind : {"DATA", "CACHE", "CONFIG"})
+        qputenv("XDG_" + kind + "_HOME", folder.toUtf8() + "/" + kind);
 }
 
-void compare() {
-    std::vector<double> empty, ours;
-    for (int i = 0; i < 21; ++i) { // by turns, so that a busy machine slows both
-        empty.push_back(measure("empty"));
-        ours.push_back(measure("launch"));
-    }
-    std::ranges::sort(empty);
-    std::ranges::sort(ours);
-    std::printf("first frame: %.1f ms, empty Qt Quick window %.1f ms (medians of %zu)\n",
-                ours[ours.size() / 2], empty[empty.size() / 2], ours.size());
+void useService(const QString& address, const QString& settingsFile) {
+    QJsonObject settings{{"loghits", address}};
+    for (const auto name : {"apiUrl", "backupListUrl", "partners"})
+        settings[name] = "http://" + address;
+    platform::replaceFile(settingsFile, QJsonDocument(settings).toJson());
+    qputenv("CORVINA_SETTINGS", settingsFile.toUtf8());
+    platform::setSetting("apiUrl", "http://" + address);
 }
 
-void moveLabels() {
-    auto& window = ui::Window::shared();
-    window.show();
-    window.renderNow();
+void signIn() {
+    setDefaultConfig();
+    platform::UserDefaults::set("firstLaunch", true);
+    bool done = false;
+    LXLoginCommand().requestWithDictionary({{"email", "小雨"}, {"passwd", "123456"}},
+                                           [&](auto*, bool failed) { done = !failed; });
+    waitUntil([&] { return done; });
+}
 
-    const double start = now();
-    auto* page = window.rootView()->add<ui::View>(window.rootView()->bounds());
-    for (int i = 0; i < 3000; ++i) {
-        page->add<ui::Label>(QRectF(i % 5 * 75, i / 5 % 60 * 11, 75, 11),
-                             QString("第 %1 题").arg(i), ui::systemFont(9));
+/// A program that has shown its first frame, which Qt Quick's own log tells.
+class Running {
+public:
+    explicit Running(const char* program) {
+        QElapsedTimer time;
+        time.start();
+        process_.start(program, {});
+        QByteArray log;
+        waitUntil([&] {
+            log += process_.readAllStandardError().toLower();
+            return log.contains("frame rendered");
+        });
+        milliseconds = double(time.nsecsElapsed()) / 1e6;
     }
-    const double made = now();
-    window.renderNow();
-    const double shown = now();
-    constexpr int frames = 100;
-    for (int i = 0; i < frames; ++i) {
-        page->setY(i % 7);
-        window.renderNow();
+    ~Running() {
+        process_.kill();
+        process_.waitForFinished();
     }
-    std::printf("3000 labels: made in %.1f ms, first frame %.1f ms, then %.2f ms a frame\n",
-                made - start, shown - made, (now() - shown) / frames);
+
+    double megabytes(const QByteArray& kind) const {
+        QFile file(QString("/proc/%1/status").arg(process_.processId()));
+        if (!file.open(QIODevice::ReadOnly)) qFatal("the program has ended");
+        for (const auto& line : file.readAll().split('\n')) {
+            const auto words = line.simplified().split(' ');
+            if (words[0] == kind + ":") return words[1].toDouble() / 1024;
+        }
+        return 0;
+    }
+
+    double milliseconds = 0;
+
+private:
+    QProcess process_;
+};
+
+double median(std::vector<double> values) {
+    std::ranges::sort(values);
+    return values[values.size() / 2];
+}
+
+void compareTimes(const QString& home) {
+    std::vector<double> empty, later, first;
+    for (int round = 0; round < rounds; ++round) { // by turns, so that a busy machine slows all
+        empty.push_back(Running(EMPTY_WINDOW).milliseconds);
+        later.push_back(Running(APPLICATION).milliseconds);
+        useHome(home + "/new" + QString::number(round));
+        first.push_back(Running(APPLICATION).milliseconds);
+        useHome(home);
+    }
+    std::printf("first frame, medians of %d\n", rounds);
+    const auto print = [&](const char* name, const std::vector<double>& times) {
+        std::printf("  %-18s%7.1f ms  %.2f times\n", name, median(times),
+                    median(times) / median(empty));
+    };
+    print("empty window", empty);
+    print("signed in", later);
+    print("very first start", first);
+}
+
+void compareMemory(local::Service& service) {
+    const Running empty(EMPTY_WINDOW);
+    service.forgetRequests();
+    const Running application(APPLICATION);
+    waitUntil([&] { return !service.requests("/partner/analytics/begin").isEmpty(); });
+    bool settled = false;
+    QTimer::singleShot(2000, [&] { settled = true; });
+    waitUntil([&] { return settled; });
+
+    std::printf("resident memory, and the part that is no shared file\n");
+    const auto print = [](const char* name, const Running& program) {
+        std::printf("  %-18s%7.1f MB  %.1f MB\n", name, program.megabytes("VmRSS"),
+                    program.megabytes("RssAnon"));
+    };
+    print("empty window", empty);
+    print("first tab", application);
 }
 
 } // namespace
@@ -75,37 +139,19 @@ int main(int count, char** arguments) {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) {
         qputenv("QT_QPA_PLATFORM", "offscreen");
         qputenv("QT_QUICK_BACKEND", "software");
+        qunsetenv("DISPLAY");
     }
-    QGuiApplication application(count, arguments);
-    if (count < 3) {
-        if (count < 2) compare();
-        moveLabels();
-        return 0;
-    }
-    const double started = QString(arguments[2]).toDouble();
-    const auto report = [started] {
-        std::printf("%.2f", now() - started);
-        std::fflush(stdout);
-        std::_Exit(0);
-    };
-    if (QString(arguments[1]) == "empty") {
-        QQuickWindow window;
-        window.resize(375, 667);
-        QObject::connect(&window, &QQuickWindow::frameSwapped, &application, report,
-                         Qt::DirectConnection);
-        window.show();
-        return QGuiApplication::exec();
-    }
-    const QTemporaryDir home; // a first start, with everything that it does
-    platform::setHomeFolder(home.path());
-    artwork::addAll();
-    addAppScreens();
-    addAccountScreens();
-    auto& window = ui::Window::shared();
-    QObject::connect(window.quickWindow(), &QQuickWindow::frameSwapped, &application, report,
-                     Qt::DirectConnection);
-    window.show();
-    AppDelegate delegate;
-    delegate.didFinishLaunching();
-    return QGuiApplication::exec();
+    const QTemporaryDir home;
+    useHome(home.path());
+    qputenv("XDG_RUNTIME_DIR", home.path().toUtf8());
+    qputenv("QT_LOGGING_RULES", "qt.scenegraph.time.renderloop=true");
+    qputenv("QT_FORCE_STDERR_LOGGING", "1");
+    QGuiApplication::setApplicationName("corvina"); // its folders are the application's
+    const QGuiApplication application(count, arguments);
+
+    local::Service service;
+    useService(service.address(), home.filePath("settings.json"));
+    signIn();
+    compareTimes(home.path());
+    compareMemory(service);
 }

@@ -1,5 +1,6 @@
 #include <QDeadlineTimer>
 #include <QGuiApplication>
+#include <QIcon>
 #include <QQuickWindow>
 #include <QTimer>
 
@@ -22,7 +23,14 @@ static void finishRequests() {
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
 }
 
-/// application [ADDRESS]: opens the address in the application that is running, if any.
+/// What the first frame needn't wait for.
+static void joinDesktop() {
+    QGuiApplication::setWindowIcon(QPixmap::fromImage(ui::Image::named("application").pixels(2)));
+    platform::registerSchemes({"velmar", platform::setting("wechatId")});
+}
+
+/// application [ADDRESS]: one that is already running comes to the front and gets the address. A
+/// second one would write the same files.
 int main(int count, char** arguments) {
     QGuiApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // for the web page, once one opens
     QGuiApplication::setApplicationName("corvina");
@@ -30,7 +38,7 @@ int main(int count, char** arguments) {
     QGuiApplication::setApplicationVersion("2.1");
     QGuiApplication application(count, arguments);
     const auto address = application.arguments().value(1);
-    if (!address.isEmpty() && platform::handOver(address)) return 0;
+    if (platform::handOver(address)) return 0;
 
     recoverUUID();
     artwork::addAll();
@@ -45,9 +53,9 @@ int main(int count, char** arguments) {
 
     platform::receiveUrls([&](const QString& url) {
         window.quickWindow()->requestActivate();
-        delegate.openUrl(url);
+        if (!url.isEmpty()) delegate.openUrl(url);
     });
-    platform::later([] { platform::registerSchemes({"velmar", platform::setting("wechatId")}); });
+    window.firstFrame.connect(&delegate, joinDesktop);
     const int result = application.exec();
     platform::Lifecycle::shared().willTerminate();
     finishRequests();

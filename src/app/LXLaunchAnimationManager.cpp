@@ -27,20 +27,21 @@ void LXLaunchAnimationManager::start(std::function<void()> done) {
     animation_->setFrames(std::move(pictures), secondsAFrame, 1);
     animation_->startAnimating();
 
-    logo_ = view->add<ui::ImageView>(ui::Image::named("launch_animate_logo"));
-    logo_->setCenterX(animation_->centerX());
-    logo_->setY(animation_->bottom() + 35);
-    logo_->setAlpha(0);
-
     platform::after(this, 1800ms, [this] { showLogo(); });
 }
 
+/// The logo is made only now: the first frame would wait for its fonts.
 void LXLaunchAnimationManager::showLogo() {
+    auto* logo =
+        animation_->superview()->add<ui::ImageView>(ui::Image::named("launch_animate_logo"));
+    logo->setCenterX(animation_->centerX());
+    logo->setY(animation_->bottom() + 35);
+    logo->setAlpha(0);
     ui::animate(
         0.8,
-        [this] {
-            logo_->setAlpha(1);
-            logo_->setCenterY(animation_->bottom() + 20);
+        [&] {
+            logo->setAlpha(1);
+            logo->setCenterY(animation_->bottom() + 20);
         },
         weakly(this, [this] { platform::after(this, 500ms, [this] { done_(); }); }));
 }

@@ -12,6 +12,5 @@ private:
     void showLogo();
 
     ui::ImageView* animation_ = nullptr;
-    ui::ImageView* logo_ = nullptr;
     std::function<void()> done_;
 };

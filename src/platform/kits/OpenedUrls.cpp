@@ -25,7 +25,7 @@ bool handOver(const QString& url) {
     running.connectToServer(socketPath());
     if (!running.waitForConnected(1000)) return false;
     running.write(url.toUtf8());
-    return running.waitForBytesWritten(1000);
+    return url.isEmpty() || running.waitForBytesWritten(1000);
 }
 
 void receiveUrls(std::function<void(const QString&)> receive) {
