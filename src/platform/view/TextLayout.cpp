@@ -6,6 +6,7 @@
 #include <cmath>
 #include <set>
 #include <span>
+#include <utility>
 
 namespace ui {
 namespace {
@@ -19,9 +20,12 @@ constexpr double unlimited = 1e6;
 constexpr double largestBox = 1e5; // more than any screen shows, less than overflows in a line
 constexpr QChar ellipsis(0x2026);
 constexpr QChar nothing(0x200B);
+constexpr QChar wideSpace(0x3000);
 constexpr QChar boxCharacter(0xFFFC);
 // Stands for a box while lines are broken: as wide as the font is high, with a break on both sides.
 constexpr QChar square(0x4E00);
+
+using Stretches = std::span<const StyledText::Stretch>;
 
 /// Within what a line can hold, whatever was asked for.
 QSizeF boxSize(const TextStyle& style) {
@@ -114,9 +118,11 @@ void shorten(QString& paragraph, const StyledText& text, double width) {
                                                           : Qt::ElideMiddle;
     const QString shown = QFontMetricsF(text.font()).elidedText(paragraph, side, width);
     if (shown == paragraph) return;
-    const auto [from, mark] = std::ranges::mismatch(paragraph, shown);
-    const auto hidden = paragraph.size() - shown.size();
-    std::fill_n(from, hidden + 1, nothing);
+    // Nothing is shown when not even the mark fits.
+    const auto kept = std::clamp<qsizetype>(shown.size() - 1, 0, paragraph.size() - 1);
+    const auto from =
+        std::mismatch(paragraph.begin(), paragraph.begin() + kept, shown.begin()).first;
+    std::fill_n(from, paragraph.size() - kept, nothing);
     *from = ellipsis;
 }
 
@@ -133,9 +139,90 @@ QString prepared(const StyledText& text, double width) {
         if (character == '\n' || character == '\r') character = QChar::LineSeparator;
     }
     for (const auto& stretch : text.stretches()) {
-        if (stretch.style.box && stretch.start < result.size()) result[stretch.start] = square;
+        const bool isInside = 0 <= stretch.start && stretch.start < result.size();
+        if (stretch.style.box && isInside) result[stretch.start] = square;
     }
     return result;
+}
+
+/// Qt would break the blank that a question leaves for its answer, "（　　）", and hide its inside.
+void keepBlanksWhole(QString& text, QList<QTextLayout::FormatRange>& formats, const QFont& font) {
+    for (int open = 0; open < text.size(); ++open) {
+        if (text.at(open) != u'(' && text.at(open) != u'（') continue;
+        int close = open + 1;
+        while (close < text.size() && (text.at(close) == u' ' || text.at(close) == wideSpace))
+            ++close;
+        if (close == text.size() || (text.at(close) != u')' && text.at(close) != u'）')) continue;
+        for (int i = open + 1; i < close; ++i) {
+            if (std::exchange(text[i], QChar::Nbsp) != wideSpace) continue;
+            QTextCharFormat wide;
+            setSpacing(wide,
+                       sizeOf(font) - QFontMetricsF(font).horizontalAdvance(QChar(QChar::Nbsp)));
+            formats.append({i, 1, wide});
+        }
+    }
+}
+
+void setText(QTextLayout& layout, const StyledText& text, Stretches stretches, double width) {
+    layout.setFont(text.font());
+    layout.setCacheEnabled(true);
+    QTextOption option;
+    option.setWrapMode(wrapMode(text.lineBreak));
+    option.setUseDesignMetrics(true);
+    layout.setTextOption(option);
+    QList<QTextLayout::FormatRange> formats;
+    for (const auto& [start, length, style] : stretches) {
+        const auto look = format(style, text.font());
+        if (!look.isEmpty()) formats.append({start, length, look});
+    }
+    QString characters = prepared(text, width);
+    keepBlanksWhole(characters, formats, text.font());
+    layout.setText(characters);
+    layout.setFormats(formats);
+}
+
+/// From the left edge to a line that leaves that much room.
+double indent(Alignment alignment, double room) {
+    if (alignment == Alignment::Left) return 0;
+    return alignment == Alignment::Center ? room / 2 : room;
+}
+
+std::vector<TextLayout::Run> runsOf(Stretches stretches, const QFont& base) {
+    std::vector<TextLayout::Run> runs;
+    for (const auto& [start, length, style] : stretches) {
+        const double size = sizeOf(style.font ? *style.font : base);
+        const double below = style.box ? style.boxDescent : size * descent;
+        const double above = style.box ? boxSize(style).height() - below : size * ascent;
+        runs.push_back({start, length, above, below});
+    }
+    return runs;
+}
+
+/// Those of the runs or stretches that have characters in the line.
+template <class Part>
+std::span<const Part> meeting(const std::vector<Part>& parts, const TextLayout::Line& line) {
+    const auto end = [](const Part& part) { return part.start + part.length; };
+    return {std::ranges::upper_bound(parts, line.start, {}, end),
+            std::ranges::lower_bound(parts, line.start + line.length, {}, &Part::start)};
+}
+
+void makeRoom(TextLayout::Line& line, const std::vector<TextLayout::Run>& runs) {
+    for (const auto& run : meeting(runs, line)) {
+        line.ascent = std::max(line.ascent, run.ascent);
+        line.descent = std::max(line.descent, run.descent);
+    }
+}
+
+void addBoxes(std::vector<TextLayout::Box>& boxes, Stretches stretches,
+              const TextLayout::Line& line, const QTextLine& shaped) {
+    for (const auto& [start, length, style] : stretches) {
+        if (!style.box || start < line.start) continue;
+        const QSizeF size = boxSize(style);
+        // Finding a place walks the whole line, and a line holds any number of unseen boxes.
+        const double left = size.width() > 0 ? shaped.cursorToX(start) : line.origin.x();
+        boxes.push_back(
+            {start, {{left, line.origin.y() + style.boxDescent - size.height()}, size}});
+    }
 }
 
 StyledText part(const StyledText& text, int start, int length) {
@@ -211,29 +298,16 @@ bool TextLayout::shape(const StyledText& text, double width, int lines) {
     const auto stretches = flattened(text);
     shaped_ = std::make_shared<Shaped>();
     shaped_->color = text.color();
+    runs_ = runsOf(stretches, text.font());
     lines_.clear();
     boxes_.clear();
     size_ = {0, 0};
 
     auto& layout = shaped_->layout;
-    layout.setFont(text.font());
-    layout.setText(prepared(text, width));
-    layout.setCacheEnabled(true);
-    QTextOption option;
-    option.setWrapMode(wrapMode(text.lineBreak));
-    option.setUseDesignMetrics(true);
-    layout.setTextOption(option);
-    QList<QTextLayout::FormatRange> formats;
-    for (const auto& [start, length, style] : stretches) {
-        const auto look = format(style, text.font());
-        if (!look.isEmpty()) formats.append({start, length, look});
-    }
-    layout.setFormats(formats);
-
+    setText(layout, text, stretches, width);
     const int end = int(layout.text().size());
     double y = 0;
     int next = 0;
-    auto first = stretches.begin(); // the line's
     layout.beginLayout();
     while (next < end && (lines == 0 || int(lines_.size()) < lines)) {
         QTextLine shaped = layout.createLine();
@@ -242,31 +316,12 @@ bool TextLayout::shape(const StyledText& text, double width, int lines) {
         next = shaped.textStart() + shaped.textLength();
 
         Line line{shaped.textStart(), shaped.textLength(), {}, 0, 0, shaped.naturalTextWidth()};
-        while (first->start + first->length <= line.start) ++first;
-        const auto last = std::find_if(first, stretches.end(),
-                                       [next](const auto& part) { return part.start >= next; });
-        for (const auto& part : std::span(first, last)) {
-            const TextStyle& style = part.style;
-            const double size = sizeOf(style.font.value_or(text.font()));
-            const double below = style.box ? style.boxDescent : size * descent;
-            const double above = style.box ? boxSize(style).height() - below : size * ascent;
-            line.ascent = std::max(line.ascent, above);
-            line.descent = std::max(line.descent, below);
-        }
+        makeRoom(line, runs_);
         line.ascent += std::max(0.0, text.minimumLineHeight - line.ascent - line.descent);
-
-        const double room = width > 0 ? width - line.width : 0;
-        line.origin = {text.alignment == Alignment::Left     ? 0
-                       : text.alignment == Alignment::Center ? room / 2
-                                                             : room,
-                       y + line.ascent};
+        line.origin = {indent(text.alignment, width > 0 ? width - line.width : 0), y + line.ascent};
         shaped.setPosition({line.origin.x(), line.origin.y() - shaped.ascent()});
-        for (const auto& [start, length, style] : std::span(first, last)) {
-            if (!style.box || start < line.start) continue;
-            const QSizeF size = boxSize(style);
-            const double top = line.origin.y() + style.boxDescent - size.height();
-            boxes_.push_back({start, {{shaped.cursorToX(start), top}, size}});
-        }
+        addBoxes(boxes_, meeting(stretches, line), line, shaped);
+
         size_ = {std::max(size_.width(), line.width), y + line.ascent + line.descent};
         y = size_.height() + text.lineSpacing;
         if (layout.text()[next - 1] == QChar::LineSeparator) y += text.paragraphSpacing;
@@ -321,8 +376,9 @@ std::vector<QRectF> TextLayout::rects(int start, int length) const {
         if (from >= to) continue;
         const auto shaped = shaped_->layout.lineAt(int(i));
         const double left = shaped.cursorToX(from);
-        result.emplace_back(left, line.rect().top(), shaped.cursorToX(to) - left,
-                            line.rect().height());
+        Line part{from, to - from, {left, line.origin.y()}, 0, 0, shaped.cursorToX(to) - left};
+        makeRoom(part, runs_);
+        result.push_back(part.rect());
     }
     return result;
 }

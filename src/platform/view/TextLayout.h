@@ -89,6 +89,12 @@ public:
         double width;
         QRectF rect() const { return {origin.x(), origin.y() - ascent, width, ascent + descent}; }
     };
+    struct Run { // characters of one look; may go on in the next line
+        int start;
+        int length;
+        double ascent;
+        double descent;
+    };
     struct Box { // an inline box and where it came to lie
         int position;
         QRectF rect;
@@ -100,12 +106,13 @@ public:
 
     QSizeF size() const { return size_; } // of what is drawn, not rounded
     const std::vector<Line>& lines() const { return lines_; }
+    const std::vector<Run>& runs() const { return runs_; }
     const std::vector<Box>& boxes() const { return boxes_; }
     bool isCut() const { return cut_; }
     void dropLinesBelow(double height); // those with their base line below it
 
     int positionAt(const QPointF& point) const;             // -1 where no text is
-    std::vector<QRectF> rects(int start, int length) const; // one a line
+    std::vector<QRectF> rects(int start, int length) const; // one a line, as high as its runs
 
     /// Another colour counts for what has none of its own.
     void draw(QPainter& painter, const QPointF& topLeft, const QColor& color = {}) const;
@@ -117,6 +124,7 @@ private:
 
     std::shared_ptr<Shaped> shaped_;
     std::vector<Line> lines_;
+    std::vector<Run> runs_;
     std::vector<Box> boxes_;
     QSizeF size_{0, 0};
     bool cut_ = false;

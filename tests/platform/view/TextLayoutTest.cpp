@@ -27,6 +27,8 @@ TEST(TextLayoutTest, BreaksLinesAndCutsTheLast) {
         {"一二\n三", 100, 0, "3, 1", false},
         {"一二\n三", 100, 1, "3", true},
         {"word wrapping", 45, 0, "5, 8", false},
+        {"一二三（　　）", 61, 0, "3, 4", false},
+        {"一二三(        )", 45, 0, "3, 10", false},
         {"", 31, 0, "", false},
     };
     for (const auto& [text, width, most, lengths, cut] : cases) {
@@ -60,6 +62,16 @@ TEST(TextLayoutTest, KeepsParagraphsToOneLineWhenAsked) {
     }
 }
 
+TEST(TextLayoutTest, ShortensAParagraphThatHasDotsOfItsOwnOrNoRoomAtAll) {
+    for (const auto mode : {LineBreak::Head, LineBreak::Tail, LineBreak::Middle}) {
+        for (const double width : {1, 31}) {
+            StyledText text("……………………", font);
+            text.lineBreak = mode;
+            EXPECT_LE(TextLayout(text, width).size().width(), std::max(width, 10.0)) << int(mode);
+        }
+    }
+}
+
 TEST(TextLayoutTest, FindsCharactersAndInlineBoxes) {
     StyledText text("一二", font);
     text.appendBox({30, 20}, 5).append("三四");
@@ -83,6 +95,7 @@ TEST(TextLayoutTest, FindsCharactersAndInlineBoxes) {
     ASSERT_EQ(rects.size(), 2u);
     EXPECT_NEAR(rects[0].width(), 40, 0.1);
     EXPECT_NEAR(rects[1].width(), 10, 0.1);
+    EXPECT_LT(layout.rects(0, 2)[0].height(), 20) << "without the box beside it";
 }
 
 TEST(TextLayoutTest, AddsSpaceBetweenLinesAndLettersAndAligns) {
@@ -92,6 +105,8 @@ TEST(TextLayoutTest, AddsSpaceBetweenLinesAndLettersAndAligns) {
     EXPECT_EQ(TextLayout(text, 21).size().height(), height + 7);
     text.setStyle(0, 4, {.kerning = 5});
     EXPECT_NEAR(TextLayout(text, 0).size().width(), 60, 0.1);
+
+    EXPECT_NEAR(TextLayout(StyledText("（　　）", font), 0).size().width(), 40, 0.1);
 
     StyledText centred("一", font);
     centred.alignment = Alignment::Center;
