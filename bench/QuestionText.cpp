@@ -26,7 +26,7 @@ const QStringList texts{
 
 QVariantList content() {
     QVariantList items;
-    for (int i = 0; i < 10; ++i) {
+    for (int i = 0; i < 15; ++i) {
         items << QVariantMap{{"type", "txt"}, {"value", texts[i % texts.size()]}}
               << QVariantMap{{"type", "img"}, {"value", "formula"}, {"w", 150}, {"h", 54}};
     }
@@ -49,23 +49,30 @@ QImage page() {
     return image;
 }
 
-struct Times {
-    std::vector<double> layout, drawing;
-    static double median(std::vector<double> all) {
-        std::ranges::sort(all);
-        return all[all.size() / 2];
-    }
-    void print(const char* name) const {
-        std::printf("%-14s laid out in %.3f ms, drawn in %.3f ms\n", name, median(layout),
-                    median(drawing));
-    }
-};
-
 double now() {
     return std::chrono::duration<double, std::milli>(
                std::chrono::steady_clock::now().time_since_epoch())
         .count();
 }
+
+struct Times {
+    std::vector<double> layout, drawing;
+    double textHeight = 0; // shows that both had the same work
+
+    void add(double start, double laidOut, double high) {
+        drawing.push_back(now() - laidOut);
+        layout.push_back(laidOut - start);
+        textHeight = high;
+    }
+    static double median(std::vector<double> all) {
+        std::ranges::sort(all);
+        return all[all.size() / 2];
+    }
+    void print(const char* name) const {
+        std::printf("%-14s %.0f points high, laid out in %.3f ms, drawn in %.3f ms\n", name,
+                    textHeight, median(layout), median(drawing));
+    }
+};
 
 void ours(const QVariantList& items, Times& times) {
     const double start = now();
@@ -79,8 +86,7 @@ void ours(const QVariantList& items, Times& times) {
         painter.drawImage(picture.imagePosition, formula());
     }
     painter.end();
-    times.layout.push_back(laidOut - start);
-    times.drawing.push_back(now() - laidOut);
+    times.add(start, laidOut, data.height());
 }
 
 void qts(const QVariantList& items, Times& times) {
@@ -109,15 +115,14 @@ void qts(const QVariantList& items, Times& times) {
         cursor.insertImage(image);
     }
     document.setTextWidth(width);
-    (void)document.size();
+    const double textHeight = document.size().height();
     const double laidOut = now();
     QImage image = page();
     QPainter painter(&image);
     painter.scale(scale, scale);
     document.drawContents(&painter);
     painter.end();
-    times.layout.push_back(laidOut - start);
-    times.drawing.push_back(now() - laidOut);
+    times.add(start, laidOut, textHeight);
 }
 
 } // namespace

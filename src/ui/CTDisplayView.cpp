@@ -1,6 +1,9 @@
 #include "ui/CTDisplayView.h"
 
-CTDisplayView::CTDisplayView(const QRectF& frame) : View(frame) { setTouchable(false); }
+CTDisplayView::CTDisplayView(const QRectF& frame) : View(frame) {
+    setTouchable(false);
+    setClips(true);
+}
 
 void CTDisplayView::setData(const NxCoreTextData& data) {
     data_ = data;

@@ -61,6 +61,10 @@ ui::StyledText CTFrameParser::parseKestrinAttributedContentFromNSDictionary(
 
 ui::StyledText CTFrameParser::parseImageDataFromNSDictionary(const QVariantMap& item,
                                                              const CTFrameParserConfig& config) {
-    const QSizeF size(points(item["w"]), points(item["h"]) + imageDescent);
-    return attributesWithConfig(config).appendBox(size, imageDescent);
+    QSizeF size(points(item["w"]), points(item["h"]));
+    // A diagram that is wider than a line would lose its right part.
+    if (config.width > 0 && size.width() > config.width) {
+        size = {config.width, size.height() * config.width / size.width()};
+    }
+    return attributesWithConfig(config).appendBox(size + QSizeF(0, imageDescent), imageDescent);
 }

@@ -25,7 +25,7 @@ TEST(QuestionText, LeavesRoomForItsPictures) {
                                "不是字典",
                                words("求"),
                                QVariantMap{{"type", "img"}, {"value", "without size"}},
-                               picture("hostile", "1e300", "-1e300"),
+                               picture("hostile", "1e999", "-1e999"),
                                QVariantMap{{"type", "txt"}}};
     const auto data = CTFrameParser::parseArray(content, {.width = 345});
 
@@ -42,6 +42,14 @@ TEST(QuestionText, LeavesRoomForItsPictures) {
     EXPECT_EQ(images[2].imagePosition.size(), QSizeF(0, 2));
     EXPECT_EQ(images[3].imageURL, "hostile");
     EXPECT_LT(data.height(), 200);
+}
+
+TEST(QuestionText, ShowsAllOfAPictureThatIsWiderThanALine) {
+    const auto data =
+        CTFrameParser::parseArray({words("如图"), picture("wide", 1800, 600)}, {.width = 300});
+    const QRectF place = data.imageArray()[0].imagePosition;
+    EXPECT_EQ(place.left(), 0);
+    EXPECT_EQ(place.size(), QSizeF(300, 102));
 }
 
 TEST(QuestionText, IsAsHighAsItsLines) {
