@@ -15,6 +15,10 @@ bool isClose(const QPointF& first, const QPointF& second) {
 
 QRectF grown(const QRectF& rect) { return rect.adjusted(0, -touchMargin, 0, touchMargin); }
 
+void setWhole(ui::StyledText& text, const ui::TextStyle& style) {
+    text.setStyle(0, int(text.text().size()), style);
+}
+
 } // namespace
 
 LXAttributedLabel::LXAttributedLabel(const QRectF& frame)
@@ -23,10 +27,10 @@ LXAttributedLabel::LXAttributedLabel(const QRectF& frame)
 // The text
 
 void LXAttributedLabel::setText(const QString& text) {
-    text_ = ui::StyledText(QString(text).replace("\r\n", "\n").trimmed(), font_, textColor_);
-    text_.alignment = alignment_;
-    text_.lineBreak = lineBreakMode_;
-    changed();
+    ui::StyledText styled(QString(text).replace("\r\n", "\n").trimmed(), font_, textColor_);
+    styled.alignment = alignment_;
+    styled.lineBreak = lineBreakMode_;
+    setAttributedText(styled);
 }
 
 void LXAttributedLabel::setAttString(const ui::StyledText& text, std::vector<MarkupImage> images) {
@@ -42,13 +46,13 @@ void LXAttributedLabel::setAttributedText(const ui::StyledText& text) {
 
 void LXAttributedLabel::setFont(const QFont& font) {
     font_ = font;
-    text_.setFont(font).setStyle(0, int(text_.text().size()), {.font = font});
+    setWhole(text_.setFont(font), {.font = font});
     changed();
 }
 
 void LXAttributedLabel::setTextColor(const QColor& color) {
     textColor_ = color;
-    text_.setColor(color).setStyle(0, int(text_.text().size()), {.color = color});
+    setWhole(text_.setColor(color), {.color = color});
     changed();
 }
 
@@ -61,6 +65,22 @@ void LXAttributedLabel::setTextAlignment(ui::Alignment alignment) {
 void LXAttributedLabel::setLineBreakMode(ui::LineBreak mode) {
     lineBreakMode_ = mode;
     text_.lineBreak = mode;
+    changed();
+}
+
+void LXAttributedLabel::setTextShadow(const QColor& color, const QPointF& offset) {
+    shadowColor_ = color;
+    shadowOffset_ = offset;
+    setNeedsDisplay();
+}
+
+void LXAttributedLabel::setHighlightedTextColor(const QColor& color) {
+    highlightedTextColor_ = color;
+    changed();
+}
+
+void LXAttributedLabel::setHighlighted(bool highlighted) {
+    highlighted_ = highlighted;
     changed();
 }
 
@@ -125,6 +145,9 @@ ui::StyledText LXAttributedLabel::attributedTextWithLinks() const {
         if (underlined) style.underlined = true;
         text.setStyle(link.start, link.length, style);
     }
+    if (highlighted_ && highlightedTextColor_.isValid()) {
+        setWhole(text, {.color = highlightedTextColor_});
+    }
     return text;
 }
 
@@ -171,7 +194,9 @@ const std::vector<LXAttributedLabel::ImageInfo>& LXAttributedLabel::imageInfoArr
 
 QSizeF LXAttributedLabel::sizeThatFits(const QSizeF& available) const {
     if (text_.isEmpty()) return {0, 0};
-    const QSizeF size = ui::TextLayout(text_, available.width()).size();
+    ui::TextLayout layout(text_, available.width());
+    if (available.height() > 0) layout.dropLinesBelow(available.height());
+    const QSizeF size = layout.size();
     return {std::floor(size.width() + 1), std::floor(size.height() + 1)};
 }
 
@@ -183,13 +208,23 @@ QRectF LXAttributedLabel::drawnArea() const {
 void LXAttributedLabel::draw(QPainter& painter) {
     layOut();
     painter.translate(drawingRect_.topLeft());
-    if (activeLink_) {
-        for (const QRectF& rect : shown_.rects(activeLink_->start, activeLink_->length)) {
-            painter.fillRect(QRectF(rect.toAlignedRect()).adjusted(-1, -1, 1, 1),
-                             highlightedLinkColor);
-        }
-    }
+    if (shadowColor_.isValid()) drawShadow(painter);
+    if (activeLink_) drawActiveLinkHighlight(painter);
     shown_.draw(painter, {0, 0});
+}
+
+/// The letters have colours of their own, so their shape is filled anew. Nothing may be drawn yet.
+void LXAttributedLabel::drawShadow(QPainter& painter) const {
+    shown_.draw(painter, shadowOffset_);
+    painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
+    painter.fillRect(drawnArea().translated(-drawingRect_.topLeft()), shadowColor_);
+    painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+}
+
+void LXAttributedLabel::drawActiveLinkHighlight(QPainter& painter) const {
+    for (const QRectF& rect : shown_.rects(activeLink_->start, activeLink_->length)) {
+        painter.fillRect(rect.toAlignedRect().adjusted(-1, -1, 1, 1), highlightedLinkColor);
+    }
 }
 
 // Touches

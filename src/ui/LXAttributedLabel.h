@@ -17,8 +17,9 @@ public:
 
     explicit LXAttributedLabel(const QRectF& frame = {});
 
-    void setText(const QString& text);                  // without white space around it
-    void setAttributedText(const ui::StyledText& text); // drops the custom links
+    // Each of these drops the custom links
+    void setText(const QString& text); // without white space around it
+    void setAttributedText(const ui::StyledText& text);
     void setAttString(const ui::StyledText& text, std::vector<MarkupImage> images);
     const ui::StyledText& attributedText() const { return text_; }
 
@@ -27,6 +28,9 @@ public:
     void setTextColor(const QColor& color);
     void setTextAlignment(ui::Alignment alignment);
     void setLineBreakMode(ui::LineBreak mode);
+    void setTextShadow(const QColor& color, const QPointF& offset);
+    void setHighlightedTextColor(const QColor& color); // of links too, while it is highlighted
+    void setHighlighted(bool highlighted);
 
     void setCenterVertically(bool center);
     void setExtendBottomToFit(bool extend); // shows lines below the label's own edge
@@ -52,7 +56,7 @@ public:
     /// The room left for each picture that is shown.
     const std::vector<ImageInfo>& imageInfoArr() const;
 
-    QSizeF sizeThatFits(const QSizeF& available) const override;
+    QSizeF sizeThatFits(const QSizeF& available) const override; // a side of 0 sets no limit
     QString shownText() const override { return text_.text(); }
     ui::View* hitTest(const QPointF& point) override;
     void touchBegan(const ui::Touch& touch) override;
@@ -70,12 +74,18 @@ private:
     ui::StyledText attributedTextWithLinks() const;
     void layOut() const;
     void attachImages() const;
+    void drawShadow(QPainter& painter) const;
+    void drawActiveLinkHighlight(QPainter& painter) const;
 
     ui::StyledText text_;
     QFont font_ = ui::systemFont(17);
     QColor textColor_ = Qt::black;
     ui::Alignment alignment_ = ui::Alignment::Left;
     ui::LineBreak lineBreakMode_ = ui::LineBreak::Words;
+    QColor shadowColor_;
+    QPointF shadowOffset_;
+    QColor highlightedTextColor_;
+    bool highlighted_ = false;
     std::vector<MarkupImage> images_;
     int linkTypes_;
     bool centerVertically_ = false;

@@ -46,7 +46,7 @@ void setNamed(QColor& color, const QString& name) {
 }
 
 bool isPath(const QString& name) {
-    return name.contains('/') || name.contains('\\') || name == "." || name == ".." ||
+    return name.contains('/') || name.contains('\\') || name == "." || name.contains("..") ||
            name.contains(QChar(0));
 }
 

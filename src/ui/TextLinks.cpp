@@ -16,8 +16,9 @@ QRegularExpression makePattern() {
     const QString bare = "(?:www\\." + labels + "[a-z]{2,}|" + known + ")(?![a-z0-9@-])" + rest;
     const QString phone = R"((?:\+86[ -]?)?(?:1[3-9]\d[ -]?\d{4}[ -]?\d{4}|0\d{2,3}[ -]?\d{7,8}|)"
                           R"(400[ -]?\d{3}[ -]?\d{4})(?![\w-]))";
+    // No link begins inside a word, so that each word is read once however long it is.
     return QRegularExpression(
-        "(?<![\\w@.+-])(?:(" + full + ")|(" + mail + ")|(" + bare + ")|(" + phone + "))",
+        "(?<![\\w@.%+-])(?:(" + full + ")|(" + mail + ")|(" + bare + ")|(" + phone + "))",
         QRegularExpression::CaseInsensitiveOption);
 }
 

@@ -134,6 +134,21 @@ TEST_F(ChatLabel, OpensLinksAndLetsOtherTouchesThrough) {
     EXPECT_EQ(tap(110, line), "https://b.com");
     label->setAttributedText(label->attributedText());
     EXPECT_EQ(tap(110, line), "behind") << "another text has no custom links";
+    label->addCustomLink("https://b.com", 0, 2);
+    label->setText("一二");
+    EXPECT_EQ(tap(110, line), "behind") << "nor has a plain one";
+}
+
+TEST_F(ChatLabel, ItsShadowAndHighlightCoverTheColoursOfTheText) {
+    const auto colorAt = [this](int x) { return label->snapshot(1).pixelColor(x, 6).name(); };
+    label->setText("■");
+    label->addCustomLink("https://b.com", 0, 1);
+    label->setTextShadow(Qt::green, {20, 0});
+    label->setHighlightedTextColor(Qt::red);
+    EXPECT_EQ(colorAt(5), "#0000ff");
+    EXPECT_EQ(colorAt(25), "#00ff00");
+    label->setHighlighted(true);
+    EXPECT_EQ(colorAt(5), "#ff0000");
 }
 
 TEST_F(ChatLabel, LeavesRoomForPictures) {
