@@ -15,8 +15,8 @@ LXCarouselView::LXCarouselView(const QRectF& frame)
 
 void LXCarouselView::reloadData() {
     pages_ = datasource ? datasource->numberOfPages() : 0;
-    pageControl_->setPages(pages_);
     setNeedsLayout();
+    layoutIfNeeded();
 }
 
 void LXCarouselView::layoutSubviews() {
@@ -30,6 +30,9 @@ void LXCarouselView::layoutSubviews() {
 
 void LXCarouselView::loadData() {
     advance_.stop();
+    // Its list may have become shorter before it tells.
+    if (datasource) pages_ = std::min(pages_, datasource->numberOfPages());
+    pageControl_->setPages(pages_);
     scrollView_->setScrollable(pages_ > 1);
     if (pages_ == 0) currentPage_ = 0;
     if (pages_ == 0 || !datasource) return;
@@ -44,12 +47,12 @@ void LXCarouselView::loadData() {
         scrollView_->addSubview(page);
     }
     scrollView_->setOffset({bounds().width(), 0});
-    if (pages_ > 1 && isAutoPlay) advance_.once(5s, [this] { NextPage(); });
+    // Each turn starts this anew. It repeats for the turns that a finger holds up or takes back.
+    if (pages_ > 1 && isAutoPlay) advance_.every(5s, [this] { NextPage(); });
 }
 
 void LXCarouselView::NextPage() {
-    // A finger holds it: the next page comes after that.
-    if (scrollView_->isMoving()) return advance_.once(5s, [this] { NextPage(); });
+    if (pages_ < 2 || scrollView_->isMoving()) return;
     scrollView_->setOffset({2 * bounds().width(), 0}, true);
 }
 

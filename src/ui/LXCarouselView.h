@@ -10,8 +10,8 @@ class LXCarouselView;
 class LXCarouselViewDataSource {
 public:
     virtual int numberOfPages() = 0;
-    virtual ui::View* pageAtIndex(
-        int index) = 0; // a new one, as large as the carousel, which owns it
+    /// A new view, as large as the carousel, which owns it.
+    virtual ui::View* pageAtIndex(int index) = 0;
 
 protected:
     ~LXCarouselViewDataSource() = default;
@@ -36,6 +36,7 @@ public:
     void reloadData(); // to be called when the pages change
 
     int currentPage() const { return currentPage_; }
+    void NextPage();        // slides there, unless it moves already
     bool isAutoPlay = true; // counts from the next turn on
     bool isUserTouchEnable = true;
     void setPageControlHidden(bool hidden) { pageControl_->setHidden(hidden); }
@@ -45,7 +46,6 @@ public:
 private:
     void loadData();
     void scrolled();
-    void NextPage();
     void handleTap();
     int validPageValue(int page) const { return (page + pages_) % pages_; }
 

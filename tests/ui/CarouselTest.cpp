@@ -82,6 +82,24 @@ TEST_F(CarouselTest, FollowsTheFingerBothWays) {
     EXPECT_EQ(shown(), 0);
 }
 
+TEST_F(CarouselTest, GoesOnTurningAfterAFingerTookATurnBack) {
+    reload(3);
+    watch(5060ms);
+    hands::drag({100, 20}, {130, 20});
+    watch(1s);
+    EXPECT_EQ(shown(), 0);
+    watch(5s);
+    EXPECT_EQ(shown(), 1);
+}
+
+TEST_F(CarouselTest, AsksForNoPageThatItsListHasLost) {
+    reload(5);
+    banner.pages = 2;
+    banner.asked.clear();
+    watch(6s);
+    EXPECT_EQ(banner.asked, QList<int>({0, 1, 0}));
+}
+
 TEST_F(CarouselTest, TakesListsOfEveryLength) {
     window.renderNow();
     EXPECT_TRUE(banner.asked.isEmpty());
