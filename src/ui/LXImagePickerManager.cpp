@@ -38,13 +38,15 @@ void LXImagePickerManager::showInView() {
 void LXImagePickerManager::open(Source source) {
     if (!myViewController_) return;
     const auto done = [this, source](const QImage& picture) { picked(picture, source); };
-    myViewController_->present(source == Source::Camera ? ui::cameraScreen(done)
-                                                        : ui::photoAlbumScreen(done));
+    const auto picker =
+        source == Source::Camera ? ui::cameraScreen(done) : ui::photoAlbumScreen(done);
+    if (myViewController_->present(picker)) picker_ = picker.get();
 }
 
+/// The picker closes also when the screen that asked has gone meanwhile.
 void LXImagePickerManager::picked(const QImage& picture, Source source) {
-    if (!myViewController_) return;
-    myViewController_->dismiss(true, [this, picture, source] {
+    if (!picker_) return;
+    picker_->dismiss(true, [this, picture, source] {
         if (picture.isNull()) return;
         if (source == Source::Camera) platform::PhotoAlbum::add(picture);
         auto image = std::make_shared<QImage>(picture);

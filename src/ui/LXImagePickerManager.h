@@ -33,4 +33,5 @@ private:
 
     platform::Weak<ui::Screen> myViewController_;
     platform::Weak<LXImagePickerManagerDelegate> delegate_;
+    platform::Weak<ui::Screen> picker_; // the camera or the album, while it is up
 };

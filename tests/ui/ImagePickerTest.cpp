@@ -92,6 +92,18 @@ TEST_F(ImagePickerTest, HandsOverNothingWhenTheStudentChangesHerMind) {
     EXPECT_FALSE(find("从相册选择"));
 }
 
+TEST_F(ImagePickerTest, ClosesWhenTheScreenThatAskedHasGoneMeanwhile) {
+    const auto stack = std::make_shared<ui::NavigationStack>(std::make_shared<ui::Screen>());
+    window.setRoot(stack);
+    stack->push(std::exchange(form, nullptr), false);
+    choose("从相册选择");
+    stack->pop(false);
+    watch(1s);
+    tap("取消");
+    watch(1s);
+    EXPECT_EQ(window.topScreen(), stack->root());
+}
+
 TEST_F(ImagePickerTest, KeepsAPhotoInTheAlbum) {
     const QTemporaryDir folder;
     const auto scene = folder.filePath("scene.png");
