@@ -16,8 +16,9 @@ void LXHeadSelectView::setItems(const QStringList& items) {
     for (const auto& item : items) {
         auto* button = new ui::Button({}, item, lx_systemFontOfSize(15), ui::rgb(136, 136, 136));
         button->setTitleColor(selectedBlue, ui::Button::Selected);
-        button->onTap = [this, index = int(buttons_.size())] { buttonClick(index); };
-        insertSubview(button, int(buttons_.size())); // below the lines
+        button->setTag(int(buttons_.size()));
+        button->onTap = [this, button] { buttonClick(button->tag()); };
+        insertSubview(button, button->tag()); // below the lines
         buttons_.push_back(button);
     }
     markSelected();
@@ -27,8 +28,9 @@ void LXHeadSelectView::setSelectIndex(int index) {
     if (index == selectIndex_) return;
     selectIndex_ = index;
     markSelected();
-    const bool isLaidOut = selectionBar_->width() > 0;
-    if (isLaidOut) ui::animate(0.25, [this] { placeBar(); });
+    const bool barIsPlaced = selectionBar_->width() > 0;
+    if (!barIsPlaced) return setNeedsLayout();
+    ui::animate(0.25, [this] { placeBar(); });
 }
 
 void LXHeadSelectView::buttonClick(int index) {
@@ -39,20 +41,23 @@ void LXHeadSelectView::buttonClick(int index) {
 void LXHeadSelectView::hiddenBottomLine() { selectionBar_->setHidden(true); }
 
 void LXHeadSelectView::markSelected() {
-    for (size_t i = 0; i < buttons_.size(); ++i) buttons_[i]->setSelected(int(i) == selectIndex_);
+    for (auto* button : buttons_) button->setSelected(button->tag() == selectIndex_);
 }
 
 void LXHeadSelectView::layoutSubviews() {
-    const double each = bounds().width() / double(buttons_.size());
-    for (size_t i = 0; i < buttons_.size(); ++i)
-        buttons_[i]->setFrame(double(i) * each, 0, each, bounds().height());
+    const double each = titleWidth();
+    for (auto* button : buttons_)
+        button->setFrame(button->tag() * each, 0, each, bounds().height());
     bottomLine_->setFrame(0, bounds().height() - 0.5, bounds().width(), 0.5);
     placeBar();
 }
 
 void LXHeadSelectView::placeBar() {
-    if (selectIndex_ < 0 || selectIndex_ >= int(buttons_.size()))
-        return selectionBar_->setFrame({});
-    const auto title = buttons_[size_t(selectIndex_)]->frame();
-    selectionBar_->setFrame(title.x(), bounds().height() - 2, title.width(), 2);
+    const bool hasTitle = 0 <= selectIndex_ && selectIndex_ < std::ssize(buttons_);
+    const double width = hasTitle ? titleWidth() : 0;
+    selectionBar_->setFrame(selectIndex_ * width, bounds().height() - 2, width, 2);
+}
+
+double LXHeadSelectView::titleWidth() const {
+    return buttons_.empty() ? 0 : bounds().width() / double(buttons_.size());
 }

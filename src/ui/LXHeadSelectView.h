@@ -23,6 +23,7 @@ private:
     void buttonClick(int index);
     void markSelected();
     void placeBar();
+    double titleWidth() const;
 
     std::vector<ui::Button*> buttons_;
     int selectIndex_ = 0;

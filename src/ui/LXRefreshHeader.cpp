@@ -21,17 +21,15 @@ void LXRefreshHeader::setImages(std::vector<ui::Image> images, double duration) 
 void LXRefreshHeader::layoutSubviews() {
     RefreshHeader::layoutSubviews();
     const QSizeF arrow = arrowView_->image().size();
-    for (auto* picture : {arrowView_, gifView_}) {
-        picture->setFrame((ui::screenWidth() - arrow.width()) / 2, 0, arrow.width(),
-                          arrow.height());
-    }
+    gifView_->setFrame({{(ui::screenWidth() - arrow.width()) / 2, 0}, arrow});
+    arrowView_->setCenter(gifView_->center()); // a frame would change its size while it is turned
     stateLabel()->setFrame(0, height() - 30, width(), stateLabel()->sizeThatFits({}).height());
 }
 
 void LXRefreshHeader::pulled(double fraction) {
-    // After a refresh the arrow is upright while the header closes.
-    if (state() == State::Idle && (list()->isDragging() || fraction == 0))
-        arrowView_->setRotation(fraction * quarterTurn);
+    if (list()->isDragging()) closesAfterRefresh_ = false;
+    if (state() != State::Idle || closesAfterRefresh_) return;
+    arrowView_->setRotation(fraction * quarterTurn);
 }
 
 void LXRefreshHeader::stateChanged(State from) {
@@ -40,6 +38,7 @@ void LXRefreshHeader::stateChanged(State from) {
     if (isRefreshing()) return gifView_->startAnimating();
     if (state() == State::Pulling) arrowView_->setRotation(quarterTurn);
     if (from != State::Refreshing) return;
+    closesAfterRefresh_ = true;
     arrowView_->setRotation(0);
     gifView_->stopAnimating();
 }

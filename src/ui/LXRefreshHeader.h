@@ -13,6 +13,9 @@ public:
     /// Played in a loop of that many seconds; a single one stands still.
     void setImages(std::vector<ui::Image> images, double duration);
 
+    const ui::ImageView* arrowView() const { return arrowView_; }
+    const ui::ImageView* gifView() const { return gifView_; }
+
     void layoutSubviews() override;
 
 protected:
@@ -22,4 +25,5 @@ protected:
 private:
     ui::ImageView* arrowView_;
     ui::ImageView* gifView_;
+    bool closesAfterRefresh_ = false; // the arrow stays upright meanwhile
 };

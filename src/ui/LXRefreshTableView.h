@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "platform/view/Refresh.h"
 #include "platform/view/TableView.h"
 
 /// The list of every screen that loads its rows page by page: pulled down it refreshes, and when

@@ -1,6 +1,6 @@
 #include "Page.h"
-#include "platform/view/Refresh.h"
 #include "ui/LXHeadSelectView.h"
+#include "ui/LXRefreshHeader.h"
 #include "ui/LXRefreshTableView.h"
 
 namespace {
@@ -46,6 +46,33 @@ TEST_F(RefreshListTest, RefreshesWhenPulledFarEnoughUntilAScreenEndsIt) {
     list->refreshHeader()->begin();
     watch(1s);
     EXPECT_TRUE(list->refreshHeader()->isRefreshing());
+}
+
+TEST_F(RefreshListTest, ItsArrowTurnsWithThePullAndGivesWayToTheFrames) {
+    auto* header = static_cast<LXRefreshHeader*>(list->refreshHeader());
+    const auto* arrow = header->arrowView();
+    const auto pulledAngle = [&] { return -list->offset().y() / 80 * 90; };
+
+    hands::drag({100, 100}, {100, 400}, false);
+    EXPECT_EQ(arrow->rotation(), 90);
+    watch(20ms);
+    window.touchMoved({100, 180});
+    watch(300ms);
+    EXPECT_NEAR(arrow->rotation(), pulledAngle(), 0.01);
+    EXPECT_EQ(arrow->bounds().size(), arrow->image().size());
+    window.touchEnded({100, 180});
+    watch(60ms);
+    EXPECT_NEAR(arrow->rotation(), pulledAngle(), 0.01) << "back with the list";
+
+    header->begin();
+    watch(1s);
+    EXPECT_TRUE(arrow->isHidden());
+    EXPECT_TRUE(header->gifView()->isAnimating());
+    header->end();
+    watch(60ms);
+    EXPECT_FALSE(arrow->isHidden());
+    EXPECT_EQ(arrow->rotation(), 0);
+    EXPECT_FALSE(header->gifView()->isAnimating());
 }
 
 TEST_F(RefreshListTest, ItsPartsComeAndGo) {
@@ -96,6 +123,11 @@ TEST_F(HeadSelectTest, ATapTellsAndMovesTheBar) {
     EXPECT_FALSE(find("一"));
     EXPECT_EQ(head->subviews().back()->frame(), QRectF(150, 47, 150, 2));
     EXPECT_TRUE(static_cast<ui::Button*>(find("乙"))->isSelected());
+
+    head->setSelectIndex(7);
+    head->setSelectIndex(0);
+    watch(1s);
+    EXPECT_EQ(head->subviews().back()->frame(), QRectF(0, 47, 150, 2)) << "after an odd index";
 }
 
 } // namespace
