@@ -10,10 +10,12 @@ KSimpleProgressView::KSimpleProgressView(const QRectF& frame)
 
 void KSimpleProgressView::setValue(double value) {
     value_ = value;
-    setNeedsLayout();
+    layoutSubviews();
 }
 
 void KSimpleProgressView::layoutSubviews() {
     rightImageView_->setFrame(bounds());
-    leftImageView_->setFrame(0, 0, bounds().width() * value_, bounds().height());
+    // A download whose size isn't known yet has done 0 / 0 of it.
+    const double filled = value_ > 0 ? std::min(value_, 1.0) : 0;
+    leftImageView_->setFrame(0, 0, bounds().width() * filled, bounds().height());
 }

@@ -11,6 +11,7 @@ const QColor borderGray = rgb(170, 170, 170);
 constexpr double besideBox = 54;
 constexpr double margin = 16; // inside the box, also between buttons in a row
 constexpr double buttonHeight = 40;
+constexpr int firstButtonTag = 456;
 
 } // namespace
 
@@ -39,9 +40,11 @@ void LXAlertView::addAction(const LXAlertAction& action) {
     button->setBackgroundColor(outlined ? QColor(Qt::white) : rgb(40, 159, 243));
     if (outlined) button->setBorder(0.5, borderGray);
     button->setCornerRadius(4);
-    button->onTap = [this, index = actions_.size()] { buttonPressed(index); };
+    button->setTag(firstButtonTag + int(actions_.size()));
+    button->onTap = [this, button] { buttonPressed(*button); };
     actions_.push_back(action);
     buttons_.push_back(button);
+    setNeedsLayout();
 }
 
 void LXAlertView::show() { showInView(ui::Window::shared().overlay()); }
@@ -52,9 +55,9 @@ void LXAlertView::showInView(ui::View* view) {
     setFrame(view->bounds());
 }
 
-void LXAlertView::buttonPressed(size_t index) {
+void LXAlertView::buttonPressed(const ui::Button& button) {
     auto close = weakly(this, [this] { removeFromSuperview(); });
-    const auto action = actions_[index];
+    const auto action = actions_[size_t(button.tag() - firstButtonTag)];
     if (action.actionHandler) action.actionHandler(action);
     close();
 }

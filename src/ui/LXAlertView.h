@@ -10,10 +10,14 @@
 /// One button of an alert.
 struct LXAlertAction {
     enum Style { Filled, Outlined };
+    using Handler = std::function<void(const LXAlertAction&)>;
+
+    LXAlertAction(QString title, Style style = Filled, Handler handler = {})
+        : actionTitle(std::move(title)), actionStyle(style), actionHandler(std::move(handler)) {}
 
     QString actionTitle;
-    Style actionStyle = Filled;
-    std::function<void(const LXAlertAction&)> actionHandler = {}; // the alert closes after it
+    Style actionStyle;
+    Handler actionHandler; // the alert closes after it
 };
 
 /// A question in the application's own look, with a picture above it. Whoever shows it owns it no
@@ -32,7 +36,7 @@ public:
     void layoutSubviews() override;
 
 private:
-    void buttonPressed(size_t index);
+    void buttonPressed(const ui::Button& button);
     double placeText(ui::Label* label, double y, double gapBelow);
     double placeButtons(double y);
 

@@ -20,6 +20,7 @@ LXFullScreenImageView::LXFullScreenImageView(const ui::Image& image, const QRect
     activityIndicator_->setCenter(scrollView_->bounds().center());
     thumbnailFrame_ = thumbnailImageFrame.translated(-frame.topLeft() - scrollView_->origin());
     imageView_->setFrame(thumbnailFrame_);
+    scrollView_->setShowsIndicators(false); // they would stay over the page while it closes
     scrollView_->onZoom = [this] { centerImage(); };
     if (!hasDeleteButton) return;
     deleteButton_ = add<ui::Button>(QRectF(width() - 46, 5, 36, 42));

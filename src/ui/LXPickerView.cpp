@@ -22,8 +22,8 @@ LXPickerView::LXPickerView(Type myType, platform::Weak<LXPickerViewDelegate> myD
 
     bar_ = add<ui::View>(QRectF(0, height() - panelHeight, width(), barHeight));
     bar_->setBackgroundColor(ui::rgb(245, 245, 245));
-    addButton("取消", 10, [this] { cancelBtn(); });
-    addButton("完成", width() - 70, [this] { completeBtn(); });
+    addButton("取消", 101, 10, [this] { cancelBtn(); });
+    addButton("完成", 100, width() - 70, [this] { completeBtn(); });
 
     picker_ = add<ui::PickerView>(QRectF(0, bar_->bottom(), width(), wheelHeight));
     picker_->wheels = [this] { return myType_ == Region ? 2 : 1; };
@@ -34,17 +34,21 @@ LXPickerView::LXPickerView(Type myType, platform::Weak<LXPickerViewDelegate> myD
     };
 }
 
-void LXPickerView::addButton(const QString& title, double x, std::function<void()> action) {
+void LXPickerView::addButton(const QString& title, int tag, double x,
+                             std::function<void()> action) {
     auto* button = bar_->add<ui::Button>(QRectF(x, 0, 60, 30), title, lx_systemFontOfSize(15),
                                          ui::rgb(34, 136, 221));
+    button->setTag(tag);
     button->setCenterY(barHeight / 2);
     button->onTap = std::move(action);
 }
 
 void LXPickerView::setDataArray(const QList<LXPickerRow>& rows) {
     dataArray_ = rows;
-    picker_->reload();
+    reloadPickerView();
 }
+
+void LXPickerView::reloadPickerView() { picker_->reload(); }
 
 const QList<LXPickerRow>& LXPickerView::rows(int wheel) const {
     static const QList<LXPickerRow> none;

@@ -30,10 +30,11 @@ public:
 
     LXPickerView(Type myType, platform::Weak<LXPickerViewDelegate> myDelegate);
 
-    void setDataArray(const QList<LXPickerRow>& rows); // may come later
+    void setDataArray(const QList<LXPickerRow>& rows); // may come later; shown at once
+    void reloadPickerView();
 
 private:
-    void addButton(const QString& title, double x, std::function<void()> action);
+    void addButton(const QString& title, int tag, double x, std::function<void()> action);
     const QList<LXPickerRow>& rows(int wheel) const;
     void completeBtn();
     void cancelBtn();

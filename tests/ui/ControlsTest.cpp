@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "Page.h"
 #include "ui/Checker.h"
 #include "ui/ImageClick.h"
@@ -30,9 +32,11 @@ TEST_F(ControlsTest, AFormerPriceIsStruckThrough) {
 
 TEST_F(ControlsTest, AProgressBarKeepsItsPartWhenItGrows) {
     auto* bar = page->add<KSimpleProgressView>(QRectF(0, 0, 200, 4));
-    bar->setValue(0.25);
-    window.renderNow();
-    EXPECT_EQ(bar->leftImageView()->width(), 50);
+    const std::pair<double, double> widths[] = {{NAN, 0}, {-1, 0}, {INFINITY, 200}, {0.25, 50}};
+    for (const auto& [value, width] : widths) {
+        bar->setValue(value);
+        EXPECT_EQ(bar->leftImageView()->width(), width) << value;
+    }
     bar->setWidth(300);
     window.renderNow();
     EXPECT_EQ(bar->leftImageView()->width(), 75);
