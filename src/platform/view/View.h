@@ -113,6 +113,8 @@ public:
     void setLeft(double left) { setX(left); }
     double right() const { return x() + width(); }
     void setRight(double right) { setX(right - width()); }
+    double top() const { return y(); }
+    void setTop(double top) { setY(top); }
     double bottom() const { return y() + height(); }
     void setBottom(double bottom) { setY(bottom - height()); }
     double tail() const { return bottom(); }
