@@ -1,6 +1,7 @@
 #include <QJsonArray>
 
-#include "Service.h"
+#include "Pages.h"
+#include "Pictures.h"
 
 namespace local {
 namespace {
@@ -10,8 +11,9 @@ const QString sentCode = "1234";
 
 /// What the user is told about himself: neither the password nor what he has.
 QJsonObject profile(QJsonObject user) {
-    for (const auto key : {"passwd", "openid", "cart", "orders", "coupons", "watched"})
+    for (const auto key : {"passwd", "openid", "cart", "orders", "coupons", "watched", "feedback"})
         user.remove(key);
+    user["onpic"] = avatarLink(user["uname"].toString());
     return user;
 }
 
@@ -50,7 +52,6 @@ QJsonObject registerUser(Service& service, const Request& request) {
                      {"uname", request["uname"]},
                      {"phone", request["phone"]},
                      {"passwd", request["passwd"]},
-                     {"onpic", "http://{host}/pictures/avatar/" + request["uname"].left(1)},
                      {"isdone", 0}};
     if (request["isbind"] == "1") user["openid"] = request["openid"];
     service.users().append(user);
@@ -68,18 +69,27 @@ QJsonObject changeProfile(Service& service, QJsonObject& user, const Request& re
     }
     if (request.has("schids")) {
         QStringList names;
-        for (const auto& id : request["schids"].split(',', Qt::SkipEmptyParts))
+        for (const auto& id : splitIds(request["schids"]))
             names << nameOf(service, "misc/school/list", id);
         user["schnames"] = names.join(',');
         user["schid"] = request["schids"].section(',', 0, 0);
         user["schname"] = names.value(0);
     }
+    if (request.has("cityid"))
+        user["subcity"] = nameOf(service, "misc/region/list", request["proid"]) + " " +
+                          nameOf(service, "misc/region/list", request["cityid"]);
     if (request.has("speid"))
         user["spename"] = nameOf(service, "misc/major/list", request["speid"]);
     if (request.has("preschid"))
         user["preschname"] = nameOf(service, "misc/school/list", request["preschid"]);
-    const auto filled = [&user](const char* field) { return !user[field].toString().isEmpty(); };
+    const auto filled = [&user](const char* field) {
+        return !user.value(field).toString().isEmpty();
+    };
     user["isdone"] = int(filled("year") && filled("schid") && filled("speid"));
+    if (filled("speid") && !filled("subids")) { // what most majors ask for
+        user["subids"] = "1,2,3";
+        user["subnames"] = "政治,英语一,数学一";
+    }
     return success("修改成功");
 }
 
@@ -95,11 +105,31 @@ QJsonObject changePassword(Service& service, const Request& request) {
     return success("密码修改成功");
 }
 
-QJsonObject bindPhone(QJsonObject& user, const Request& request) {
+QJsonObject bindPhone(Service& service, QJsonObject& user, const Request& request) {
     if (request["code"] != sentCode) return refusal("验证码错误");
-    if (request["type"] == "1") return checkCode(request);
+    const auto* owner = findUser(service, {"phone"}, request["phone"]);
+    if (owner && owner != &user) return refusal("手机号已被注册");
     user["phone"] = request["phone"];
-    return success("绑定成功");
+    return request["type"] == "1" ? checkCode(request) : success("绑定成功");
+}
+
+/// Everybody's picture keeps its address: the application loads that again after an upload.
+void addAvatars(Service& service) {
+    const auto uploads = std::make_shared<QHash<QString, QByteArray>>(); // by name
+    service.handleForUser("/user/avatar/add", [uploads](QJsonObject& user, const Request& r) {
+        const auto jpeg = r.files.value("fileData");
+        if (jpeg.isEmpty()) return refusal("上传失败");
+        uploads->insert(user["uname"].toString(), jpeg);
+        return success("上传成功");
+    });
+    service.page("/avatars", [&service, uploads](const Request& r) {
+        const auto name = r.path.section('/', 2);
+        if (uploads->contains(name))
+            return Answer{.type = "image/jpeg", .body = uploads->value(name)};
+        const auto isNamed = [&](const QJsonObject& teacher) { return teacher["name"] == name; };
+        const bool isTeacher = std::ranges::any_of(objects(service.rows("teachers")), isNamed);
+        return picture(isTeacher ? "portrait" : "avatar", name);
+    });
 }
 
 } // namespace
@@ -121,26 +151,16 @@ void addAccount(Service& service) {
     });
     service.handle("/user/account/passwd",
                    [&](const Request& r) { return changePassword(service, r); });
-    service.handleForUser("/user/account/phone", bindPhone);
+    service.handleForUser("/user/account/phone", [&](QJsonObject& user, const Request& r) {
+        return bindPhone(service, user, r);
+    });
     service.handleForUser("/user/info/my", [](const QJsonObject& user, const Request&) {
         return success({}, profile(user));
     });
     service.handleForUser("/user/info/add", [&](QJsonObject& user, const Request& r) {
         return changeProfile(service, user, r);
     });
-
-    auto avatars = std::make_shared<QHash<QString, QByteArray>>();
-    service.handleForUser("/user/avatar/add", [avatars](QJsonObject& user, const Request& r) {
-        const auto picture = r.files.value("fileData");
-        if (picture.isEmpty()) return refusal("上传失败");
-        const auto uid = user["uid"].toString();
-        (*avatars)[uid] = picture;
-        user["onpic"] = "http://{host}/avatars/" + uid;
-        return success("上传成功");
-    });
-    service.page("/avatars", [avatars](const Request& r) {
-        return Answer{.type = "image/jpeg", .body = avatars->value(r.path.section('/', -1))};
-    });
+    addAvatars(service);
 }
 
 } // namespace local

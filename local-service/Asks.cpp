@@ -34,6 +34,8 @@ public:
             const bool isWanted = subject.isEmpty() || subject == "0" || ask["sid"] == subject;
             if (ask["uid"] != user["uid"] || !isWanted) continue;
             ask["replays"] = answers_.list(about(ask["id"].toString())).size();
+            ask["uname"] = user["uname"];
+            ask["head"] = avatarLink(user["uname"].toString());
             ask.remove("answers");
             rows.append(ask);
         }
@@ -53,8 +55,6 @@ public:
         if (request["title"].trimmed().isEmpty()) return refusal("请输入标题");
         asks_.prepend(QJsonObject{{"id", QString::number(asks_.size() + 1)},
                                   {"uid", user["uid"]},
-                                  {"uname", user["uname"]},
-                                  {"head", user["onpic"]},
                                   {"sid", request["sid"]},
                                   {"subname", subject["name"]},
                                   {"title", request["title"]},
@@ -111,8 +111,8 @@ void addAsks(Service& service) {
         return success("上传成功", {{"url", "http://{host}/uploads/" + number}});
     });
     service.page("/uploads", [pictures](const Request& r) {
-        return Answer{.type = "image/jpeg",
-                      .body = pictures->value(r.path.section('/', -1).toInt())};
+        const auto picture = pictures->value(r.path.section('/', -1).toInt());
+        return picture.isEmpty() ? notFound() : Answer{.type = "image/jpeg", .body = picture};
     });
 }
 

@@ -1,5 +1,7 @@
 #include "Comments.h"
 
+#include "Pages.h"
+
 namespace local {
 
 static qsizetype indexOf(const QJsonArray& list, const QString& id) {
@@ -12,9 +14,11 @@ static qsizetype indexOf(const QJsonArray& list, const QString& id) {
 QJsonObject Comments::add(const QJsonObject& user, const Request& request) {
     if (request["content"].trimmed().isEmpty()) return refusal("请输入内容");
     auto& thread = this->thread(request);
-    QJsonObject comment{{"uid", user["uid"]},        {"uname", user["uname"]},
-                        {"head", user["onpic"]},     {"content", request["content"]},
-                        {"onpic", request["onpic"]}, {"ctime", platform::Clock::unixTime()}};
+    QJsonObject comment{{"uid", user["uid"]},
+                        {"uname", user["uname"]},
+                        {"content", request["content"]},
+                        {"onpic", request["onpic"]},
+                        {"ctime", platform::Clock::unixTime()}};
     const auto parent = indexOf(thread, request["pid"]);
     if (parent < 0) {
         if (request["pid"] != "0") return refusal("评论已被删除");
@@ -58,8 +62,7 @@ QJsonObject Comments::complete(QJsonObject comment, const Request& request, cons
     comment["pid"] = pid;
     comment["spid"] = spid;
     if (!comment.contains("uid")) comment["uid"] = QString::number(2000 + qHash(name, 1) % 5000);
-    if (!comment.contains("head"))
-        comment["head"] = "http://{host}/pictures/avatar/" + name.left(1);
+    comment["head"] = avatarLink(name);
     if (pid != "0") return comment;
     QJsonArray replies;
     for (const auto& entry : comment["sub"].toArray()) {

@@ -8,7 +8,7 @@ namespace {
 /// The live classes or papers that a course entry names.
 QJsonObject listItems(const Service& service, const Request& request) {
     QJsonArray items;
-    for (const auto& id : request["ids"].split(',', Qt::SkipEmptyParts)) {
+    for (const auto& id : splitIds(request["ids"])) {
         if (const auto item = courseItem(service, id); !item.isEmpty()) items.append(item);
     }
     return {{"res", items}};
@@ -49,8 +49,7 @@ QJsonObject listSubjects(Service& service, const Request& request) {
     auto answer = service.fromFile(request);
     QJsonArray chosen;
     if (const auto* user = service.user(request)) {
-        for (const auto& id : (*user)["subids"].toString().split(',', Qt::SkipEmptyParts))
-            chosen.append(id.toInt());
+        for (const auto& id : splitIds((*user)["subids"].toString())) chosen.append(id.toInt());
     }
     auto res = answer["res"].toObject();
     res["info"] = chosen;
@@ -61,7 +60,7 @@ QJsonObject listSubjects(Service& service, const Request& request) {
 QJsonObject changeSubjects(const Service& service, QJsonObject& user, const Request& request) {
     QStringList names;
     const auto groups = service.rows("course/subject/list");
-    for (const auto& id : request["ids"].split(',', Qt::SkipEmptyParts)) {
+    for (const auto& id : splitIds(request["ids"])) {
         for (const auto& group : groups) {
             const auto subject = find(group.toObject()["sub"].toArray(), id);
             if (!subject.isEmpty()) names << subject["name"].toString();
@@ -74,19 +73,6 @@ QJsonObject changeSubjects(const Service& service, QJsonObject& user, const Requ
 }
 
 } // namespace
-
-QList<QJsonObject> objects(const QJsonValue& list) {
-    QList<QJsonObject> objects;
-    for (const auto& element : list.toArray()) objects.append(element.toObject());
-    return objects;
-}
-
-QJsonObject find(const QJsonArray& list, const QString& id) {
-    for (const auto& entry : list) {
-        if (entry.toObject()["id"].toString() == id) return entry.toObject();
-    }
-    return {};
-}
 
 QJsonObject courseItem(const Service& service, const QString& id, const QJsonObject* user) {
     auto item = find(service.rows("items"), id);

@@ -51,8 +51,8 @@ int subjectOf(const QJsonObject& goods, const QJsonObject* user) {
     return subject;
 }
 
-QJsonObject service(const Service& service, const QJsonObject& goods, int subject,
-                    const QJsonObject* user) {
+QJsonObject contents(const Service& service, const QJsonObject& goods, int subject,
+                     const QJsonObject* user) {
     QJsonArray tabs;
     for (const auto& entry : goods["tabs"].toArray()) {
         QJsonArray items;
@@ -116,36 +116,37 @@ QJsonArray offersOf(const Service& service, const QString& goods, bool joint) {
     QJsonArray offers;
     for (const auto& entry : service.rows("offers")) {
         const auto offer = entry.toObject();
-        const auto contents = texts(offer["goods"]);
-        if (!contents.contains(goods) || (contents.size() > 1) != joint || !isRunning(offer))
+        const auto offered = texts(offer["goods"]);
+        if (!offered.contains(goods) || (offered.size() > 1) != joint || !isRunning(offer))
             continue;
         offers.append(joint ? jointOffer(service, offer["id"].toString()) : offer);
     }
     return offers;
 }
 
-QJsonObject goodsPage(Service& all, const Request& request) {
+QJsonObject goodsPage(Service& service, const Request& request) {
     const auto id = request["id"];
-    const auto goods = find(all.rows("goods"), id);
+    const auto goods = find(service.rows("goods"), id);
     if (goods.isEmpty()) return refusal("该商品不存在或已下架");
-    const auto* user = all.user(request);
+    const auto* user = service.user(request);
     const bool isBought = boughtGoods(user).contains(id);
     const int subject = subjectOf(goods, user);
 
-    auto header = goodsRow(all, id);
+    auto header = goodsRow(service, id);
     header["type"] = 1;
     header["isbuy"] = int(isBought);
     header["isjoint"] = goods["isjoint"].toInt();
     header["sid"] = subject;
     header["deadline"] = platform::Clock::date().addYears(1).toSecsSinceEpoch();
     header["h5url"] = consultation();
-    return success({}, {{"header", header},
-                        {"body", introduction(all, goods)},
-                        {"service", service(all, goods, subject, user)},
-                        {"activitys", QJsonObject{{"goodsactivity", offersOf(all, id, false)},
-                                                  {"nohitlbactivity", offersOf(all, id, true)}}},
-                        {"h5url", consultation()},
-                        {"cartcount", user ? int((*user)["cart"].toArray().size()) : 0}});
+    return success({},
+                   {{"header", header},
+                    {"body", introduction(service, goods)},
+                    {"service", contents(service, goods, subject, user)},
+                    {"activitys", QJsonObject{{"goodsactivity", offersOf(service, id, false)},
+                                              {"nohitlbactivity", offersOf(service, id, true)}}},
+                    {"h5url", consultation()},
+                    {"cartcount", user ? int((*user)["cart"].toArray().size()) : 0}});
 }
 
 QJsonObject offerPage(const Service& service, const Request& request) {
@@ -255,7 +256,7 @@ QJsonObject trialLessons(const Service& service, const Request& request) {
 
 Answer aboutPage(const Service& service, const Request& request) {
     const auto goods = find(service.rows("goods"), request["id"]);
-    if (goods.isEmpty()) return {404, "text/plain", "not found", {}};
+    if (goods.isEmpty()) return notFound();
     const auto name = goods["name"].toString();
     QString body = "<img src='/pictures/cover/" + name + "?w=750&h=400'>";
     for (const auto& line : texts(goods["intro"])) body += "<p>" + line;
@@ -301,8 +302,8 @@ QJsonObject jointOffer(const Service& service, const QString& id) {
 void addGoods(Service& service) {
     service.handle("/shop/goods/get", [&](const Request& r) { return goodsPage(service, r); });
     service.handle("/shop/goods/getserver", [&](const Request& r) {
-        const auto page = goodsPage(service, r)["res"].toObject();
-        return success({}, {{"service", page["service"]}});
+        const auto page = goodsPage(service, r);
+        return page["state"] == 1 ? success({}, {{"service", page["res"]["service"]}}) : page;
     });
     service.handle("/shop/activity/get", [&](const Request& r) { return offerPage(service, r); });
     service.handle("/shop/goods/purchased",

@@ -62,9 +62,9 @@ std::optional<Request> takeRequest(QByteArray& pending) {
     request.body = pending.mid(headEnd + 4, length);
     pending.remove(0, headEnd + 4 + length);
 
-    const auto target = first[1].split('?');
-    request.path = decoded(target[0]);
-    addFields(target.value(1), request.fields);
+    const auto path = first[1].split('?').first();
+    request.path = QUrl::fromPercentEncoding(path);
+    addFields(first[1].mid(path.size() + 1), request.fields);
     const auto type = request.headers.value("content-type");
     if (type.startsWith("application/x-www-form-urlencoded")) {
         addFields(request.body, request.fields);

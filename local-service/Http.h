@@ -32,6 +32,8 @@ struct Answer {
     QList<QPair<QByteArray, QByteArray>> headers{};
 };
 
+inline Answer notFound() { return {404, "text/plain", "not found"}; }
+
 /// What a test wants to go wrong, by path ("" stands for every path).
 struct Trouble {
     int delay = 0;       // milliseconds before the answer

@@ -7,10 +7,6 @@ namespace {
 
 constexpr int freeLessons = 2; // of each series
 
-QString numbered(const QString& series, int number) {
-    return series + QString::number(number).rightJustified(2, '0');
-}
-
 /// The page with the exam points of a lesson, as a link that is encoded once more.
 QString pointLink(const Service& service, const QString& lesson) {
     const auto page = "http://" + service.address() + "/course/video/point?id=" + lesson;
@@ -41,7 +37,7 @@ QJsonObject recordedLessons(const Service& service, const Request& request) {
                                        {"img", "http://{host}/pictures/cover/" + name},
                                        {"isfree", int(number <= freeLessons)}});
         }
-        chapters.append(QJsonObject{{"id", numbered(series, 91 + int(chapters.size()))},
+        chapters.append(QJsonObject{{"id", numbered(series, 91 + chapters.size())},
                                     {"subjectid", series},
                                     {"name", chapter["name"]},
                                     {"sub", lessons}});
@@ -57,7 +53,7 @@ QJsonObject recordedLessons(const Service& service, const Request& request) {
 Answer pointPage(const Service& service, const Request& request) {
     const auto id = request["id"];
     int number = id.right(2).toInt();
-    for (const auto& chapter : objects(service.content("lessons")[id.chopped(2)])) {
+    for (const auto& chapter : objects(service.content("lessons")[id.left(id.size() - 2)])) {
         const auto lessons = texts(chapter["lessons"]);
         if (number > lessons.size()) {
             number -= int(lessons.size());
@@ -67,7 +63,7 @@ Answer pointPage(const Service& service, const Request& request) {
         return {.body = webPage(name, "<p>" + chapter["text"].toString().toHtmlEscaped() +
                                           "</p><p>本章考点：" + lessons.join("、") + "。</p>")};
     }
-    return {404, "text/plain", "not found", {}};
+    return notFound();
 }
 
 /// Lessons that were watched to their end count for the progress of the user.
@@ -121,7 +117,7 @@ QJsonObject liveClasses(const Service& service, const Request& request) {
                                        {"coursetoken", "654321"},
                                        {"advurl", consultation()["url"]}});
         }
-        chapters.append(QJsonObject{{"id", numbered(id, 91 + int(chapters.size()))},
+        chapters.append(QJsonObject{{"id", numbered(id, 91 + chapters.size())},
                                     {"name", chapter["name"]},
                                     {"teacherid", item["teacherid"]},
                                     {"sub", classes}});

@@ -1,5 +1,7 @@
 #include "Pages.h"
 
+#include <QUrl>
+
 namespace local {
 
 QByteArray webPage(const QString& title, const QString& body) {
@@ -17,5 +19,9 @@ QByteArray webPage(const QString& title, const QString& body) {
 QString pageLink(const QString& path) { return "velmar://?act=h5&url=http://{host}" + path; }
 
 QJsonObject consultation() { return {{"name", "客服咨询"}, {"url", pageLink("/service/chat")}}; }
+
+QString avatarLink(const QString& name) {
+    return "http://{host}/avatars/" + QUrl::toPercentEncoding(name);
+}
 
 } // namespace local

@@ -8,6 +8,7 @@ namespace local {
 
 QByteArray webPage(const QString& title, const QString& body);
 QString pageLink(const QString& path);
-QJsonObject consultation(); // a link with its name
+QJsonObject consultation();              // a link with its name
+QString avatarLink(const QString& name); // the picture of a student or a teacher
 
 } // namespace local

@@ -5,7 +5,7 @@
 namespace local {
 namespace {
 
-constexpr int daysOfPractice = 60;
+constexpr int daysOfPractice = 300;
 constexpr int firstYear = 2010;
 
 /// A number that belongs to the paper.

@@ -1,3 +1,5 @@
+#include "Pictures.h"
+
 #include <QBuffer>
 #include <QImage>
 #include <QLinearGradient>
@@ -90,39 +92,34 @@ void paintPoster(QPainter& painter, const QSizeF& size, const QString& text) {
     }
 }
 
-/// /pictures/KIND/TEXT?w=..&h=..
-Answer picture(const Request& request) {
-    const auto kind = request.path.section('/', 2, 2);
-    const auto text = request.path.section('/', 3);
-    const auto side = [&request](const char* field, int otherwise) {
-        const auto value = request[field].toInt();
-        return value > 0 ? std::min(value, 2000) : otherwise;
-    };
-    const bool square = kind == "avatar" || kind == "icon" || kind == "portrait";
-    const QSize size(side("w", kind == "ad" ? 750
-                               : square     ? 200
-                                            : 480),
-                     side("h", kind == "ad" ? 1334
-                               : square     ? 200
-                                            : 270));
+bool isSquare(const QString& kind) {
+    return kind == "avatar" || kind == "icon" || kind == "portrait";
+}
 
-    QImage image(size, QImage::Format_RGB32);
-    QPainter painter(&image);
+QSize usualSize(const QString& kind) {
+    if (isSquare(kind)) return {200, 200};
+    return kind == "ad" ? QSize(750, 1334) : QSize(480, 270);
+}
+
+void paint(QPainter& painter, const QSize& size, const QString& kind, const QString& text) {
     painter.setRenderHint(QPainter::Antialiasing);
-    if (kind == "curve") {
-        paintCurve(painter, size, text);
-    } else {
-        paintBackground(painter, size, text);
-    }
-    if (kind == "portrait") {
-        paintPortrait(painter, size, text);
-    } else if (kind == "poster") {
-        paintPoster(painter, size, text);
-    } else if (kind != "curve") {
-        const double letter = square ? size.height() * 0.42 : size.width() * 0.075;
-        paintTitle(painter, QRectF({0, 0}, size).adjusted(20, 20, -20, -20),
-                   square ? text.left(1) : text, letter);
-    }
+    if (kind == "curve") return paintCurve(painter, size, text);
+    paintBackground(painter, size, text);
+    if (kind == "portrait") return paintPortrait(painter, size, text);
+    if (kind == "poster") return paintPoster(painter, size, text);
+    const auto area = QRectF({0, 0}, size).adjusted(20, 20, -20, -20);
+    if (kind == "avatar") return paintTitle(painter, area, text.right(1), size.height() * 0.42);
+    if (kind == "icon") return paintTitle(painter, area, text.left(1), size.height() * 0.42);
+    paintTitle(painter, area, QString(text).replace(' ', '\n'), size.width() * 0.075);
+}
+
+} // namespace
+
+Answer picture(const QString& kind, const QString& text, QSize size) {
+    QImage image(size.isEmpty() ? usualSize(kind) : size.boundedTo({2000, 2000}),
+                 QImage::Format_RGB32);
+    QPainter painter(&image);
+    paint(painter, image.size(), kind, text);
     painter.end();
 
     Answer answer{.type = "image/png"};
@@ -132,8 +129,12 @@ Answer picture(const Request& request) {
     return answer;
 }
 
-} // namespace
-
-void addPictures(Service& service) { service.page("/pictures", picture); }
+/// /pictures/KIND/TEXT?w=..&h=..
+void addPictures(Service& service) {
+    service.page("/pictures", [](const Request& r) {
+        return picture(r.path.section('/', 2, 2), r.path.section('/', 3),
+                       {r["w"].toInt(), r["h"].toInt()});
+    });
+}
 
 } // namespace local

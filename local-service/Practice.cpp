@@ -59,7 +59,7 @@ QJsonObject homePage(const Student& student, const QuestionBank& bank, const QSt
 QJsonObject home(const Service& service, const Student& student, const QJsonObject& user) {
     QJsonArray pages;
     const auto names = user["subnames"].toString().split(',');
-    for (const auto& id : user["subids"].toString().split(',', Qt::SkipEmptyParts))
+    for (const auto& id : splitIds(user["subids"].toString()))
         pages.append(homePage(student, {service, id}, names.value(pages.size())));
     return success({}, {{"list", pages}});
 }
@@ -211,7 +211,7 @@ QJsonObject submit(const Service& service, Student& student, const Request& requ
     const auto sheet = findSheet(service, student, request["id"]);
     if (sheet.isEmpty()) return refusal("试卷不存在或已下架");
     QStringList picks;
-    for (const auto& pick : request["answers"].split(',', Qt::SkipEmptyParts))
+    for (const auto& pick : splitIds(request["answers"]))
         picks << pick.section('|', 0, 0).section('_', 1);
     student.keep({sheet, picks, now(), true});
     return success("提交成功");
@@ -246,7 +246,7 @@ Answer pointPage(const Service& service, const Request& request) {
     const auto id = request["id"];
     const auto subject = QString::number(id.left(4).toInt() - 1000);
     const auto point = QuestionBank(service, subject).point(id);
-    if (point.isEmpty()) return {404, "text/plain", "not found", {}};
+    if (point.isEmpty()) return notFound();
     return {.body = webPage(point["name"].toString(),
                             "<p>" + point["text"].toString().toHtmlEscaped())};
 }

@@ -5,10 +5,6 @@
 namespace local {
 namespace {
 
-QString numbered(const QString& parent, qsizetype index) {
-    return parent + QString::number(index + 1).rightJustified(2, '0');
-}
-
 /// A text with pictures in it, such as "[curve/cubic 420x300]", as lists of items.
 QJsonArray richText(const QString& text) {
     static const QRegularExpression picture(R"(\[(\w+/\S+) (\d+)x(\d+)\])");
@@ -37,7 +33,7 @@ QJsonArray richText(const QString& text) {
 QuestionBank::QuestionBank(const Service& service, const QString& subject)
     : id_(subject), subject_(service.content("practice/" + subject).object()) {
     for (auto type : objects(subject_.take("types"))) {
-        type["id"] = numbered(root(), types_.size());
+        type["id"] = numbered(root(), types_.size() + 1);
         types_.append(type);
     }
     books_ = addNodes(subject_.take("books").toArray(), root());
@@ -56,7 +52,7 @@ void QuestionBank::addPlace(QJsonObject& object, const QString& section) const {
 QJsonArray QuestionBank::addNodes(const QJsonArray& nodes, const QString& parent) {
     QJsonArray rows;
     for (const auto& node : objects(nodes)) {
-        const auto id = numbered(parent, rows.size());
+        const auto id = numbered(parent, rows.size() + 1);
         names_[id] = node["name"].toString();
         if (node.contains("questions")) {
             sections_[id] = node;
@@ -75,7 +71,7 @@ void QuestionBank::addQuestion(const QJsonObject& question, const QString& secti
     while (count < questions_.size() &&
            questions_.at(questions_.size() - 1 - count)["nid"] == section)
         ++count;
-    const auto id = numbered(section, count);
+    const auto id = numbered(section, count + 1);
 
     auto type = types_.first().toObject();
     for (const auto& other : objects(types_)) {
@@ -87,7 +83,7 @@ void QuestionBank::addQuestion(const QJsonObject& question, const QString& secti
     for (auto part : objects(parts)) {
         if (!hasParts) part.remove("text");
         if (hasParts && !part.contains("text")) part["text"] = QString("(%1)").arg(made.size() + 1);
-        made.append(this->part(part, numbered(id, made.size()), type));
+        made.append(this->part(part, numbered(id, made.size() + 1), type));
     }
     QJsonObject object{{"id", id},
                        {"uniqid", id},
@@ -107,7 +103,7 @@ QJsonObject QuestionBank::part(const QJsonObject& part, const QString& id,
     QJsonArray options;
     for (const auto& text : part["options"].toArray()) {
         const QString label(QChar('A' + int(options.size())));
-        options.append(QJsonObject{{"id", numbered(id, options.size())},
+        options.append(QJsonObject{{"id", numbered(id, options.size() + 1)},
                                    {"qid", id},
                                    {"title", label},
                                    {"appcontent", richText(text.toString())},

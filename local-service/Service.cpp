@@ -1,48 +1,19 @@
 #include "Service.h"
 
 #include <QCryptographicHash>
-#include <QDir>
-#include <QFile>
 #include <QJsonArray>
-#include <QRegularExpression>
 #include <utility>
 
 namespace local {
 namespace {
 
 const QString cookieName = "YFE_pfyp";
+constexpr int keptRequests = 2000; // the service may run for days
 
 /// The same for each start of the service, so that the sample students stay signed in.
 QString sessionOf(const QJsonObject& user) {
     const auto name = "session of " + user["uid"].toString();
     return QCryptographicHash::hash(name.toUtf8(), QCryptographicHash::Md5).toHex();
-}
-
-QByteArray readFile(const QString& path) {
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-}
-
-/// A file below one of the content folders; paths come from the client.
-QString contentPath(const QString& folder, const QString& path, const QString& extension) {
-    const auto clean = QDir::cleanPath("/" + path);
-    return QStringLiteral(CONTENT_FOLDER "/") + folder + clean + extension;
-}
-
-/// Puts Unix times in the place of texts like "{-3h}" or "{+1d 19:00}".
-QByteArray withTimes(const QByteArray& json, const QDateTime& start) {
-    static const QRegularExpression pattern(R"("\{([+-]\d+)([dhm])(?: (\d\d:\d\d))?\}")");
-    QString text = QString::fromUtf8(json);
-    for (auto match = pattern.match(text); match.hasMatch();
-         match = pattern.match(text, match.capturedStart())) {
-        const auto unit = match.captured(2);
-        const int seconds = unit == "d" ? 86400 : unit == "h" ? 3600 : 60;
-        auto time = start.addSecs(match.captured(1).toLongLong() * seconds);
-        if (match.hasCaptured(3)) time.setTime(QTime::fromString(match.captured(3), "hh:mm"));
-        text.replace(match.capturedStart(), match.capturedLength(),
-                     QString::number(time.toSecsSinceEpoch()));
-    }
-    return text.toUtf8();
 }
 
 bool fits(const QJsonObject& condition, const Request& request) {
@@ -56,12 +27,12 @@ bool fits(const QJsonObject& condition, const Request& request) {
 void cutToPage(QJsonObject& answer, const Request& request) {
     if (!request.has("psize")) return;
     auto res = answer["res"].toObject();
-    const auto all = res["list"].toArray();
-    if (all.isEmpty()) return;
-    const auto skip = std::max(request["skip"].toInt(), 0);
-    const auto size = std::max(request["psize"].toInt(), 0);
+    const auto all = res.value("list").toArray();
+    if (!res.contains("list")) return;
+    const qsizetype skip = std::max(request["skip"].toInt(), 0);
+    const qsizetype size = std::max(request["psize"].toInt(), 0);
     QJsonArray page;
-    for (auto i = skip; i < std::min<qsizetype>(all.size(), skip + size); ++i) page.append(all[i]);
+    for (auto i = skip; i < std::min(all.size(), skip + size); ++i) page.append(all[i]);
     res["list"] = page;
     res["total"] = all.size();
     res["skip"] = skip;
@@ -109,6 +80,7 @@ QList<Request> Service::requests(const QString& path) const {
 
 Answer Service::respond(const Request& request) {
     requests_.append(request);
+    if (requests_.size() > keptRequests) requests_.removeFirst();
     if (prepared_.contains(request.path)) return prepared_[request.path];
     const auto answer = ask(request);
     if (handlers_.contains(request.path) || !answer.isEmpty()) return asAnswer(answer);
@@ -116,9 +88,9 @@ Answer Service::respond(const Request& request) {
         if (request.path == page.key() || request.path.startsWith(page.key() + "/"))
             return (*page)(request);
     }
-    if (auto html = readFile(contentPath("pages", request.path, ".html")); !html.isEmpty())
+    if (auto html = readPageFile(request.path); !html.isEmpty())
         return {.body = html.replace("{host}", address().toLatin1())};
-    return {404, "text/plain", "not found", {}};
+    return notFound();
 }
 
 QJsonObject Service::ask(const Request& request) const {
@@ -133,10 +105,7 @@ QJsonArray Service::rows(const QString& name) const {
     return file.isArray() ? file.array() : file["res"].toObject()["list"].toArray();
 }
 
-QJsonDocument Service::content(const QString& name) const {
-    return QJsonDocument::fromJson(
-        withTimes(readFile(contentPath("answers", name, ".json")), started_));
-}
+QJsonDocument Service::content(const QString& name) const { return readAnswerFile(name, started_); }
 
 QJsonObject Service::fromFile(const Request& request) const {
     const auto file = content(request.path);

@@ -8,6 +8,7 @@
 #include <QStringList>
 #include <functional>
 
+#include "Content.h"
 #include "Http.h"
 #include "platform/core/Clock.h"
 
@@ -24,7 +25,8 @@ public:
     using UserHandler = std::function<QJsonObject(QJsonObject& user, const Request&)>;
 
     explicit Service(quint16 port = 0); // 0: a free one
-    QString address() const;            // "127.0.0.1:PORT"
+    bool isListening() const { return server_.isListening(); }
+    QString address() const; // "127.0.0.1:PORT"
 
     // What happens next, for tests
     void answer(const QString& path, const QByteArray& json);
@@ -76,11 +78,6 @@ inline QJsonObject success(const QString& message = {}, const QJsonObject& res =
     return {{"state", 1}, {"errmsg", message}, {"res", res}};
 }
 
-/// The elements of a list.
-QList<QJsonObject> objects(const QJsonValue& list);
-inline QStringList texts(const QJsonValue& list) { return list.toVariant().toStringList(); }
-/// The entry of a list with this id; empty when there is none.
-QJsonObject find(const QJsonArray& list, const QString& id);
 /// A series of lessons, a live class or a paper, as every list shows it, with what the user has
 /// watched of it.
 QJsonObject courseItem(const Service& service, const QString& id,

@@ -9,8 +9,6 @@ enum OrderState { Paid = 1, Unpaid = 2, Deleted = 4, Closed = 9 };
 
 constexpr int secondsToPay = 24 * 3600;
 
-QStringList ids(const QString& text) { return text.split(',', Qt::SkipEmptyParts); }
-
 QString yuan(double amount) { return QString::number(amount, 'f', 2); }
 
 // The cart, the orders and the coupons stand in the user's own record.
@@ -66,7 +64,7 @@ QStringList similarInCart(const Service& service, const QJsonObject& user,
 }
 
 QJsonObject addToCart(const Service& service, QJsonObject& user, const Request& request) {
-    for (const auto& id : ids(request["gids"])) {
+    for (const auto& id : splitIds(request["gids"])) {
         const auto goods = goodsRow(service, id);
         if (const auto message = objection(user, goods); !message.isEmpty())
             return refusal(message);
@@ -91,7 +89,9 @@ QJsonObject addToCart(const Service& service, QJsonObject& user, const Request& 
 }
 
 QJsonObject replaceInCart(const Service& service, QJsonObject& user, const Request& request) {
-    removeFromCart(user, similarInCart(service, user, goodsRow(service, request["gid"])));
+    const auto goods = goodsRow(service, request["gid"]);
+    if (const auto message = objection(user, goods); !message.isEmpty()) return refusal(message);
+    removeFromCart(user, similarInCart(service, user, goods));
     Request add;
     add.fields["gids"] = request["gid"];
     const auto answer = addToCart(service, user, add);
@@ -147,8 +147,15 @@ double secondsLeft(const QJsonObject& order) {
     return order["ctime"].toDouble() + secondsToPay - platform::Clock::unixTime();
 }
 
-void closeOverdueOrders(QJsonObject& user) {
+QString numberOf(const QJsonObject& order) {
+    const auto time = QDateTime::fromSecsSinceEpoch(order["ctime"].toInteger());
+    return time.toString("yyyyMMddhhmmss") + order["id"].toString();
+}
+
+/// Gives each order its number, and closes those that were not paid in time.
+void updateOrders(QJsonObject& user) {
     changeEntries(user, "orders", [](QJsonObject& order) {
+        if (!order.contains("ordersn")) order["ordersn"] = numberOf(order);
         if (order["state"] == Unpaid && secondsLeft(order) <= 0) order["state"] = Closed;
         return true;
     });
@@ -156,7 +163,7 @@ void closeOverdueOrders(QJsonObject& user) {
 
 QJsonObject addOrder(const Service& service, QJsonObject& user, const Request& request) {
     const auto offer = jointOffer(service, request["aids"]);
-    const auto ordered = offer.isEmpty() ? ids(request["gids"]) : texts(offer["goods"]);
+    const auto ordered = offer.isEmpty() ? splitIds(request["gids"]) : texts(offer["goods"]);
     if (ordered.isEmpty()) return refusal("请选择课程");
 
     QList<LXShopCartData> goods;
@@ -183,14 +190,13 @@ QJsonObject addOrder(const Service& service, QJsonObject& user, const Request& r
 
     auto orders = user["orders"].toArray();
     const auto id = QString::number(7100 + orders.size());
-    const auto now = platform::Clock::date();
     QJsonObject order{{"id", id},
-                      {"ordersn", now.toString("yyyyMMddhhmmss") + id},
                       {"goods", QJsonArray::fromStringList(ordered)},
                       {"price", yuan(price)},
                       {"oprice", yuan(total)},
                       {"state", price > 0 ? Unpaid : Paid},
-                      {"ctime", now.toSecsSinceEpoch()}};
+                      {"ctime", platform::Clock::date().toSecsSinceEpoch()}};
+    order["ordersn"] = numberOf(order);
     for (const auto field : {"realname", "phone", "qq", "address"}) order[field] = request[field];
     orders.prepend(order);
     user["orders"] = orders;
@@ -208,12 +214,12 @@ QJsonArray goodsOf(const Service& service, const QJsonObject& order) {
 }
 
 QJsonObject listOrders(const Service& service, const QJsonObject& user, const Request& request) {
+    const int wanted = request["state"].toInt();
     QJsonArray list;
     for (const auto& entry : user["orders"].toArray()) {
         auto order = entry.toObject();
         const auto state = order["state"].toInt();
-        if (state == Deleted || (request["state"] != "0" && request["state"].toInt() != state))
-            continue;
+        if (state == Deleted || (wanted != 0 && wanted != state)) continue;
         order["goods"] = goodsOf(service, order);
         list.append(order);
     }
@@ -222,7 +228,7 @@ QJsonObject listOrders(const Service& service, const QJsonObject& user, const Re
 
 QJsonObject showOrder(const Service& service, const QJsonObject& user, const Request& request) {
     auto order = find(user["orders"].toArray(), request["id"]);
-    if (order.isEmpty()) return refusal("订单不存在");
+    if (order.isEmpty() || order["state"] == Deleted) return refusal("订单不存在");
     if (order["state"] == Unpaid) order["duration"] = secondsLeft(order);
     return success({}, {{"info", order}, {"list", goodsOf(service, order)}});
 }
@@ -281,8 +287,7 @@ QJsonObject preparePayment(const Service& service, QJsonObject& user, const Requ
 QJsonObject acceptPayment(Service& service, const QString& message, const QString& paytype = {}) {
     for (auto& user : service.users()) {
         const bool isPaid = changeEntries(user, "orders", [&](QJsonObject& order) {
-            if (order["state"] != Unpaid || !message.contains(order["ordersn"].toString()))
-                return false;
+            if (order["state"] != Unpaid || !message.contains(numberOf(order))) return false;
             order["state"] = Paid;
             if (!paytype.isEmpty()) order["paytype"] = paytype;
             return true;
@@ -307,7 +312,7 @@ QStringList boughtGoods(const QJsonObject* user) {
 void addShop(Service& service) {
     const auto handle = [&service](const QString& path, auto handler) {
         service.handleForUser(path, [&service, handler](QJsonObject& user, const Request& request) {
-            closeOverdueOrders(user);
+            updateOrders(user);
             return handler(service, user, request);
         });
     };
@@ -316,7 +321,7 @@ void addShop(Service& service) {
     handle("/shop/cart/add", addToCart);
     handle("/shop/cart/replace", replaceInCart);
     handle("/shop/cart/del", [](auto&, auto& user, auto& request) {
-        removeFromCart(user, ids(request["gids"]));
+        removeFromCart(user, splitIds(request["gids"]));
         return success("删除成功");
     });
     handle("/shop/coupon/list",

@@ -7,7 +7,12 @@
 int main(int count, char** arguments) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QGuiApplication application(count, arguments);
-    const local::Service service(count > 1 ? quint16(atoi(arguments[1])) : 8642);
+    const auto port = application.arguments().value(1, "8642").toUShort();
+    const local::Service service(port);
+    if (!service.isListening()) {
+        std::fprintf(stderr, "local-service: port %d is in use\n", port);
+        return 1;
+    }
     std::printf("http://%s\n", qPrintable(service.address()));
     std::fflush(stdout);
     return application.exec();

@@ -82,17 +82,23 @@ bool receive(const Call& call, const HttpAnswer& answer) {
     return output && output->state > 0;
 }
 
+void addExtraHeader(HttpRequest& request) { request.headers += targetHeaders(); }
+
+void addStartLog(const LXBaseCommand& command, const QVariantMap& form) {
+    LXNetStartLogManager::creatAndLogSoapStart(command.baseUrl, command.path, form);
+}
+
 HttpRequest makeRequest(const LXBaseCommand& command, Method method) {
     const auto form = command.form();
     HttpRequest request;
     request.method = method;
     request.url = command.baseUrl + command.path;
-    request.headers = targetHeaders();
+    addExtraHeader(request);
     request.headers.append({"User-Agent", userAgent()});
     for (auto field = form.begin(); field != form.end(); ++field)
         request.fields.append({field.key(), textOf(*field)});
     request.accepted = QStringList{"text/html", "image/gif"}; // the JSON types are failures too
-    LXNetStartLogManager::creatAndLogSoapStart(command.baseUrl, command.path, form);
+    addStartLog(command, form);
     return request;
 }
 

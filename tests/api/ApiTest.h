@@ -16,11 +16,17 @@
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
 #include "platform/net/CookieStore.h"
+#include "platform/net/HttpClient.h"
 
 /// Runs the main loop until something has happened.
 template <class Condition>
 void waitFor(Condition happened) {
     while (!happened()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+}
+
+/// Until every request is over, also those that tell nobody.
+inline void waitForRequests() {
+    waitFor([] { return !platform::HttpClient::shared().isBusy(); });
 }
 
 /// What a call sends. "GET", "POST", or "CACHED" for a GET that shows its stored answer first.

@@ -136,8 +136,7 @@ TEST_F(PlayStateTest, OnlyWhatTheServiceHasIsRemoved) {
 TEST_F(PlayStateTest, WhatTheServiceRefusesGoesWithTheNextReport) {
     answers_["/course/video/playvideo"] = {.body = R"({"state": 0})"};
     upload();
-    waitFor([&] { return !requests_.isEmpty(); });
-    outcome(sends(&LXCorrectTypeCommand::getCorrectTypeList));
+    waitForRequests();
     EXPECT_EQ(watched(), (LXPlayRecords{{"12", {first_}}}));
 
     answers_.clear();
@@ -145,8 +144,8 @@ TEST_F(PlayStateTest, WhatTheServiceRefusesGoesWithTheNextReport) {
     waitFor([&] { return watched().isEmpty(); });
     requests_.clear();
     upload();
-    outcome(sends(&LXCorrectTypeCommand::getCorrectTypeList));
-    EXPECT_EQ(requests_.size(), 1);
+    waitForRequests();
+    EXPECT_TRUE(requests_.isEmpty());
 }
 
 TEST_F(WorldTest, AWatchedLessonCountsForTheProgress) {
@@ -188,13 +187,13 @@ TEST_F(WorldTest, AQuestionToTheTeachersIsListedAndAnswered) {
         return ask(&LXAskListCommand::getAskListWithSid, sid, true)->askListData;
     };
     ASSERT_EQ(asks("0").subject.size(), 3);
-    const auto count = asks("3").list.size();
+    const auto count = asks("3").total.toInt();
     const auto picture = ask(&LXUploadPicCommand::startPostUploadPictureWith, "jpeg", "1");
     const auto url = picture->res["url"].toString();
     EXPECT_EQ(fetch(QUrl(url).path()), "jpeg");
     ask(&LXAskAddCommand::startAddAskWith,
         QVariantMap{{"sid", "3"}, {"title", "什么是秩？"}, {"content", "?"}, {"onpic", url}});
-    EXPECT_EQ(asks("3").list.size(), count + 1);
+    EXPECT_EQ(asks("3").total.toInt(), count + 1);
 
     const auto id = asks("0").list[0].askid;
     const auto detail = [&] { return ask(&LXAskDetailCommand::getAskDetailWithAid, id); };

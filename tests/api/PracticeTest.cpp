@@ -1,3 +1,5 @@
+#include <ranges>
+
 #include "WorldTest.h"
 #include "api/LXCreatePracticeCommand.h"
 #include "api/LXExamEnglishListCommand.h"
@@ -258,6 +260,16 @@ TEST_F(PracticeWorldTest, SheetsAreMadeForTopicsAndChapters) {
         make({{"stype", "3"}, {"sid", "1"}, {"bid", book.id}, {"cid", "0"}, {"nid", "0"}});
     EXPECT_EQ(chapter.sheet.title, book.name);
     EXPECT_EQ(chapter.sheet.total, book.qnums.toInt());
+}
+
+TEST_F(PracticeWorldTest, PapersOfEachKindShowPictures) {
+    for (const auto type : {"1", "2", "3"}) {
+        const auto hasPicture = [&](int row) {
+            return fetch("/zode/dosheet/get?id=" + paper(type, row).exerciseId)
+                .contains("/pictures/");
+        };
+        EXPECT_TRUE(std::ranges::any_of(std::views::iota(0, 15), hasPicture)) << type;
+    }
 }
 
 TEST_F(PracticeWorldTest, EveryQuestionHasAnAnswerAndAnExplanation) {

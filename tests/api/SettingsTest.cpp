@@ -1,5 +1,6 @@
 #include "ApiTest.h"
 #include "api/LXLogManager.h"
+#include "api/LXLoginCommand.h"
 #include "api/LXPushHitsCommand.h"
 #include "platform/core/Clock.h"
 
@@ -20,11 +21,8 @@ protected:
     QVariantMap afterPublishing(const QByteArray& res) {
         answers_["/qlm.html"] = {.body = R"({"state": 1, "res": )" + res + "}"};
         refreshConfigAtNextStart();
-        const auto sent = requests_.size();
         setUpDomainBackupList();
-        // The next request is answered after this one.
-        waitFor([&] { return requests_.size() > sent; });
-        outcome([](auto done) { LXPushHitsCommand().startStartStopWithDic({}, std::move(done)); });
+        waitForRequests();
         return LXGetConfig();
     }
 };
@@ -51,6 +49,16 @@ TEST_F(ConfigTest, OnlyTheFileOfAnOldVersionIsReplaced) {
     EXPECT_TRUE(LXGetConfig().isEmpty());
 }
 
+TEST_F(ConfigTest, ThePublishedListRepairsADamagedFile) {
+    const auto signIn = [&] {
+        return outcome(sends(&LXLoginCommand::requestWithDictionary, QVariantMap())).join(' ');
+    };
+    platform::replaceFile(serverConfigPath(), "rubbish");
+    EXPECT_EQ(signIn(), "nothing");
+    afterPublishing(R"({"api": ")" + host_.toLatin1() + R"("})");
+    EXPECT_EQ(signIn(), "ok");
+}
+
 TEST_F(ConfigTest, ThePublishedListNamesHostsAndNothingElse) {
     const auto before = LXGetConfig();
     const struct {
@@ -75,11 +83,10 @@ TEST_F(ConfigTest, ThePublishedListNamesHostsAndNothingElse) {
 
     requests_.clear();
     setUpDomainBackupList(); // once a day
-    outcome([](auto done) { LXPushHitsCommand().startStartStopWithDic({}, std::move(done)); });
-    EXPECT_EQ(requests_.size(), 1);
+    waitForRequests();
+    EXPECT_TRUE(requests_.isEmpty());
 
     EXPECT_EQ(afterPublishing("{}")["ctime"], "0");
-    answers_["/qlm.html"] = {.status = 500};
     EXPECT_EQ(afterPublishing("null")["ctime"], "0");
 }
 

@@ -4,10 +4,14 @@
 #include "api/LXAddCartCommand.h"
 #include "api/LXAddCommentCommand.h"
 #include "api/LXAddCouponCommand.h"
+#include "api/LXBindPhoneCommand.h"
+#include "api/LXChangePwdCommand.h"
 #include "api/LXChangeSubjectCommand.h"
+#include "api/LXChangeUserDataCommand.h"
 #include "api/LXCommentListCommand.h"
 #include "api/LXCouponListCommand.h"
 #include "api/LXCourseDetailCommand.h"
+#include "api/LXFeedBackCommand.h"
 #include "api/LXOrderAddCommand.h"
 #include "api/LXOrderCancelCommand.h"
 #include "api/LXOrderDetailCommand.h"
@@ -18,6 +22,7 @@
 #include "api/LXShopCartGetCommand.h"
 #include "api/LXStudyHomeCommand.h"
 #include "api/LXSubjectListCommand.h"
+#include "api/LXUploadAvatarCommand.h"
 #include "platform/core/Clock.h"
 
 using namespace std::chrono_literals;
@@ -52,6 +57,7 @@ TEST_F(ShopWorldTest, SimilarGoodsTakeEachOthersPlaceInTheCart) {
     EXPECT_EQ(refused->replaceData.list[0].name, "数学一全程班");
     ask(&LXReplaceCommand::replaceGoods, "109");
     EXPECT_EQ(cart(), "109 106 122");
+    ask(&LXReplaceCommand::replaceGoods, "122"); // no longer sold
     EXPECT_EQ(goods("104").cartcount, 3);
 }
 
@@ -137,6 +143,49 @@ TEST_F(ShopWorldTest, WhatIsWrittenAndChosenIsThereForTheNextRequest) {
     EXPECT_EQ(subjects->info, QList<int>({1, 4, 5, 401}));
     EXPECT_EQ(goods("115").courseIntro.sid, 401); // no longer asks to choose one of the group
     EXPECT_EQ(goods("116").courseIntro.sid, 300);
+}
+
+TEST_F(WorldTest, ANewStudentKeepsWhatSheTellsAboutHerself) {
+    const auto& user = UserDataCenter::defaultCenter();
+    ask(&LXLoginCommand::requestWithDictionary,
+        QVariantMap{{"email", "新同学"}, {"passwd", "123456"}});
+    const auto avatar = QUrl(user.onpic).path();
+    ask(&LXUploadAvatarCommand::startPostUploadAvatarWith, "jpeg");
+    EXPECT_EQ(fetch(avatar), "jpeg"); // the application knows no other address
+
+    const auto bind = [&](const QString& phone) {
+        return ask(&LXBindPhoneCommand::startPostBindPhoneWith, phone, "1234", 1);
+    };
+    EXPECT_EQ(bind("13800138000")->state, 0); // it is somebody else's
+    const auto ticket = bind("13900139000")->res["yaozi"].toString();
+    EXPECT_EQ(ask(&LXChangePwdCommand::requestWithPasswd, "654321", ticket)->state, 1);
+
+    ask(&LXChangeUserDataCommand::requestWithUserInfo,
+        QVariantMap{
+            {"proid", 1}, {"cityid", 106}, {"schids", "3,1"}, {"speid", 101}, {"year", 2019}});
+    ask(&LXUserDataCommand::getMyInfo);
+    EXPECT_EQ(user.isdone, 1);
+    EXPECT_EQ(user.subcity, "北京 海淀区");
+    EXPECT_EQ(user.schname, "江海大学");
+    EXPECT_FALSE(user.subids.isEmpty());
+    EXPECT_TRUE(ask(&LXFeedBackCommand::getFeedBackListWithRefresh, true)->list.isEmpty());
+}
+
+TEST_F(WorldTest, LongListsComeInPagesWithoutARowTwice) {
+    for (const QString list :
+         {"/course/comment/list?fid=1&ftype=3", "/course/comment/list?fid=1&ftype=6",
+          "/course/ask/list?sid=0", "/shop/order/list?state=0", "/misc/feedback/list?",
+          "/zode/sheet/list?sid=3&type=1", "/zode/record/list?sid=3"}) {
+        QSet<QString> ids;
+        std::optional<qint64> total;
+        for (int skip = 0; skip < total.value_or(1); skip += 100) {
+            const JsonDocument page(fetch(list + "&psize=100&skip=" + QString::number(skip)));
+            page.root()["res.list"].forEach([&](Json row) { ids << row["id"].text(); });
+            total = page.root()["res.total"].integer();
+        }
+        EXPECT_EQ(ids.size(), total) << list.toStdString();
+        EXPECT_GT(ids.size(), 200) << list.toStdString();
+    }
 }
 
 TEST_F(WorldTest, EveryLinkLeadsSomewhere) {
