@@ -1,10 +1,13 @@
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
 #include <QJsonDocument>
 
 #include "api/LXSchoolCommand.h"
 
-// Mapping the list of all schools beside Qt's parser alone on the same bytes.
+// Mapping the list of all schools beside Qt's parser alone on the same bytes. Memory that is new to
+// the process can cost more than the work itself, and left alone the allocator would give it to one
+// of the two only. So each is measured twice: in fresh memory, and in memory that was used before.
 
 namespace {
 
@@ -22,21 +25,37 @@ const QByteArray& bytes() {
     return made;
 }
 
+void prepareMemory(benchmark::State& state) {
+    state.PauseTiming();
+    bytes();
+    if (state.range(0)) malloc_trim(0);
+    state.ResumeTiming();
+}
+
 void mapSchools(benchmark::State& state) {
-    for (auto _ : state) {
+    for ([[maybe_unused]] auto run : state) {
+        prepareMemory(state);
         const JsonDocument document(bytes());
         LXSchoolCommand_output answer;
         mapper::set(answer, document.root());
         if (answer.list.size() != 20000) state.SkipWithError("lost rows");
     }
 }
-BENCHMARK(mapSchools)->Unit(benchmark::kMillisecond);
+BENCHMARK(mapSchools)->ArgName("fresh")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 
 void qtParserAlone(benchmark::State& state) {
-    for (auto _ : state) benchmark::DoNotOptimize(QJsonDocument::fromJson(bytes()));
+    for ([[maybe_unused]] auto run : state) {
+        prepareMemory(state);
+        benchmark::DoNotOptimize(QJsonDocument::fromJson(bytes()));
+    }
 }
-BENCHMARK(qtParserAlone)->Unit(benchmark::kMillisecond);
+BENCHMARK(qtParserAlone)->ArgName("fresh")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 
 } // namespace
 
-BENCHMARK_MAIN();
+int main(int count, char** arguments) {
+    mallopt(M_MMAP_MAX, 0); // memory goes back to the system only when asked to
+    mallopt(M_TRIM_THRESHOLD, -1);
+    benchmark::Initialize(&count, arguments);
+    benchmark::RunSpecifiedBenchmarks();
+}

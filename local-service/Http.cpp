@@ -8,8 +8,8 @@
 namespace local {
 namespace {
 
-constexpr qsizetype longestHead = 64 * 1024;
-constexpr qsizetype longestBody = 64 * 1024 * 1024;
+constexpr qsizetype longestHead = qsizetype(64) << 10;
+constexpr qsizetype longestBody = qsizetype(64) << 20;
 
 QString decoded(QByteArray text) { return QUrl::fromPercentEncoding(text.replace('+', ' ')); }
 

@@ -81,7 +81,7 @@ void paintPoster(QPainter& painter, const QSizeF& size, const QString& text) {
     paintTitle(painter, QRectF(unit, unit, size.width() - 2 * unit, unit * 5), lines[0],
                unit * 1.5);
     const double height =
-        std::min((size.height() - unit * 8) / std::max<qsizetype>(lines.size() - 1, 1), unit * 4);
+        std::min((size.height() - unit * 8) / std::max(double(lines.size() - 1), 1.), unit * 4);
     for (qsizetype i = 1; i < lines.size(); ++i) {
         const QRectF row(unit * 1.5, unit * 7 + double(i - 1) * height, size.width() - unit * 3,
                          height - unit * 0.8);
