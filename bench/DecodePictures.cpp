@@ -35,7 +35,8 @@ void paintSpeaker(AVFrame& frame, int number) {
                 const double texture = std::sin(u * 0.11) * std::sin(y * scale * 0.07);
                 noise = noise * 1664525 + 1013904223;
                 frame.data[plane][y * frame.linesize[plane] + x] = static_cast<uint8_t>(
-                    (plane ? 128 : 110) + (speaker ? 80 : 40) * texture / scale + noise / 0x10000 % 18);
+                    (plane ? 128 : 110) + (speaker ? 80 : 40) * texture / scale +
+                    noise / 0x10000 % 18);
             }
     }
 }

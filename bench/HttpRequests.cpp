@@ -1,5 +1,5 @@
 // Fetches files from a local nginx, beside curl: one of 200 MB, and a small one a thousand times on
-// a kept connection.
+// a kept connection. Prints the median times.
 
 #include <algorithm>
 #include <chrono>
@@ -16,6 +16,7 @@
 
 namespace {
 
+constexpr int rounds = 9;
 constexpr int requests = 1000;
 constexpr int fileSize = 200'000'000;
 
@@ -57,65 +58,80 @@ struct Requests : IHttpRequestSink {
     CEventWrapper ended;
 };
 
-// Runs on a thread of its own, as the downloads of a module do.
+// The seconds on a thread of its own: the main thread would go at the pace of its heartbeat.
 template <class Work, class... Arguments>
-void run(CThreadWrapper& thread, const Arguments&... arguments) {
-    std::unique_ptr<Work> work;
-    thread.GetMsgQueue()->Send([&] { work = std::make_unique<Work>(arguments...); });
-    work->ended.Wait();
-    thread.GetMsgQueue()->Send([&] { work.reset(); });
+double run(CThreadWrapper& thread, const Arguments&... arguments) {
+    return seconds([&] {
+        std::unique_ptr<Work> work;
+        thread.GetMsgQueue()->Send([&] { work = std::make_unique<Work>(arguments...); });
+        work->ended.Wait();
+        thread.GetMsgQueue()->Send([&] { work.reset(); });
+    });
 }
 
-void curl(const std::string& arguments) {
-    if (std::system(("curl -sSf --cacert $SSL_CERT_FILE " + arguments).c_str()) != 0) std::abort();
+// The seconds without those that the program takes to start.
+double curl(const std::string& arguments) {
+    const auto call = [](const std::string& what) {
+        const auto command =
+            "curl -q -sSf --noproxy '*' --cacert $SSL_CERT_FILE >/dev/null " + what;
+        return seconds([&] {
+            if (std::system(command.c_str()) != 0) std::abort();
+        });
+    };
+    return call(arguments) - call("file:///dev/null");
 }
 
-void report(const char* what, std::vector<double> ours, std::vector<double> reference) {
-    std::sort(ours.begin(), ours.end());
-    std::sort(reference.begin(), reference.end());
-    const double middle = ours[ours.size() / 2], curls = reference[reference.size() / 2];
-    std::printf("%-28s kit %7.1f ms   curl %7.1f ms   speed %.2f of curl's\n", what, middle * 1e3,
-                curls * 1e3, curls / middle);
+double median(std::vector<double> times) {
+    std::ranges::sort(times);
+    return times[times.size() / 2];
+}
+
+/// Both answer the seconds that they took, and take turns.
+void compare(const char* what, auto&& ours, auto&& reference) {
+    std::vector<double> kit, curls;
+    for (int round = 0; round < rounds; ++round) {
+        kit.push_back(ours());
+        curls.push_back(reference());
+    }
+    std::printf("%-28s kit %7.1f ms   curl %7.1f ms   speed %.2f of curl's\n", what,
+                median(kit) * 1e3, median(curls) * 1e3, median(curls) / median(kit));
+}
+
+void measure(CThreadWrapper& thread) {
+    const Nginx server;
+    std::ofstream(server.folder / "small") << "a short answer";
+    std::ofstream large(server.folder / "large");
+    for (int i = 0; i < fileSize; i += 100'000) large << std::string(100'000, 'x');
+    large.close();
+
+    const std::string copy = server.folder / "copy";
+    const auto checked = [&copy](double time) {
+        if (std::filesystem::file_size(copy) != fileSize) std::abort();
+        std::filesystem::remove(copy);
+        return time;
+    };
+    const auto download = [&](const char* what, const std::string& url) {
+        compare(
+            what, [&] { return checked(run<Download>(thread, url, copy)); },
+            [&] { return checked(curl("-o " + copy + " " + url)); });
+    };
+    const long before = peakMemory();
+    download("200 MB", server.url("/large"));
+    download("200 MB, TLS", server.secureUrl("/large"));
+    std::printf("%-28s %ld kB more at the peak\n", "memory", peakMemory() - before);
+
+    const auto small = server.url("/small");
+    compare(
+        "1,000 small requests", [&] { return run<Requests>(thread, small); },
+        [&] { return curl("'" + small + "?[1-" + std::to_string(requests) + "]'"); });
 }
 
 } // namespace
 
 int main() {
-    CLogWrapper::Instance().SetLevel(0);
-    CThreadManager::Instance();
+    CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
     CSmartPointerT<CThreadWrapper> thread;
     CThreadManager::Instance()->CreateTaskThread(thread, true);
-    {
-        const Nginx server;
-        std::ofstream(server.folder / "small") << "a short answer";
-        std::ofstream large(server.folder / "large");
-        for (int i = 0; i < fileSize; i += 100'000) large << std::string(100'000, 'x');
-        large.close();
-        const std::string copy = server.folder / "copy";
-
-        const long before = peakMemory();
-        for (const auto& [what, address] : {std::pair("200 MB", server.url("/large")),
-                                            std::pair("200 MB, TLS", server.secureUrl("/large"))}) {
-            std::vector<double> ours, reference;
-            for (int round = 0; round < 7; ++round) {
-                std::filesystem::remove(copy);
-                ours.push_back(seconds([&] { run<Download>(*thread, address, copy); }));
-                std::filesystem::remove(copy);
-                reference.push_back(seconds([&] { curl("-o " + copy + " " + address); }));
-            }
-            report(what, ours, reference);
-        }
-        std::printf("%-28s %ld kB more at the peak\n", "memory", peakMemory() - before);
-
-        std::vector<double> ours, reference;
-        for (int round = 0; round < 7; ++round) {
-            ours.push_back(seconds([&] { run<Requests>(*thread, server.url("/small")); }));
-            reference.push_back(seconds([&] {
-                curl("-o /dev/null '" + server.url("/small?[1-") + std::to_string(requests) + "]'");
-            }));
-        }
-        report("1,000 small requests", ours, reference);
-    }
-    thread->Destory(0);
+    measure(*thread);
     CThreadManager::Shutdown();
 }

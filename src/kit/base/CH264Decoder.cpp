@@ -76,6 +76,7 @@ int CH264Decoder::Init(std::span<const uint8_t> record, int color, bool flip) {
     context_.reset(avcodec_alloc_context3(codec));
     // A picture is wanted with the call that brings its data, not some calls later.
     context_->thread_count = 1;
+    context_->thread_type = 0;
     context_->flags |= AV_CODEC_FLAG_LOW_DELAY;
     context_->max_pixels = largestPicture;
     context_->get_buffer2 = getGaplessBuffer;
