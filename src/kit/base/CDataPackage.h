@@ -12,6 +12,7 @@
 class CBlobData final : public CReferenceControlT<> {
 public:
     static int Create(CSmartPointerT<CBlobData>& blob, uint32_t size, const void* source = nullptr);
+    ~CBlobData() override;
 
     uint8_t* GetData() { return data_.get(); }
     uint32_t GetSize() const { return size_; }
@@ -20,7 +21,7 @@ private:
     CBlobData(std::unique_ptr<uint8_t[]> data, uint32_t size)
         : data_(std::move(data)), size_(size) {}
 
-    const std::unique_ptr<uint8_t[]> data_;
+    std::unique_ptr<uint8_t[]> data_;
     const uint32_t size_;
 };
 
