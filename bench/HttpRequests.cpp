@@ -121,9 +121,13 @@ void measure(CThreadWrapper& thread) {
     std::printf("%-28s %ld kB more at the peak\n", "memory", peakMemory() - before);
 
     const auto small = server.url("/small");
-    compare(
-        "1,000 small requests", [&] { return run<Requests>(thread, small); },
-        [&] { return curl("'" + small + "?[1-" + std::to_string(requests) + "]'"); });
+    const auto ask = [&](const char* what, CThreadWrapper& from) {
+        compare(
+            what, [&] { return run<Requests>(from, small); },
+            [&] { return curl("'" + small + "?[1-" + std::to_string(requests) + "]'"); });
+    };
+    ask("1,000 small requests", thread);
+    ask("  from the network thread", *CThreadManager::Instance()->GetDefaultNetworkThread());
 }
 
 } // namespace
