@@ -11,7 +11,8 @@ void CGetAuthInfoByUpperLayer::SetAuthInfo(const std::string& user, const std::s
     const std::scoped_lock lock(lock_);
     user_ = user;
     password_ = password;
-    if (asking_) answered_.Signal();
+    asking_.clear();
+    answered_.notify_all();
 }
 
 AuthAnswer CGetAuthInfoByUpperLayer::GetAuthInfo(const std::string& prompt, std::string& user,
@@ -19,12 +20,9 @@ AuthAnswer CGetAuthInfoByUpperLayer::GetAuthInfo(const std::string& prompt, std:
     std::unique_lock lock(lock_);
     // The main thread is the one that asks the user: it can't wait for the answer.
     if (m_observer && !CThreadManager::Instance()->GetMainThread()->IsCurrent()) {
-        asking_ = observer;
+        asking_.insert(observer);
         Tell("HttpAuthInfoGetterByUpperLayer_g", prompt);
-        lock.unlock();
-        answered_.Wait();
-        lock.lock();
-        asking_ = nullptr;
+        answered_.wait(lock, [&] { return !asking_.contains(observer); });
     }
     user = user_;
     password = password_;
@@ -33,9 +31,9 @@ AuthAnswer CGetAuthInfoByUpperLayer::GetAuthInfo(const std::string& prompt, std:
 
 void CGetAuthInfoByUpperLayer::Interrupt(IObserver* observer) {
     const std::scoped_lock lock(lock_);
-    if (!observer || asking_ != observer) return;
+    if (asking_.erase(observer) == 0) return;
     Tell("HttpAuthInfoGetterByUpperLayer_i", {});
-    answered_.Signal();
+    answered_.notify_all();
 }
 
 void CGetAuthInfoByUpperLayer::Tell(const std::string& topic, const std::string& text) {

@@ -1,6 +1,8 @@
 #pragma once
 
-#include "kit/base/CEventWrapper.h"
+#include <condition_variable>
+#include <set>
+
 #include "kit/base/CProxyManager.h"
 
 /// Lets the application ask the user, on the main thread, while the asking thread waits. Without
@@ -23,6 +25,6 @@ private:
     std::string user_;
     std::string password_;
     IObserver* m_observer = nullptr;
-    IObserver* asking_ = nullptr; // who waits for the answer
-    CEventWrapper answered_;
+    std::set<IObserver*> asking_; // who waits for the answer, each on a thread of its own
+    std::condition_variable answered_;
 };

@@ -26,6 +26,7 @@ struct DecodedPicture {
 /// keeps its height.
 class CH264Decoder {
 public:
+    static std::unique_ptr<CH264Decoder> Create() { return std::make_unique<CH264Decoder>(); }
     CH264Decoder();
     ~CH264Decoder();
 

@@ -4,17 +4,24 @@
 #include <openssl/err.h>
 #include <openssl/x509v3.h>
 
+#include <cstdlib>
+#include <vector>
+
+#include "kit/base/CThreadManager.h"
+
 namespace {
 
 SSL_CTX* context() {
-    static const std::unique_ptr<SSL_CTX, decltype(&SSL_CTX_free)> shared = [] {
-        std::unique_ptr<SSL_CTX, decltype(&SSL_CTX_free)> made(SSL_CTX_new(TLS_client_method()),
-                                                               &SSL_CTX_free);
-        SSL_CTX_set_default_verify_paths(made.get());
-        SSL_CTX_set_verify(made.get(), SSL_VERIFY_PEER, nullptr);
-        SSL_CTX_set_min_proto_version(made.get(), TLS1_2_VERSION);
-        return made;
-    }();
+    static const std::unique_ptr<SSL_CTX, decltype(&SSL_CTX_free)> shared(
+        SSL_CTX_new(TLS_client_method()), &SSL_CTX_free);
+    static std::once_flag prepared;
+    std::call_once(prepared, [] {
+        SSL_CTX_set_default_verify_paths(shared.get());
+        SSL_CTX_set_verify(shared.get(), SSL_VERIFY_PEER, nullptr);
+        SSL_CTX_set_min_proto_version(shared.get(), TLS1_2_VERSION);
+        // What was started last ends first: the network thread must be gone before the library is.
+        std::atexit(CThreadManager::Shutdown);
+    });
     return shared.get();
 }
 

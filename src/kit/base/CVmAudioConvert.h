@@ -10,6 +10,8 @@ struct SwrContext;
 /// Changes rate and channel count of a stream of 16-bit sound. One thread uses it.
 class CVmAudioConvert {
 public:
+    static std::unique_ptr<CVmAudioConvert> Create() { return std::make_unique<CVmAudioConvert>(); }
+
     int Init(int outputChannels, int outputBits, int outputRate, int inputChannels, int inputBits,
              int inputRate);
 

@@ -7,6 +7,10 @@
 /// The converter that everybody uses: picks the one that suits the formats.
 class CVmVideoColorZoomWrapper : public IColorSpaceZoom {
 public:
+    static std::unique_ptr<IColorSpaceZoom> Create() {
+        return std::make_unique<CVmVideoColorZoomWrapper>();
+    }
+
     int Init(const PictureFormat& source, const PictureFormat& target, bool flip) override;
 
     int ConvertPicture(const PicturePlanes& source, PicturePlanes& target) override {

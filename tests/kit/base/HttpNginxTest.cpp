@@ -73,4 +73,28 @@ TEST_F(HttpNginxTest, SendsTheRestOfAFile) {
     }
 }
 
+[[noreturn]] void exitAmidRequests() {
+    struct Asker : IHttpRequestSink {
+        void ask() { (request = CNetHttpRequest::Create())->Get(url, this, 0); }
+        void OnRequestEnd(int, IHttpRequest*, CDataPackage&) override { ++answers, ask(); }
+        std::string url;
+        CSmartPointerT<IHttpRequest> request;
+        std::atomic<int> answers{0};
+    };
+    static const Nginx server;
+    static Asker askers[4];
+    for (auto& asker : askers) {
+        asker.url = server.secureUrl("/count");
+        CThreadManager::Instance()->GetDefaultNetworkThread()->GetMsgQueue()->Post(
+            [&asker] { asker.ask(); });
+    }
+    while (askers[0].answers < 3) std::this_thread::sleep_for(1ms);
+    std::exit(0);
+}
+
+TEST(HttpsDeathTest, TheProcessMayEndAmidEncryptedRequests) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(exitAmidRequests(), testing::ExitedWithCode(0), "");
+}
+
 } // namespace

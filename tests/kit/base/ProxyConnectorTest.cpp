@@ -96,14 +96,13 @@ TEST_F(ProxyConnectorTest, ReachesTheOtherEndAsTheProxyAllows) {
 TEST_F(ProxyConnectorTest, ATunnelWaitsUntilItIsOpened) {
     HttpPeer proxy({{"\0\x5a......"s}});
     useProxy(proxy, 3);
-    const auto onNetworkThread = [](auto work) { networkThread()->GetMsgQueue()->Send(work); };
     CSmartPointerT<IConnector> connector;
     CTPMgr::Instance().CreateThreadProxyConnector(CONNECTION_PROXY, connector);
-    onNetworkThread([&] { connector->AsyncConnect(this, CNetAddress("127.0.0.1", 443)); });
+    onNetwork([&] { connector->AsyncConnect(this, CNetAddress("127.0.0.1", 443)); });
     const auto until = [&](auto condition) {
         return beatUntil([&] {
             bool holds = false;
-            onNetworkThread([&] { holds = condition(); });
+            onNetwork([&] { holds = condition(); });
             return holds;
         });
     };
@@ -111,9 +110,9 @@ TEST_F(ProxyConnectorTest, ATunnelWaitsUntilItIsOpened) {
 
     proxy.say("early");
     beatFor(10ms);
-    onNetworkThread([this] { transport->Open(this); });
+    onNetwork([this] { transport->Open(this); });
     EXPECT_TRUE(until([this] { return received == "early"; }));
-    onNetworkThread([this] { transport = nullptr; });
+    onNetwork([this] { transport = nullptr; });
 }
 
 TEST_F(ProxyConnectorTest, AsksTheUserOnTheMainThread) {
