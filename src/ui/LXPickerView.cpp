@@ -15,7 +15,7 @@ constexpr double panelHeight = barHeight + wheelHeight;
 LXPickerView::LXPickerView(Type myType, platform::Weak<LXPickerViewDelegate> myDelegate)
     : View({0, 0, ui::screenWidth(), ui::screenHeight() - ui::navigationBarHeight}),
       myType_(myType),
-      myDelegate_(myDelegate) {
+      myDelegate_(std::move(myDelegate)) {
     // Reaches so far up that it still covers everything while the panel slides out.
     auto* dimLayer = add<ui::View>(bounds().adjusted(0, -panelHeight, 0, 0));
     dimLayer->setBackgroundColor(ui::rgb(100, 100, 100, 0.25));
