@@ -1,5 +1,6 @@
 #include "api/DeviceIdentity.h"
 
+#include "api/LXKeychain.h"
 #include "platform/core/Device.h"
 #include "platform/core/Keyring.h"
 #include "platform/core/Secrets.h"
@@ -13,14 +14,10 @@ static const QString key = QStringLiteral("device");
 void recoverUUID() { SecretStore::open(key, platform::Keyring::desktop()); }
 
 QString getUUID() {
-    // Read once: were the store not writable, every request would come from another device.
-    static const QString identifier = [] {
-        if (const auto stored = SecretStore::read(key)) return QString::fromLatin1(*stored);
-        auto made = platform::md5(platform::installationId().toUtf8());
-        SecretStore::write(key, made.toLatin1());
-        return made;
-    }();
-    return identifier;
+    if (auto stored = LXKeychain::load(key); !stored.isEmpty()) return stored;
+    auto made = platform::md5(platform::installationId().toUtf8());
+    LXKeychain::save(key, made);
+    return made;
 }
 
 QString systemVersion() {

@@ -4,6 +4,8 @@
 #include "api/LXHelpCommand.h"
 #include "api/LXTextCommand.h"
 #include "platform/core/Clock.h"
+#include "platform/core/Keyring.h"
+#include "platform/core/Secrets.h"
 #include "platform/core/Text.h"
 
 using namespace std::chrono_literals;
@@ -111,6 +113,16 @@ TEST_F(CommandTest, EveryRequestSaysWhoAsks) {
     EXPECT_TRUE(headers.contains("qp-speid"));
     EXPECT_FALSE(headers.contains("qp-year"));
     EXPECT_FALSE(headers.contains("qp-ukey"));
+}
+
+TEST_F(CommandTest, ANewInstallationIsTheDeviceThatTheKeyringRemembersFromItsFirstRequest) {
+    struct : platform::Keyring {
+        void read(const QString&, Read done) override { done(Answer::Found, "earlier"); }
+        void write(const QString&, const QByteArray&, std::function<void(bool)>) override {}
+    } static keyring;
+    platform::SecretStore::open("device", keyring);
+    get();
+    EXPECT_EQ(requests_.last().headers["qp-uuid"], "earlier");
 }
 
 TEST_F(CommandTest, OnlyAGetCarriesTheTimeAndOnlyAFormIsSigned) {

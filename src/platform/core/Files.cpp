@@ -15,7 +15,7 @@ namespace {
 QString home;
 
 QString folder(QStandardPaths::StandardLocation place, const char* name) {
-    const auto path = home.isEmpty() ? QStandardPaths::writableLocation(place) : home + "/" + name;
+    auto path = home.isEmpty() ? QStandardPaths::writableLocation(place) : home + "/" + name;
     if (!QDir(path).exists()) {
         QDir().mkpath(path);
         QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);

@@ -14,12 +14,21 @@ constexpr auto afterFirstFrame = 100ms;
 constexpr auto longestWait = 2s; // less than the launch animation
 
 QString path() { return documentsFolder() + "/Secrets.plist"; }
-QVariantMap readAll() { return readPropertyList(path()).value_or(QVariantMap()); }
+
+/// What the file didn't take holds for this run: else a full disk would make new secrets each time.
+QVariantMap unsaved;
+
+QVariantMap readAll() {
+    auto all = readPropertyList(path()).value_or(QVariantMap());
+    all.insert(unsaved);
+    return all;
+}
 
 bool writeToFile(const QVariantMap& entries) {
-    auto all = readAll();
-    all.insert(entries);
-    return writePropertyList(path(), all, Access::OwnerOnly);
+    unsaved.insert(entries);
+    if (!writePropertyList(path(), readAll(), Access::OwnerOnly)) return false;
+    unsaved.clear();
+    return true;
 }
 
 /// True in the file when the keyring has that key, and so need not be asked at each start.

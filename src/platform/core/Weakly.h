@@ -10,8 +10,8 @@ namespace platform {
 class Living {
 public:
     Living() = default;
-    Living(const Living&) {} // a copy lives its own life
-    Living& operator=(const Living&) { return *this; }
+    Living(const Living&) {}                           // a copy lives its own life
+    Living& operator=(const Living&) { return *this; } // NOLINT: nothing is assigned
 
     std::weak_ptr<const void> life() const {
         if (!life_) life_ = std::make_shared<char>();

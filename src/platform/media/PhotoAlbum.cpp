@@ -54,12 +54,13 @@ void PhotoAlbum::list(std::function<void(const QStringList&)> done) {
 
 void PhotoAlbum::load(const QString& file, const QSize& fills, std::weak_ptr<const void> wanted,
                       std::function<void(const QImage&)> done) {
-    QThreadPool::globalInstance()->start([=] {
-        if (wanted.expired()) return;
-        later([=, picture = read(file, fills)] {
-            if (!wanted.expired()) done(picture);
+    QThreadPool::globalInstance()->start(
+        [file, fills, wanted = std::move(wanted), done = std::move(done)] {
+            if (wanted.expired()) return;
+            later([=, picture = read(file, fills)] {
+                if (!wanted.expired()) done(picture);
+            });
         });
-    });
 }
 
 void PhotoAlbum::add(const QImage& picture) {

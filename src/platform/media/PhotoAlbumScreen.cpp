@@ -39,7 +39,7 @@ private:
 
 class PhotoRow : public TableCell {
 public:
-    explicit PhotoRow(std::function<void(int photo)> pick) {
+    explicit PhotoRow(const std::function<void(int photo)>& pick) {
         setHighlightColor(Qt::transparent);
         for (int column = 0; column < columns; ++column) {
             auto* photo = thumbnails_[size_t(column)] = content()->add<Thumbnail>();
@@ -86,7 +86,7 @@ public:
     }
     TableCell* cellForRow(TableView& table, IndexPath path) override {
         auto* row = table.dequeue<PhotoRow>("photos", [this](int photo) { pick(files_[photo]); });
-        row->show(files_.mid(path.row * columns, columns));
+        row->show(files_.mid(qsizetype(path.row) * columns, columns));
         return row;
     }
 

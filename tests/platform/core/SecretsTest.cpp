@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QTemporaryDir>
 
 #include "platform/core/Clock.h"
@@ -87,10 +88,17 @@ TEST_F(Secrets, InUseNeitherGiveWayToNorReplaceWhatAKeyringTellsTooLate) {
     EXPECT_EQ(keyring.item, "earlier");
 }
 
-TEST_F(Secrets, TheInstallationKeepsItsIdentifier) {
+TEST_F(Secrets, TheInstallationKeepsItsIdentifierAlsoWhileItCannotBeSaved) {
+    const auto file = documentsFolder() + "/Secrets.plist";
+    QDir().mkdir(file);
     const auto id = installationId();
     EXPECT_EQ(id.size(), 36);
     EXPECT_EQ(installationId(), id);
+
+    QDir().rmdir(file);
+    EXPECT_TRUE(SecretStore::write("other", "secret"));
+    EXPECT_EQ(installationId(), id);
+    EXPECT_FALSE(QFile::permissions(file) & (QFile::ReadGroup | QFile::ReadOther));
 }
 
 } // namespace
