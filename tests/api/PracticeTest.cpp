@@ -1,5 +1,3 @@
-#include <ranges>
-
 #include "WorldTest.h"
 #include "api/LXCreatePracticeCommand.h"
 #include "api/LXExamEnglishListCommand.h"
@@ -264,11 +262,10 @@ TEST_F(PracticeWorldTest, SheetsAreMadeForTopicsAndChapters) {
 
 TEST_F(PracticeWorldTest, PapersOfEachKindShowPictures) {
     for (const auto type : {"1", "2", "3"}) {
-        const auto hasPicture = [&](int row) {
-            return fetch("/zode/dosheet/get?id=" + paper(type, row).exerciseId)
-                .contains("/pictures/");
-        };
-        EXPECT_TRUE(std::ranges::any_of(std::views::iota(0, 15), hasPicture)) << type;
+        QByteArray sheets;
+        for (int row = 0; row < 15 && !sheets.contains("/pictures/"); ++row)
+            sheets += fetch("/zode/dosheet/get?id=" + paper(type, row).exerciseId);
+        EXPECT_TRUE(sheets.contains("/pictures/")) << type;
     }
 }
 
