@@ -65,7 +65,8 @@ bool replaceFile(const QString& path, const QByteArray& content, Access access) 
     QSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly)) return false;
     if (access == Access::OwnerOnly) file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
-    return file.write(content) == content.size() && file.commit();
+    // Left to commit(), what doesn't fit on the disk is dropped and the file replaced all the same.
+    return file.write(content) == content.size() && file.flush() && file.commit();
 }
 
 std::optional<QVariantMap> readPropertyList(const QString& path) {

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 
 #include <QCoreApplication>
@@ -6,6 +7,7 @@
 #include <QFile>
 #include <QSemaphore>
 #include <QTemporaryDir>
+#include <csignal>
 
 #include "platform/core/Clock.h"
 #include "platform/core/Files.h"
@@ -144,6 +146,16 @@ TEST_F(FilesTest, AFileThatCannotBeReplacedStaysAsItWas) {
     EXPECT_FALSE(replaceFile("/dev/full/a", "new"));
     EXPECT_FALSE(replaceFile(folder, "new"));
     EXPECT_TRUE(QDir(folder).exists());
+
+    rlimit room{};
+    getrlimit(RLIMIT_FSIZE, &room);
+    const rlimit fullDisk{1, room.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &fullDisk);
+    const bool replaced = replaceFile(folder + "/a", "a new one");
+    setrlimit(RLIMIT_FSIZE, &room);
+    EXPECT_FALSE(replaced);
+    EXPECT_EQ(QFile(folder + "/a").size(), 3);
 }
 
 TEST_F(FilesTest, NamesFromOutsideStayInsideTheirFolder) {
