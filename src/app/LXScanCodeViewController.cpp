@@ -28,10 +28,15 @@ void LXScanCodeViewController::viewDidLoad() {
     preview_->setContentMode(ui::ContentMode::Fill);
     preview_->setClips(true);
     camera_.onFrame = [this](const QImage& frame) { captureOutput(frame); };
-    if (!platform::Device::current().hasCamera)
-        ui::show(ui::Alert{.title = "提示", .message = "此设备不支持扫描", .buttons = {"确定"}});
+    camera_.onFailure = [this] { goWithoutCamera(); };
+    if (!platform::Device::current().hasCamera) goWithoutCamera();
     addScanView();
     addRoundView();
+}
+
+void LXScanCodeViewController::goWithoutCamera() {
+    hasCamera_ = false;
+    ui::show(ui::Alert{.title = "提示", .message = "此设备不支持扫描", .buttons = {"确定"}});
 }
 
 void LXScanCodeViewController::addScanView() {
@@ -74,7 +79,7 @@ void LXScanCodeViewController::viewWillDisappear(bool animated) {
 }
 
 void LXScanCodeViewController::startReading() {
-    if (platform::Device::current().hasCamera) camera_.start();
+    if (hasCamera_) camera_.start();
     timer_.every(std::chrono::milliseconds(int(sweepSeconds * 1000)), [this] { moveScanLine(); });
     platform::later(this, [this] { moveScanLine(); }); // once the box has its size
 }

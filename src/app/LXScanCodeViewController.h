@@ -14,6 +14,7 @@ public:
     void viewWillDisappear(bool animated) override;
 
 private:
+    void goWithoutCamera();
     void addScanView();
     void addRoundView();
     void startReading();
@@ -23,6 +24,7 @@ private:
     void dealWithResult(const QString& text);
 
     platform::Camera camera_;
+    bool hasCamera_ = true;
     bool isSearching_ = false; // the last frame for a code
     platform::Timer timer_;    // of the sweeps
 

@@ -51,13 +51,14 @@ TEST(Scanner, GoesOnUntilThereIsAQrCode) {
     EXPECT_EQ(app.screen()->title(), "扫一扫");
 }
 
-TEST(Scanner, SaysWhenThereIsNoCamera) {
+TEST(Scanner, SaysWhenThereIsNoCameraOrItCannotBeOpened) {
     App app({.signedIn = true});
-    platform::Device::current().hasCamera = false;
-    scan(app);
-    EXPECT_TRUE(app.shows("此设备不支持扫描"));
-    app.tap("确定");
-    EXPECT_TRUE(app.shows("请将条形码/二维码放入扫描区域内"));
+    platform::setSetting("camera", "/dev/null");
+    for (const bool hasCamera : {false, true}) {
+        platform::Device::current().hasCamera = hasCamera;
+        EXPECT_TRUE(scan(app).shows("此设备不支持扫描"));
+        EXPECT_TRUE(app.tap("确定").shows("请将条形码/二维码放入扫描区域内"));
+    }
 }
 
 } // namespace

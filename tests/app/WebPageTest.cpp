@@ -120,10 +120,16 @@ TEST_F(WebPage, ANewWindowShowsOnlyWebPages) {
     EXPECT_EQ(app.screen()->title(), "备考日历");
 }
 
-TEST_F(WebPage, AsksItsQuestionsInAnAlert) {
+TEST_F(WebPage, AsksItsQuestionsInAnAlertButNotForEver) {
     openHtml("<script>document.title = confirm('参加活动？') ? '参加' : '不参加'</script>");
     app.until([&] { return app.shows("参加活动？"); }).tap("确定");
     waitForTitle("参加");
+
+    openHtml("<script>while (confirm('再想想')); document.title = '算了'</script>");
+    app.until([&] {
+        if (app.shows("再想想")) app.tap("确定");
+        return app.screen()->title() == "算了";
+    });
 }
 
 TEST_F(WebPage, AHeaderWithALineBreakIsLeftOut) {

@@ -43,6 +43,8 @@ public:
             .copy();
     }
 
+    bool hasFailed() const { return isOpen_ && picture_.isNull() && bytes_.isEmpty(); }
+
 private:
     void open() {
         // Only a plain file is tried as a picture: reading from a device waits for its frames.
@@ -78,12 +80,23 @@ void Camera::start() {
 void Camera::askForFrame() {
     if (std::exchange(asked_, true)) return;
     const auto frame = std::make_shared<QImage>();
-    inBackground([frame, source = source_] { *frame = source->frame(); },
-                 weakly(this, [this, frame] {
-                     asked_ = false;
-                     if (!isRunning() || frame->isNull()) return;
-                     if (const auto tell = onFrame) tell(*frame);
-                 }));
+    const auto failed = std::make_shared<bool>();
+    inBackground(
+        [frame, failed, source = source_] {
+            *frame = source->frame();
+            *failed = source->hasFailed();
+        },
+        weakly(this, [this, frame, failed] {
+            asked_ = false;
+            if (!isRunning()) return;
+            if (*failed) return fail();
+            if (const auto tell = onFrame; tell && !frame->isNull()) tell(*frame);
+        }));
+}
+
+void Camera::fail() {
+    stop();
+    if (const auto tell = onFailure) tell();
 }
 
 void Camera::stop() {

@@ -14,6 +14,7 @@ public:
     ~Camera() { stop(); }
 
     std::function<void(const QImage&)> onFrame;
+    std::function<void()> onFailure; // it can't be opened, and has stopped
     void start();
     void stop();
     bool isRunning() const { return timer_.isRunning(); }
@@ -21,6 +22,7 @@ public:
 private:
     class Source;
     void askForFrame();
+    void fail();
 
     std::shared_ptr<Source> source_; // used in the background only
     bool asked_ = false;

@@ -13,6 +13,8 @@
 namespace ui {
 namespace {
 
+constexpr int mostMessages = 10; // a page that never stops asking could not be left
+
 QString userAgentSuffix;
 WebEngine* engine = nullptr;
 
@@ -73,6 +75,7 @@ void WebView::load(const QUrl& url) {
 }
 
 void WebView::showMessage(const QString& text, bool isQuestion) {
+    if (++messages_ > mostMessages) return page_->answer(false);
     const auto buttons = isQuestion ? QStringList{"取消", "确定"} : QStringList{"确定"};
     show(Alert{.title = url().host(), // so that no page passes for the application
                .message = text,

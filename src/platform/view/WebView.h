@@ -43,6 +43,7 @@ private:
     void showMessage(const QString& text, bool isQuestion);
 
     std::unique_ptr<WebPage> page_;
+    int messages_ = 0;
 };
 
 } // namespace ui
