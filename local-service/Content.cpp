@@ -88,7 +88,7 @@ QJsonDocument readAnswerFile(const QString& name, const QDateTime& start) {
                           : QJsonDocument(expanded(file.object()).toObject());
 }
 
-QByteArray readPageFile(const QString& name) { return readFile("pages", name + ".html"); }
+QByteArray readPageFile(const QString& name) { return readFile("pages", name); }
 
 QList<QJsonObject> objects(const QJsonValue& list) {
     QList<QJsonObject> objects;

@@ -29,6 +29,9 @@ QJsonObject addFeedback(QJsonObject& user, const Request& request) {
 } // namespace
 
 void addMisc(Service& service) {
+    service.page("/style.css", [](const Request& r) {
+        return Answer{.type = "text/css", .body = readPageFile(r.path)};
+    });
     service.page("/service/message", thanks);
     service.page("/misc/faq/get", [&](const Request& r) { return helpPage(service, r); });
 

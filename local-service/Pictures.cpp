@@ -6,6 +6,7 @@
 #include <QPainter>
 #include <QPainterPath>
 
+#include "Advertisement.h"
 #include "Curve.h"
 #include "Service.h"
 
@@ -104,6 +105,7 @@ QSize usualSize(const QString& kind) {
 void paint(QPainter& painter, const QSize& size, const QString& kind, const QString& text) {
     painter.setRenderHint(QPainter::Antialiasing);
     if (kind == "curve") return paintCurve(painter, size, text);
+    if (kind == "ad") return paintAdvertisement(painter, size, text);
     paintBackground(painter, size, text);
     if (kind == "portrait") return paintPortrait(painter, size, text);
     if (kind == "poster") return paintPoster(painter, size, text);

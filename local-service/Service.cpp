@@ -88,7 +88,7 @@ Answer Service::respond(const Request& request) {
         if (request.path == page.key() || request.path.startsWith(page.key() + "/"))
             return (*page)(request);
     }
-    if (auto html = readPageFile(request.path); !html.isEmpty())
+    if (auto html = readPageFile(request.path + ".html"); !html.isEmpty())
         return {.body = html.replace("{host}", address().toLatin1())};
     return notFound();
 }

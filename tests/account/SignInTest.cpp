@@ -92,9 +92,6 @@ TEST(SignIn, AnAccountOfAnotherServiceSignsInOrIsOfferedToBeBound) {
     app.tap("微博");
     EXPECT_EQ(app.toast(), "授权已过期");
     app.service().recover();
-    for (auto& user : app.service().users()) {
-        if (user["uid"] == "1001") user["openid"] = "weibo-17";
-    }
     app.tap("微博");
     EXPECT_TRUE(app.shows("发现"));
 }
