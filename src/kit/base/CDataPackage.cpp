@@ -2,10 +2,9 @@
 
 #include <algorithm>
 #include <cstring>
-#include <mutex>
-#include <new>
 
 #include "kit/base/ResultCodes.h"
+#include "kit/base/SpareBlocks.h"
 
 namespace {
 
@@ -14,48 +13,18 @@ int report(uint32_t asked, uint32_t done, uint32_t* out) {
     return done == asked ? RESULT_OK : RESULT_NO_ROOM;
 }
 
-/// Memory of the size in which a fast stream is received, kept for the next blob. The heap would
-/// give its pages back to the system and fetch new ones, which takes longer than the receiving.
-class SpareMemory {
-public:
-    static constexpr uint32_t size = 128 << 10;
-    static bool Suits(uint32_t wanted) { return wanted > size / 2 && wanted <= size; }
-
-    static SpareMemory& Instance() {
-        static auto* const spare = new SpareMemory; // blobs end after static objects, too
-        return *spare;
-    }
-
-    uint8_t* Take() {
-        const std::scoped_lock lock(lock_);
-        return count_ > 0 ? kept_[--count_].release() : new (std::nothrow) uint8_t[size];
-    }
-    void Keep(std::unique_ptr<uint8_t[]> memory) {
-        const std::scoped_lock lock(lock_);
-        if (count_ < std::size(kept_)) kept_[count_++] = std::move(memory);
-    }
-
-private:
-    std::mutex lock_;
-    std::unique_ptr<uint8_t[]> kept_[32];
-    size_t count_ = 0;
-};
-
 } // namespace
 
 int CBlobData::Create(CSmartPointerT<CBlobData>& blob, uint32_t size, const void* source) {
     if (size == 0) return assertFailed("aSize > 0", RESULT_INVALID_ARGUMENT);
-    std::unique_ptr<uint8_t[]> data(SpareMemory::Suits(size) ? SpareMemory::Instance().Take()
-                                                             : new (std::nothrow) uint8_t[size]);
+    std::unique_ptr<uint8_t[]> data = takeBlock(size);
     if (!data) return RESULT_OUT_OF_MEMORY;
     if (source) std::memcpy(data.get(), source, size);
     blob = new CBlobData(std::move(data), size);
     return RESULT_OK;
 }
 
-CBlobData::~CBlobData() {
-    if (SpareMemory::Suits(size_)) SpareMemory::Instance().Keep(std::move(data_));
-}
+CBlobData::~CBlobData() { giveBlockBack(std::move(data_), size_); }
 
 CDataPackage::CDataPackage(uint32_t size) {
     CSmartPointerT<CBlobData> blob;
