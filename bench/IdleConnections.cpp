@@ -1,4 +1,5 @@
-// What 1,000 open connections cost while nothing happens, beside none.
+// What 1,000 open connections cost while nothing happens: plain ones beside none, and those of the
+// TP protocol beside as many keepalives sent by plain system calls.
 
 #include <sys/resource.h>
 
@@ -14,48 +15,75 @@
 namespace {
 
 constexpr size_t connections = 1000;
-constexpr auto watched = 10s;
+constexpr auto watched = 21s; // two rounds of keepalives
+constexpr std::string_view letIn("\1\0\0\0\0", 5), keepalive = "\3";
 
 double processorMilliseconds() {
-    rusage usage;
+    rusage usage{};
     getrusage(RUSAGE_SELF, &usage);
     const auto milliseconds = [](const timeval& time) {
-        return time.tv_sec * 1000.0 + time.tv_usec / 1000.0;
+        const auto exact = std::chrono::seconds(time.tv_sec) + time.tv_usec * 1us;
+        return std::chrono::duration<double, std::milli>(exact).count();
     };
     return milliseconds(usage.ru_utime) + milliseconds(usage.ru_stime);
 }
 
-void report(const char* what) {
+void report(const char* what, const auto& work) {
     const double before = processorMilliseconds();
-    std::this_thread::sleep_for(watched);
-    std::printf("%-20s %.2f ms of processor time in %lld s\n", what,
-                processorMilliseconds() - before, static_cast<long long>(watched / 1s));
+    work();
+    std::printf("%-32s %7.2f ms of processor time\n", what, processorMilliseconds() - before);
 }
 
-} // namespace
+void idle() { std::this_thread::sleep_for(watched); }
 
-int main() {
-    rlimit files;
-    getrlimit(RLIMIT_NOFILE, &files);
-    files.rlim_cur = files.rlim_max;
-    setrlimit(RLIMIT_NOFILE, &files);
-    CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
-    CThreadWrapper* main = CThreadManager::Instance()->GetMainThread();
-
-    report("no connection");
-
+/// Answers how many bytes the kits sent meanwhile.
+size_t watchConnections(const char* what, int type) {
     TcpServer server(connections);
     std::vector<ConnectSink> users(connections);
     std::vector<TcpPeer> peers;
     for (ConnectSink& user : users) {
         CSmartPointerT<IConnector> connector;
-        CTPMgr::Instance().CreateThreadProxyConnector(CONNECTION_TCP, connector);
+        CTPMgr::Instance().CreateThreadProxyConnector(type, connector);
         connector->AsyncConnect(&user, {"127.0.0.1", server.port()});
-        peers.push_back(server.accept());
-        while (user.results.empty()) main->OnHeartBeat();
+        TcpPeer& peer = peers.emplace_back(server.accept());
+        if (type == CONNECTION_TP_TCP && peer.receive(2).size() == 2) peer.send(std::string(letIn));
+        while (user.results.empty()) CThreadManager::Instance()->GetMainThread()->OnHeartBeat();
     }
-    report("1,000 connections");
+    report(what, idle);
 
-    users.clear();
+    size_t sent = 0;
+    for (const TcpPeer& peer : peers) {
+        char bytes[64];
+        sent += std::max<ssize_t>(recv(peer.handle(), bytes, sizeof bytes, MSG_DONTWAIT), 0);
+    }
+    return sent;
+}
+
+void sendKeepalives(size_t count) {
+    TcpServer server(connections);
+    std::vector<TcpPeer> senders, peers;
+    while (senders.size() < connections) {
+        senders.push_back(TcpPeer::connect(server.port()));
+        peers.push_back(server.accept());
+    }
+    report((std::to_string(count) + " keepalives by send()").c_str(), [&] {
+        for (size_t i = 0; i < count; ++i) senders[i % connections].send(std::string(keepalive));
+    });
+}
+
+} // namespace
+
+int main() {
+    rlimit files{};
+    getrlimit(RLIMIT_NOFILE, &files);
+    files.rlim_cur = files.rlim_max;
+    setrlimit(RLIMIT_NOFILE, &files);
+    CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
+    CThreadManager::Instance();
+
+    std::printf("In %lld s:\n", static_cast<long long>(watched / 1s));
+    report("no connection", idle);
+    watchConnections("1,000 TCP connections", CONNECTION_TCP);
+    sendKeepalives(watchConnections("1,000 TP connections", CONNECTION_TP_TCP));
     CThreadManager::Shutdown();
 }
