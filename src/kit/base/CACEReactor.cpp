@@ -103,8 +103,8 @@ void CACEReactor::Wake() {
 
 void CACEReactor::HandleEvents(CTimeValueWrapper timeLimit) {
     epoll_event events[64];
-    const int milliseconds = std::chrono::ceil<std::chrono::milliseconds>(timeLimit).count();
-    const int count = epoll_wait(epoll_, events, std::size(events), milliseconds);
+    const auto wait = std::chrono::ceil<std::chrono::duration<int, std::milli>>(timeLimit);
+    const int count = epoll_wait(epoll_, events, std::size(events), wait.count());
     if (count < 0 && errno != EINTR)
         logError("CACEReactor::HandleEvents, epoll_wait() failed! err=", errno,
                  ",reason=", std::strerror(errno), " this=", this);

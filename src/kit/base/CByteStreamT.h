@@ -1,8 +1,8 @@
 #pragma once
 
-#include <bit>
 #include <concepts>
 #include <string>
+#include <vector>
 
 #include "kit/base/CDataPackage.h"
 #include "kit/base/ResultCodes.h"

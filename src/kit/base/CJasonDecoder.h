@@ -12,6 +12,7 @@
 class CJasonDecoder {
 public:
     int Parse(std::string_view text);
+    int ParseArray(std::string_view text); // what Parse does with a text that starts with "["
 
     /// Leaves `value` alone when the key is absent; a text that is no number counts as 0.
     int GetUInt32(const std::string& key, uint32_t& value) const;
@@ -23,8 +24,6 @@ public:
     static std::string UnescapeValue(std::string_view text);
 
 private:
-    int ParseArray(std::string_view text);
-
     std::map<std::string, std::string> values_;
     std::vector<std::string> elements_;
 };

@@ -58,8 +58,7 @@ void CLogWrapper::WriteLog(int level, std::string_view text) {
     using namespace std::chrono;
     const auto now = system_clock::now();
     const std::time_t seconds = system_clock::to_time_t(floor<std::chrono::seconds>(now));
-    const int milliseconds =
-        floor<std::chrono::milliseconds>(now).time_since_epoch().count() % 1000;
+    const auto milliseconds = static_cast<int>(now.time_since_epoch() % 1s / 1ms);
     std::tm local{};
     localtime_r(&seconds, &local);
 

@@ -97,7 +97,7 @@ MsgList CMsgQueueBase::PopOrWaitPendingMsgs(CTimeValueWrapper timeLimit) {
 
 MsgList CMsgQueueBase::Take(size_t limit) {
     if (limit >= pending_.size()) return std::exchange(pending_, {});
-    const auto end = pending_.begin() + limit;
+    const auto end = pending_.begin() + static_cast<ptrdiff_t>(limit);
     MsgList msgs(std::move_iterator(pending_.begin()), std::move_iterator(end));
     pending_.erase(pending_.begin(), end);
     return msgs;

@@ -51,14 +51,14 @@ int64_t CVMBufferFile::write(const void* data, size_t size) {
     const char* bytes = static_cast<const char*>(data);
     size_t taken = 0;
     while (taken < size) {
-        if (held_ == size_ && writeOut()) return taken;
+        if (held_ == size_ && writeOut()) return static_cast<int64_t>(taken);
         const size_t part = std::min(size_ - held_, size - taken);
         std::memcpy(&buffer_[held_], bytes + taken, part);
         held_ += part;
         taken += part;
     }
     if (held_ == size_ || GetTickCount() - writtenOut_ > 5000) writeOut();
-    return taken;
+    return static_cast<int64_t>(taken);
 }
 
 int64_t CVMBufferFile::read(void* data, size_t size) {
@@ -83,13 +83,13 @@ int64_t CVMBufferFile::read(void* data, size_t size) {
         position_ += part;
         given += part;
     }
-    return given;
+    return static_cast<int64_t>(given);
 }
 
 int64_t CVMBufferFile::ftell() {
     if (!file_) return assertFailed("m_fp", -1);
-    const int64_t file = CVMFileSimple::ftell();
-    return reading_ ? file - static_cast<int64_t>(held_ - position_) : file + held_;
+    const auto buffered = static_cast<int64_t>(held_ - position_);
+    return CVMFileSimple::ftell() + (reading_ ? -buffered : buffered);
 }
 
 bool CVMBufferFile::feof() {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <cstring>
 
 int CVMFileMemory::fopen(const std::string& content, const std::string& mode) {
     if (mode.empty()) return assertFailed("!flag.empty()", RESULT_INVALID_ARGUMENT);
@@ -13,7 +12,7 @@ int CVMFileMemory::fopen(const std::string& content, const std::string& mode) {
 }
 
 int CVMFileMemory::fseek(int64_t offset, int origin) {
-    const int64_t size = content_.size();
+    const int64_t size = std::ssize(content_);
     int64_t from;
     switch (origin) {
         case SEEK_SET:
@@ -33,8 +32,8 @@ int CVMFileMemory::fseek(int64_t offset, int origin) {
 }
 
 int64_t CVMFileMemory::read(void* data, size_t size) {
-    const size_t part = std::min(size, content_.size() - position_);
-    std::memcpy(data, content_.data() + position_, part);
+    const auto part =
+        static_cast<int64_t>(content_.copy(static_cast<char*>(data), size, position_));
     position_ += part;
     return part;
 }

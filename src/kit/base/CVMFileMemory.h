@@ -14,7 +14,7 @@ public:
     int64_t write(std::string_view) override { return RESULT_NOT_SUPPORTED; }
     int64_t read(void* data, size_t size) override;
     int64_t ftell() override { return position_; }
-    bool feof() override { return position_ >= static_cast<int64_t>(content_.size()); }
+    bool feof() override { return position_ >= std::ssize(content_); }
     int LockFile(bool, bool) override { return RESULT_OK; }
     std::string GetFileName() const override { return {}; }
 

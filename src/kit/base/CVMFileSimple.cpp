@@ -49,11 +49,11 @@ int CVMFileSimple::fflush() {
 }
 
 int64_t CVMFileSimple::write(const void* data, size_t size) {
-    return file_ ? std::fwrite(data, 1, size, file_.get()) : 0;
+    return file_ ? static_cast<int64_t>(std::fwrite(data, 1, size, file_.get())) : 0;
 }
 
 int64_t CVMFileSimple::read(void* data, size_t size) {
-    return file_ ? std::fread(data, 1, size, file_.get()) : 0;
+    return file_ ? static_cast<int64_t>(std::fread(data, 1, size, file_.get())) : 0;
 }
 
 int64_t CVMFileSimple::ftell() { return file_ ? ::ftello(file_.get()) : -1; }

@@ -44,7 +44,8 @@ std::string MD5Hex(std::string_view bytes) {
 std::string Base64Encode(std::string_view bytes) {
     std::string text((bytes.size() + 2) / 3 * 4, '\0'); // OpenSSL's own end goes where ours is
     EVP_EncodeBlock(reinterpret_cast<unsigned char*>(text.data()),
-                    reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
+                    reinterpret_cast<const unsigned char*>(bytes.data()),
+                    static_cast<int>(bytes.size()));
     return text;
 }
 
