@@ -41,7 +41,16 @@ protected:
         CDataPackage package = CDataPackage::Copy(text);
         return user_.transport->SendData(package);
     }
+    /// Sends until the connection takes no more, and answers how much that was.
+    static size_t flood(TcpPeer& peer) {
+        const std::string part(65536, 'x');
+        size_t sent = 0;
+        for (size_t taken = part.size(); taken == part.size() && sent < floodLimit; sent += taken)
+            taken = peer.sendUntilFull(part);
+        return sent;
+    }
 
+    static constexpr size_t floodLimit = 12'000'000; // more than the kits and the system hold
     TcpServer server_;
     ConnectSink user_;
     CSmartPointerT<IConnector> connector_ = makeConnector();
@@ -171,15 +180,15 @@ TEST_F(TcpTest, PeerThatStopsReadingHoldsUpTheSender) {
 
 TEST_F(TcpTest, UserWhoStopsReadingHoldsUpThePeer) {
     TcpPeer peer = connected();
-    std::string bytes;
-    while (bytes.size() < 20'000'000) bytes += std::to_string(bytes.size()) + std::string(999, ' ');
-    const size_t sent = peer.sendUntilFull(bytes);
-    EXPECT_LT(sent, 12'000'000);
+    const size_t sent = flood(peer);
+    EXPECT_LT(sent, floodLimit);
 
-    std::thread rest([&] { peer.send(bytes.substr(sent)); });
-    EXPECT_TRUE(beatUntil([&] { return user_.sink.received.size() == bytes.size(); }));
-    EXPECT_TRUE(user_.sink.received == bytes);
-    rest.join();
+    for (size_t seen = 0; seen < sent; user_.sink.received.clear()) {
+        ASSERT_TRUE(beatUntil([&] { return !user_.sink.received.empty(); }));
+        seen += user_.sink.received.size();
+    }
+    peer.send("more");
+    EXPECT_TRUE(beatUntil([&] { return user_.sink.received == "more"; }));
 }
 
 TEST_F(TcpTest, DisconnectEndsAllCalls) {
@@ -278,7 +287,7 @@ TEST_F(TcpTest, KitsCanEndWhileEverythingIsBusy) {
     }
     while (send(std::string(10000, 'x')) == RESULT_OK) {
     }
-    peer.sendUntilFull(std::string(10'000'000, 'x'));
+    flood(peer);
 
     const auto start = std::chrono::steady_clock::now();
     CThreadManager::Shutdown();

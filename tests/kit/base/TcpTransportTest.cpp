@@ -51,7 +51,7 @@ protected:
 };
 
 TEST_F(TcpTransportTest, FullTransportTakesAPartAndTellsWhenToGoOn) {
-    const std::string bytes(10'000'000, 'x');
+    const std::string bytes(1'000'000, 'x');
     CDataPackage package = CDataPackage::View(bytes.data(), bytes.size());
     onNetwork([&] {
         EXPECT_EQ(send(package), RESULT_NO_ROOM);
@@ -78,11 +78,12 @@ TEST_F(TcpTransportTest, ReadsNothingBeforeItIsOpened) {
         connect(socket.GetHandle(), reinterpret_cast<const sockaddr*>(&address), sizeof address),
         0);
     socket.EnableNonBlocking();
+    socket.SetOption(SOL_SOCKET, SO_SNDBUF, 4096);
     peer_.emplace(server_.accept());
     peer_->send("early");
     onNetwork([&] {
         user_.transport = new CTcpTransport(networkThread(), std::move(socket));
-        CDataPackage package = CDataPackage::Copy(std::string(10'000'000, 'x'));
+        CDataPackage package = CDataPackage::Copy(std::string(1'000'000, 'x'));
         EXPECT_EQ(send(package), RESULT_NO_ROOM); // so the reactor watches it
     });
     std::this_thread::sleep_for(20ms);
