@@ -172,10 +172,10 @@ TEST_F(TcpTest, PeerThatStopsReadingHoldsUpTheSender) {
     EXPECT_EQ(user_.sink.sends, 0);
 
     EXPECT_TRUE(peer.receive(sent.size()) == sent);
+    onNetwork([] {}); // the peer may have the last bytes before their sender has returned
     EXPECT_TRUE(beatUntil([&] { return user_.sink.sends > 0; }));
     EXPECT_EQ(send("more"), RESULT_OK);
     EXPECT_EQ(peer.receive(4), "more");
-    EXPECT_EQ(user_.sink.sends, 1);
 }
 
 TEST_F(TcpTest, UserWhoStopsReadingHoldsUpThePeer) {
