@@ -159,7 +159,6 @@ void CHttpGetFile::SendRequest() {
 }
 
 void CHttpGetFile::OnReceive(CDataPackage& data, ITransport*) {
-    const CSmartPointerT<CHttpGetFile> self(this);
     lastData_ = GetTickCount();
     const bool ended = getFlag(*m_httpclient, HTTP_OPT_RESPONSE_ENDED);
     if (std::exchange(expectStatus_, false) && !TakeHead()) return;
@@ -184,7 +183,7 @@ void CHttpGetFile::OnReceive(CDataPackage& data, ITransport*) {
     if (saved && request_.sink) request_.sink->OnDownloadProgress(GetProgress(), this);
 }
 
-// False when this isn't the reply that brings the data.
+// False when the data of this reply isn't wanted.
 bool CHttpGetFile::TakeHead() {
     int status = 0;
     m_httpclient->GetResponseStatus(status);
@@ -205,9 +204,10 @@ bool CHttpGetFile::TakeHead() {
         return false;
     }
     if (std::exchange(haveReply_, true) || !request_.sink) return true;
+    // The sink may stop the download or release this object. The client is disconnected then.
     const auto client = m_httpclient;
     request_.sink->OnDownloadProgress(0, this);
-    return m_httpclient == client;
+    return client->GetSink() != nullptr;
 }
 
 // False when the reply doesn't fit what is stored: the file on the server is another one by now.

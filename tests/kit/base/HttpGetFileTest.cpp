@@ -41,6 +41,7 @@ protected:
     ~HttpGetFileTest() override { std::filesystem::remove_all(folder); }
 
     void OnDownloadResult(int result, IHttpGetFile*) override { results.push_back(result); }
+    void OnDownloadProgress(int, IHttpGetFile*) override { onProgress(); }
 
     int download(const std::string& url, bool keepRetrying = false) {
         const int started = getter->Download(url, this, path, keepRetrying, false);
@@ -69,6 +70,7 @@ protected:
     std::filesystem::path path;
     CSmartPointerT<IHttpGetFile> getter = CreateHttpGetFile();
     std::vector<int> results;
+    std::function<void()> onProgress = [] {};
 };
 
 TEST_F(HttpGetFileTest, FetchesWhatIsMissing) {
@@ -264,6 +266,14 @@ TEST_F(HttpGetFileTest, StopTakesBackWhatIsUnfinished) {
     beatFor(10ms);
     EXPECT_THAT(results, IsEmpty());
     EXPECT_EQ(server.requests().size(), 2u);
+}
+
+TEST_F(HttpGetFileTest, SaysNothingMoreOnceItIsReleased) {
+    HttpPeer server({{reply("all at once")}});
+    onProgress = [this] { getter = nullptr; };
+    ASSERT_EQ(getter->Download(server.url(), this, path, false, false), RESULT_OK);
+    ASSERT_TRUE(beatUntil([this] { return !getter; }));
+    EXPECT_THAT(results, IsEmpty());
 }
 
 TEST_F(HttpGetFileTest, ReportsADiskThatTakesNoMore) {
