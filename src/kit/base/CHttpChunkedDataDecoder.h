@@ -19,8 +19,8 @@ private:
     bool HandleLine(std::string_view line, uint64_t room);
 
     // Size lines carry extensions and trailers headers, none of which anybody reads.
-    static constexpr size_t lineLimit = 16 * 1024;
-    static constexpr size_t trailerLimit = 64 * 1024;
+    static constexpr size_t lineLimit = size_t{16} << 10;
+    static constexpr size_t trailerLimit = size_t{64} << 10;
 
     State state_ = State::size;
     std::string line_;

@@ -47,11 +47,9 @@ protected:
         const int started = getter->Download(url, this, path, keepRetrying, false);
         return started == RESULT_OK ? result() : started;
     }
-    /// The clock runs, so that what is to happen in a second does, but never as far as a stall.
     int result() {
-        const auto start = GetTickCount();
-        EXPECT_TRUE(beatUntil([&] {
-            if (results.empty() && GetTickCount() - start < 50'000) advance(20ms);
+        EXPECT_TRUE(beatUntil([this] {
+            if (results.empty()) skipPause();
             return !results.empty();
         }));
         if (results.empty()) return -1;

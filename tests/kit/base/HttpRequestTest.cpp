@@ -139,10 +139,9 @@ TEST_F(HttpRequestTest, FollowsRedirectsToTheEnd) {
 TEST_F(HttpRequestTest, TriesAgainASecondLaterWhileTriesAreLeft) {
     HttpPeer server({{"", HttpPeer::Close}, {"", HttpPeer::Close}, {reply("ok")}});
     request->Post(server.url(), CDataPackage::Copy("body"), this, 3);
-    // The clock runs, but not as far as a connection may take.
     const auto start = GetTickCount();
     EXPECT_TRUE(beatUntil([&] {
-        if (GetTickCount() - start < 3000) advance(5ms);
+        skipPause();
         return !ends.empty();
     }));
     EXPECT_GE(GetTickCount() - start, 2000u);

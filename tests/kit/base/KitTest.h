@@ -6,6 +6,7 @@
 #include <chrono>
 #include <thread>
 
+#include "kit/base/COrderedListTimerQueue.h"
 #include "kit/base/CThreadManager.h"
 #include "kit/base/TimeValue.h"
 
@@ -54,6 +55,14 @@ protected:
     static void advance(CTimeValueWrapper time) {
         ahead_ = ahead_.load() + time;
         networkThread()->GetMsgQueue()->Post([] {});
+    }
+
+    /// Spares the wait for the main thread's next timer when that is a second at most. Time limits
+    /// are longer, and don't run out while the network is slow.
+    static void skipPause() {
+        auto pause = noTimeLimit;
+        mainThread()->GetTimerQueue()->CheckExpire(&pause);
+        if (pause <= 1s) advance(pause);
     }
 
     /// From now on a second takes the clock a millisecond further: a test that only advances it
