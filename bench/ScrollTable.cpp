@@ -1,5 +1,6 @@
 // What a frame costs while a list of 20,000 mixed rows is flung through: our table against Qt
-// Quick's ListView with like rows. Run it with QT_QUICK_BACKEND=software, or on a screen.
+// Quick's ListView with like rows, in processor time of all threads. Run it on a screen, or with
+// QT_QPA_PLATFORM=offscreen QT_QUICK_BACKEND=software.
 
 #include <QGuiApplication>
 #include <QPainter>
@@ -18,7 +19,7 @@
 namespace {
 
 constexpr int rowCount = 20000;
-constexpr int frames = 1500;
+constexpr int frames = 700;
 constexpr int pictures = 20;
 
 int kind(int row) { return row * 7 % 3; }
@@ -32,6 +33,15 @@ QImage picture(int number) {
     image.fill(QColor::fromHsv(number * 17, 120, 220));
     QPainter painter(&image);
     painter.drawText(image.rect(), Qt::AlignCenter, QString::number(number));
+    return image;
+}
+
+QImage arrow() {
+    QImage image(8, 13, QImage::Format_ARGB32_Premultiplied);
+    image.fill(Qt::transparent);
+    QPainter painter(&image);
+    painter.setPen(QPen(Qt::lightGray, 2));
+    painter.drawPolyline(QPolygon({{1, 1}, {6, 6}, {1, 12}}));
     return image;
 }
 
@@ -69,30 +79,34 @@ struct Rows : ui::TableDataSource, ui::TableDelegate {
 struct Pictures : QQuickImageProvider {
     Pictures() : QQuickImageProvider(Image) {}
     QImage requestImage(const QString& id, QSize* size, const QSize&) override {
-        const QImage image = picture(id.toInt());
+        const QImage image = id == "arrow" ? arrow() : picture(id.toInt());
         *size = image.size();
         return image;
     }
 };
 
+// The same font, texts and pictures in the same places; no row sets what it doesn't show.
 constexpr auto listView = R"(
 import QtQuick
 ListView {
     width: 375; height: 667; model: 20000; reuseItems: true; clip: true
-    delegate: Item {
+    component Line: Text { width: 230; elide: Text.ElideRight; textFormat: Text.PlainText
+                           font.family: "Noto Sans CJK SC"; font.pixelSize: 12 }
+    delegate: Rectangle {
+        required property int index
         readonly property int kind: index * 7 % 3
-        width: 375; height: 50 + 30 * kind
-        Rectangle { anchors.fill: parent; color: "white" }
-        Image { visible: kind > 0; x: 15; width: 60; height: 60; source: kind > 0 ? "image://bench/" + index % 20 : ""
-                anchors.verticalCenter: parent.verticalCenter }
-        Text { x: kind > 0 ? 90 : 15; y: 6 + 15 * kind; width: 230; elide: Text.ElideRight
-               font.pixelSize: 16; text: "第 " + index + " 节 高等数学基础班" }
-        Text { x: kind > 0 ? 90 : 15; y: 28 + 15 * kind; width: 230; elide: Text.ElideRight; color: "#8e8e93"
-               font.pixelSize: 12; text: "主讲老师 " + index % 17 + " · 已学 " + index % 100 + "%" }
-        Text { visible: kind > 1; x: 105; y: 80; width: 230; elide: Text.ElideRight; color: "#3495e8"
-               font.pixelSize: 12; text: "距离考试还有 " + index % 300 + " 天，坚持就是胜利" }
-        Text { x: 350; anchors.verticalCenter: parent.verticalCenter; text: "›"; font.pixelSize: 20 }
-        Rectangle { x: 15; width: 360; height: 1; color: "#c8c7cc"; anchors.bottom: parent.bottom }
+        readonly property int textX: kind > 0 ? 90 : 15
+        width: 375; height: 50 + 30 * kind; color: "white"
+        Image { x: 15; y: 15 * kind - 5; width: 60; height: 60
+                source: kind > 0 ? "image://bench/" + index % 20 : "" }
+        Line { x: textX; y: 4 + 15 * kind; font.pixelSize: 16
+               text: "第 " + index + " 节 高等数学基础班" }
+        Line { x: textX; y: 27 + 15 * kind; color: "#8e8e93"
+               text: "主讲老师 " + index % 17 + " · 已学 " + index % 100 + "%" }
+        Line { x: 105; y: 80; color: "#3495e8"
+               text: kind > 1 ? "距离考试还有 " + index % 300 + " 天，坚持就是胜利" : "" }
+        Image { x: 352; y: 18 + 15 * kind; source: "image://bench/arrow" }
+        Rectangle { x: 15; y: parent.height - 1; width: 360; height: 1; color: "#c8c7cc" }
     }
 })";
 
@@ -144,6 +158,7 @@ int main(int count, char** arguments) {
     Rows rows;
     auto& window = ui::Window::shared();
     auto* table = window.rootView()->add<ui::TableView>(QRectF(0, 0, 375, 667));
+    table->setShowsIndicators(false); // the other has none
     table->setDelegate(&rows);
     table->setDataSource(&rows);
 

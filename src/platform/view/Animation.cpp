@@ -67,7 +67,7 @@ void Animator::moved(View* view, View::Moving what) {
     if (running != moves_.end()) {
         // A layout pass that sets the same place again lets the view go on to it.
         if (running->to == target && !recording_) return;
-        view->setSeen(what, now(*running)); // frames may have come seldom
+        view->setSeen(what, at(*running, platform::Clock::now())); // frames may have come seldom
         moves_.erase(running);
     }
     const auto seen = view->seen(what);
@@ -82,16 +82,17 @@ void Animator::forget(View* view) {
 }
 
 void Animator::step() {
-    for (const Move& move : moves_) move.view->setSeen(move.what, now(move));
-    std::erase_if(moves_, [now = platform::Clock::now()](const Move& move) {
+    const auto now = platform::Clock::now();
+    for (const Move& move : moves_) move.view->setSeen(move.what, at(move, now));
+    std::erase_if(moves_, [now](const Move& move) {
         return now >= move.time.start + duration(move.time.seconds);
     });
 }
 
-View::Numbers Animator::now(const Move& move) {
-    const std::chrono::duration<double> passed = platform::Clock::now() - move.time.start;
-    double part = std::clamp(passed.count() / move.time.seconds, 0.0, 1.0);
-    if (part == 1) return move.to;
+View::Numbers Animator::at(const Move& move, platform::Clock::time_point moment) {
+    if (moment >= move.time.start + duration(move.time.seconds)) return move.to;
+    const std::chrono::duration<double> passed = moment - move.time.start;
+    double part = std::max(passed.count() / move.time.seconds, 0.0);
     if (move.time.curve == Curve::Eased) part = eased(part);
     View::Numbers numbers;
     for (size_t i = 0; i < numbers.size(); ++i) {

@@ -38,7 +38,7 @@ private:
         View::Numbers to;
         Recording time;
     };
-    static View::Numbers now(const Move& move);
+    static View::Numbers at(const Move& move, platform::Clock::time_point moment);
     const Recording* recording_ = nullptr;
     std::vector<Move> moves_;
 };

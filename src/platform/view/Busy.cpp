@@ -4,6 +4,7 @@
 #include "platform/view/Controls.h"
 #include "platform/view/Dialogs.h"
 #include "platform/view/Label.h"
+#include "platform/view/ScrollView.h"
 
 namespace ui {
 namespace {
@@ -29,7 +30,9 @@ public:
     void touchMoved(const Touch&) override {}
     void touchEnded(const Touch&) override {}
     void touchCancelled() override {}
+    bool wheelTurned(const Wheel&) override { return true; }
     bool takesTaps() const override { return true; }
+    bool takesDrags() const override { return dynamic_cast<ScrollView*>(superview()); }
 
     void layoutSubviews() override {
         const bool hasText = !label_->text().isEmpty();
@@ -63,7 +66,8 @@ Busy* topMost(const View* over) {
 
 void showBusy(View* over, const QString& text) {
     auto* busy = over->add<Busy>(text);
-    busy->setFrame(over->bounds());
+    const auto* scroll = dynamic_cast<ScrollView*>(over);
+    busy->setFrame({scroll ? scroll->offset() : QPointF(), over->bounds().size()});
     withoutAnimation([busy] { busy->setAlpha(0); });
     animate(fadeSeconds, [busy] { busy->setAlpha(1); });
 }

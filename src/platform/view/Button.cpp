@@ -3,6 +3,8 @@
 #include <QPainter>
 #include <cmath>
 
+#include "platform/view/Callback.h"
+
 namespace ui {
 namespace {
 
@@ -51,16 +53,15 @@ bool Control::isNear(const QPointF& point) const {
 }
 
 void Control::tap() {
-    if (!enabled_ || isHidden()) return;
-    const auto action = onTap;
-    if (action) action();
+    if (enabled_ && !isHidden()) tapped();
 }
+
+void Control::tapped() { call(onTap); }
 
 void Control::touchBegan(const Touch&) {
     if (!enabled_) return;
     setHighlighted(true);
-    const auto action = onDown;
-    if (action) action();
+    call(onDown);
 }
 
 void Control::touchMoved(const Touch& touch) {

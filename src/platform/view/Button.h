@@ -34,6 +34,7 @@ public:
 
 protected:
     virtual void stateChanged() {}
+    virtual void tapped(); // runs onTap
 
 private:
     void setHighlighted(bool highlighted);

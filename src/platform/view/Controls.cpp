@@ -5,6 +5,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "platform/view/Callback.h"
 #include "platform/view/TextLayout.h"
 
 namespace ui {
@@ -71,6 +72,14 @@ double Slider::thumbCenter() const {
     return half + part * (width() - 2 * half);
 }
 
+QRectF Slider::thumbRect() const {
+    QRectF rect({0, 0}, thumb().size());
+    rect.moveCenter({thumbCenter(), height() / 2});
+    return rect;
+}
+
+QRectF Slider::drawnArea() const { return (bounds() | thumbRect()).toAlignedRect(); }
+
 void Slider::touchBegan(const Touch& touch) {
     if (!enabled_) return;
     // Beside the thumb it comes to the finger; on it, it stays where it is.
@@ -78,7 +87,7 @@ void Slider::touchBegan(const Touch& touch) {
     if (std::abs(grip_) > std::max(thumb_.width() / 2, 22.0)) grip_ = 0;
     dragging_ = true;
     setNeedsDisplay();
-    if (onDown) onDown();
+    call(onDown);
     touchMoved(touch);
 }
 
@@ -88,7 +97,7 @@ void Slider::touchMoved(const Touch& touch) {
     const double before = value_;
     const double at = touch.position.x() + grip_ - thumb_.width() / 2;
     setValue(from_ + at / way * (to_ - from_));
-    if (value_ != before && onChange) onChange(value_);
+    if (value_ != before) call(onChange, value_);
 }
 
 void Slider::touchEnded(const Touch&) { touchCancelled(); }
@@ -96,7 +105,7 @@ void Slider::touchEnded(const Touch&) { touchCancelled(); }
 void Slider::touchCancelled() {
     if (!std::exchange(dragging_, false)) return;
     setNeedsDisplay();
-    if (onRelease) onRelease(value_);
+    call(onRelease, value_);
 }
 
 void Slider::draw(QPainter& painter) {
@@ -111,8 +120,7 @@ void Slider::draw(QPainter& painter) {
     painter.setPen(QPen(before_, 2, Qt::SolidLine, Qt::RoundCap));
     painter.drawLine(QPointF(std::min(half, 3.0), middle), QPointF(center, middle));
     painter.setOpacity(1);
-    const QSizeF size = thumb().size();
-    thumb().paint(painter, {{center - size.width() / 2, middle - size.height() / 2}, size});
+    thumb().paint(painter, thumbRect());
 }
 
 // Segmented control
@@ -142,7 +150,7 @@ void SegmentedControl::touchEnded(const Touch& touch) {
                                  int(titles_.size()) - 1);
     if (index == selected_) return;
     setSelected(index);
-    if (onChange) onChange(index);
+    call(onChange, index);
 }
 
 void SegmentedControl::draw(QPainter& painter) {

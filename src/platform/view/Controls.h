@@ -26,7 +26,7 @@ public:
     std::function<void(double value)> onRelease; // wherever the finger is, or when it is taken away
 
     bool takesTaps() const override { return true; }
-    bool takesDrags() const override { return true; }
+    bool takesDrags() const override { return enabled_; }
     void touchBegan(const Touch& touch) override;
     void touchMoved(const Touch& touch) override;
     void touchEnded(const Touch& touch) override;
@@ -34,11 +34,13 @@ public:
 
 protected:
     bool draws() const override { return true; }
+    QRectF drawnArea() const override;
     void draw(QPainter& painter) override;
 
 private:
     const Image& thumb() const;
     double thumbCenter() const;
+    QRectF thumbRect() const;
 
     double from_ = 0;
     double to_ = 1;
@@ -64,6 +66,7 @@ public:
 
     bool takesTaps() const override { return true; }
     void touchBegan(const Touch&) override {}
+    void touchMoved(const Touch&) override {}
     void touchEnded(const Touch& touch) override;
     QString shownText() const override { return titles_.join(' '); }
 

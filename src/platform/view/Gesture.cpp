@@ -1,8 +1,10 @@
 #include "platform/view/Gesture.h"
 
 #include <QLineF>
+#include <QTransform>
 #include <cmath>
 
+#include "platform/view/Callback.h"
 #include "platform/view/TouchDispatcher.h"
 
 namespace ui {
@@ -17,6 +19,15 @@ constexpr double panSlop = 6;
 constexpr auto betweenTaps = 300ms;
 
 double distance(const QPointF& a, const QPointF& b) { return QLineF(a, b).length(); }
+
+/// How the view is turned and zoomed in the window, wherever it lies.
+QTransform axes(const View& view) {
+    QTransform axes;
+    for (const View* each = &view; each; each = each->superview()) {
+        axes.rotate(each->rotation()).scale(each->zoom(), each->zoom());
+    }
+    return axes;
+}
 
 } // namespace
 
@@ -50,8 +61,7 @@ void TapGesture::ended(const QPointF&) {
     counted_ = 0;
     if (!touches_->mayTap(this)) return;
     state_ = State::Ended;
-    const auto action = action_;
-    if (action) action();
+    call(action_);
 }
 
 void TapGesture::cancelled() {
@@ -85,14 +95,13 @@ void LongPressGesture::ended(const QPointF&) {
 
 void LongPressGesture::cancelled() {
     wait_.stop();
-    if (state_ == State::Began || state_ == State::Changed) return tell(State::Cancelled);
+    if (isUnderWay()) return tell(State::Cancelled);
     state_ = State::Failed;
 }
 
 void LongPressGesture::tell(State state) {
     state_ = state;
-    const auto action = action_;
-    if (action) action(*this);
+    call(action_, *this);
 }
 
 // Pan
@@ -123,6 +132,14 @@ void PanGesture::moved(const QPointF& at) {
     tell(State::Began);
 }
 
+QPointF PanGesture::inView(const QPointF& way) const {
+    return view_ ? axes(*view_).inverted().map(way) : way;
+}
+
+QPointF PanGesture::inWindow(const QPointF& way) const {
+    return view_ ? axes(*view_).map(way) : way;
+}
+
 /// Keeps the velocity of the last moments, not only that of the last step.
 void PanGesture::follow(const QPointF& at) {
     const auto now = Clock::now();
@@ -143,14 +160,13 @@ void PanGesture::ended(const QPointF& at) {
 }
 
 void PanGesture::cancelled() {
-    if (state_ == State::Began || state_ == State::Changed) return tell(State::Cancelled);
+    if (isUnderWay()) return tell(State::Cancelled);
     state_ = State::Failed;
 }
 
 void PanGesture::tell(State state) {
     state_ = state;
-    const auto action = action_;
-    if (action) action(*this);
+    call(action_, *this);
 }
 
 // Pinch
@@ -165,12 +181,12 @@ void PinchGesture::moved(const QPointF&) {}
 void PinchGesture::ended(const QPointF&) { cancelled(); }
 
 void PinchGesture::cancelled() {
-    if (state_ == State::Began || state_ == State::Changed) tell(State::Ended);
+    if (isUnderWay()) tell(State::Ended);
 }
 
 void PinchGesture::pinched(double factor, const QPointF& center) {
     location_ = center;
-    if (state_ != State::Began && state_ != State::Changed) {
+    if (!isUnderWay()) {
         scale_ = factor;
         return tell(State::Began);
     }
@@ -180,8 +196,7 @@ void PinchGesture::pinched(double factor, const QPointF& center) {
 
 void PinchGesture::tell(State state) {
     state_ = state;
-    const auto action = action_;
-    if (action) action(*this);
+    call(action_, *this);
 }
 
 } // namespace ui

@@ -37,6 +37,7 @@ protected:
     virtual void cancelled() = 0;
     virtual bool goesFirst() const { return false; } // before those further inside
     bool takeOver();                                 // false: the touch is somebody else's
+    bool isUnderWay() const { return state_ == State::Began || state_ == State::Changed; }
 
     View* view_ = nullptr;
     TouchDispatcher* touches_ = nullptr;
@@ -82,7 +83,8 @@ private:
     platform::Timer wait_;
 };
 
-/// Told when the finger has left its place, at each move, and at the end.
+/// Told when the finger has left its place, at each move, and at the end. Directions and ways are
+/// those of its view, however that is turned or zoomed.
 class PanGesture : public Gesture {
 public:
     enum class Direction { Any, Horizontal, Vertical };
@@ -90,9 +92,9 @@ public:
                         Direction direction = Direction::Any);
     void setDirection(Direction direction) { direction_ = direction; }
 
-    QPointF translation() const { return location_ - start_; }
-    void setTranslation(const QPointF& translation) { start_ = location_ - translation; }
-    QPointF velocity() const { return velocity_; } // points a second
+    QPointF translation() const { return inView(location_ - start_); }
+    void setTranslation(const QPointF& translation) { start_ = location_ - inWindow(translation); }
+    QPointF velocity() const { return inView(velocity_); } // points a second
 
 protected:
     void began(const QPointF& at) override;
@@ -101,6 +103,8 @@ protected:
     void cancelled() override;
 
 private:
+    QPointF inView(const QPointF& way) const;
+    QPointF inWindow(const QPointF& way) const;
     void follow(const QPointF& at);
     void tell(State state);
     std::function<void(PanGesture&)> action_;

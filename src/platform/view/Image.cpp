@@ -108,7 +108,11 @@ void addPictures(const std::vector<NamedPicture>& table) {
 
 Image::Image(const QImage& pixels, double scale) {
     if (pixels.isNull()) return;
-    data_ = std::make_shared<Data>(Data{QSizeF(pixels.size()) / scale, {}, pixels, {}});
+    // Files also come grey or with a palette; tinting and blurring need four bytes a pixel.
+    QImage own = pixels.convertToFormat(
+        pixels.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
+    own.setDevicePixelRatio(1);
+    data_ = std::make_shared<Data>(Data{QSizeF(pixels.size()) / scale, {}, std::move(own), {}});
 }
 
 Image Image::named(const QString& name) {

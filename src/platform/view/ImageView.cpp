@@ -52,8 +52,8 @@ void ImageView::setWebImage(const QString& url, const Image& placeholder,
         if (!image.isNull()) show(image);
         if (done) done(image);
     };
-    const auto load = WebImages::shared().load(url, loaded, std::move(progress));
-    load_ = load;
+    // A picture from memory has been told of by now, and `done` may have asked for the next one.
+    if (const auto load = WebImages::shared().load(url, loaded, std::move(progress))) load_ = load;
 }
 
 void ImageView::setFrames(std::vector<Image> frames, double secondsEach, int repeat) {

@@ -43,12 +43,10 @@ void InputPanel::hide(TextInput* input) {
 }
 
 void InputPanel::host(View* view) {
-    if (view == hosted_ && !hostedLife_.expired()) return;
-    // Its owner may have dropped it meanwhile; taking it out must not destroy it.
-    if (hosted_ && !hostedLife_.expired()) hosted_->detach();
+    if (view == hosted_.get()) return;
+    if (hosted_) hosted_->detach(); // it has an owner of its own
     hosted_ = view;
     if (!view) return;
-    hostedLife_ = view->life();
     const QSizeF screen = Window::shared().size();
     view->setFrame(0, screen.height(), screen.width(), view->height());
     Window::shared().rootView()->addSubview(view);

@@ -3,6 +3,7 @@
 #include <QRectF>
 
 #include "platform/core/Signal.h"
+#include "platform/core/Weak.h"
 
 namespace ui {
 
@@ -18,7 +19,7 @@ public:
     platform::Signal<QRectF, double> willChangeFrame; // end frame in the window, seconds
     platform::Signal<double> willHide;                // seconds
 
-    QRectF frame() const { return frame_; }
+    QRectF frame() const { return frame_; } // below the window while nobody types
     void setHardwareKeyboard(bool present); // false: a panel of 216 points is assumed. For tests
     void dismiss();                         // whoever types stops
     TextInput* input() const { return input_; }
@@ -32,8 +33,7 @@ private:
     QRectF frame_;
     bool hardware_ = true;
     TextInput* input_ = nullptr;
-    View* hosted_ = nullptr;
-    std::weak_ptr<const void> hostedLife_;
+    platform::Weak<View> hosted_;
 };
 
 } // namespace ui

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "platform/view/Animation.h"
+#include "platform/view/Callback.h"
 
 namespace ui {
 
@@ -36,6 +37,7 @@ void IntroductionView::layoutSubviews() {
 }
 
 int IntroductionView::currentPage() const {
+    if (pages_ == 0 || width() <= 0) return 0;
     return std::clamp(int(std::lround(scroll_->offset().x() / width())), 0, pages_ - 1);
 }
 
@@ -54,8 +56,7 @@ void IntroductionView::hide(double seconds) {
 void IntroductionView::finish() {
     if (std::exchange(finished_, true)) return;
     removeFromSuperview();
-    const auto finished = onFinish;
-    if (finished) finished();
+    call(onFinish);
 }
 
 } // namespace ui

@@ -63,6 +63,7 @@ struct NavigationStack::Private {
     Page* page(Screen* screen);
     View* tabBar() const;
     bool hidesTabBar(const ScreenRef& front) const;
+    void takeBarsFromPages(); // with which they have moved
     void lay(Screen* screen);
     void arrange(const Change& change, double part);
 
@@ -120,8 +121,8 @@ void NavigationStack::loadView() {
 // Changing the stack
 
 void NavigationStack::push(const ScreenRef& screen, bool animated) {
-    if (!screen || screen->parent_ || screen->presenting_) return;
     settle();
+    if (!screen || screen->parent_ || screen->presenting_) return;
     const ScreenRef from = screens_.back();
     adopt(screen);
     screens_.push_back(screen);
@@ -129,6 +130,7 @@ void NavigationStack::push(const ScreenRef& screen, bool animated) {
 }
 
 void NavigationStack::pop(bool animated) {
+    settle();
     if (screens_.size() > 1) popTo(screens_[screens_.size() - 2].get(), animated);
 }
 
@@ -166,6 +168,7 @@ void NavigationStack::tapBack() {
 
 void NavigationStack::letGo(const std::vector<ScreenRef>& screens) {
     for (const auto& screen : screens) {
+        if (std::ranges::find(screens_, screen) != screens_.end()) continue; // it is back
         screen->takeOut();
         screen->parent_ = screen->navigation_ = nullptr;
         const auto page = private_->pageOf.extract(screen.get());
@@ -178,9 +181,10 @@ void NavigationStack::letGo(const std::vector<ScreenRef>& screens) {
 
 void NavigationStack::change(const std::shared_ptr<Change>& change) {
     if (!isShown() || change->from == change->to) {
-        letGo(change->gone);
-        if (isShown()) placeChildren();
-        return;
+        const bool isSeen = phase_ != Phase::Hidden && change->to->isLoaded();
+        if (change->from != change->to) change->from->vanish();
+        if (isSeen) placeChildren();
+        return letGo(change->gone);
     }
     if (!begin(change)) return;
     withoutAnimation([&] { private_->arrange(*change, 0); });
@@ -197,13 +201,15 @@ bool NavigationStack::begin(const std::shared_ptr<Change>& change) {
     const bool hadTabBar = !p.tabBarHidden;
     change->barWasHidden = p.barHidden;
     change->from->disappear(change->isAnimated);
+    if (!p.transition.isAt(number)) return false;
     change->to->appear(change->isAnimated);
-    if (p.transition.number() != number || !p.transition.isRunning()) return false;
+    if (!p.transition.isAt(number)) return false;
 
     const bool hasBar = !p.barHidden;
     const bool hasTabBar = !p.hidesTabBar(change->to);
     p.tabBarHidden = !hasTabBar;
     p.lay(change->to.get());
+    if (!p.transition.isAt(number)) return false;
     Page* from = p.page(change->from.get());
     Page* to = p.page(change->to.get());
     to->setHidden(false);
@@ -222,23 +228,30 @@ bool NavigationStack::begin(const std::shared_ptr<Change>& change) {
     return true;
 }
 
+/// Also of one that a callback has cut short before the new front screen was told to appear.
 void NavigationStack::end(const Change& change) {
-    private_->swipe.reset();
+    auto& p = *private_;
+    const ScreenRef& front = change.isGivenUp ? change.from : change.to;
+    const ScreenRef& other = change.isGivenUp ? change.to : change.from;
+    const auto isStillInFront = [&] { return top() == front.get() && !p.transition.isRunning(); };
+    p.swipe.reset();
+    p.takeBarsFromPages();
     if (change.isGivenUp) {
-        private_->barHidden = change.barWasHidden;
-        change.to->disappear(true);
-        change.to->didDisappear(true);
-        change.from->appear(true);
-        placeChildren();
-        return change.from->didAppear(true);
+        p.barHidden = change.barWasHidden;
+        other->disappear(true);
+        other->didDisappear(true);
     }
+    if (isShown() && isStillInFront()) front->appear(change.isAnimated);
     placeChildren();
-    change.from->didDisappear(change.isAnimated);
+    other->didDisappear(change.isAnimated);
     letGo(change.gone);
-    change.to->didAppear(change.isAnimated);
+    if (isStillInFront()) front->didAppear(change.isAnimated);
 }
 
-void NavigationStack::settle() { private_->transition.finish(); }
+/// The end of one change may begin the next.
+void NavigationStack::settle() {
+    while (private_->transition.isRunning()) private_->transition.finish();
+}
 
 /// The front screen fills the stack, the others are hidden, and all bars are in their own places.
 void NavigationStack::placeChildren() {
@@ -248,18 +261,21 @@ void NavigationStack::placeChildren() {
     p.pages->setFrame(view()->bounds());
     p.tabBarHidden = p.hidesTabBar(top);
     p.lay(top.get());
+    if (p.transition.isRunning() || top != screens_.back()) return;
     for (const auto& [screen, page] : p.pageOf) page->setHidden(screen != top.get());
     p.page(top.get())->setShade(0);
 
-    view()->addSubview(p.bar);
+    p.takeBarsFromPages();
     p.bar->setFrame(0, 0, view()->width(), navigationBarHeight);
     p.bar->setHidden(p.barHidden);
     p.bar->keepOnly(&top->bar());
     p.bar->put(&top->bar());
-    if (View* tabBar = p.tabBar()) {
-        parent_->view()->addSubview(tabBar);
-        tabBar->setHidden(p.tabBarHidden);
-    }
+    if (View* tabBar = p.tabBar()) tabBar->setHidden(p.tabBarHidden);
+}
+
+void NavigationStack::Private::takeBarsFromPages() {
+    stack.view()->addSubview(bar);
+    if (View* below = tabBar()) stack.parent_->view()->addSubview(below);
 }
 
 NavigationStack::Page* NavigationStack::Private::page(Screen* screen) {
@@ -281,13 +297,15 @@ bool NavigationStack::Private::hidesTabBar(const ScreenRef& front) const {
 }
 
 void NavigationStack::Private::lay(Screen* screen) {
+    View* view = screen->view();
+    if (screen->parent_ != &stack) return; // it has gone again while it loaded
     Page* page = this->page(screen);
     page->setFrame(pages->bounds());
-    if (!screen->view()->isInside(page)) page->insertSubview(screen->view(), 0);
+    if (!view->isInside(page) && screen->fullScreenView() != view) page->insertSubview(view, 0);
     const double top = barHidden ? 0 : navigationBarHeight;
     const double bottom = tabBar() && !tabBarHidden ? tabBarHeight : 0;
-    screen->place({0, top, page->width(), page->height() - top - bottom});
     screen->bar().setCanGoBack(screen != stack.root(), [this] { stack.tapBack(); });
+    screen->place({0, top, page->width(), page->height() - top - bottom});
 }
 
 /// Everything at one moment of a change, of which `part` is done.
@@ -342,8 +360,12 @@ void NavigationStack::setBarHidden(bool hidden, bool animated) {
     auto& p = *private_;
     if (hidden == p.barHidden) return;
     p.barHidden = hidden;
+    const auto placeAll = weakly(this, [this] {
+        if (isShown()) placeChildren();
+    });
     // While screens come or go, the bar follows them.
-    if (phase_ != Phase::Shown || p.transition.isRunning()) return;
+    if (p.transition.isRunning()) return;
+    if (phase_ != Phase::Shown) return platform::later(placeAll); // it may have been placed already
     if (!animated) return placeChildren();
     p.bar->setHidden(false);
     withoutAnimation([&] { p.bar->setY(hidden ? 0 : -navigationBarHeight); });
@@ -353,9 +375,7 @@ void NavigationStack::setBarHidden(bool hidden, bool animated) {
             p.bar->setY(hidden ? -navigationBarHeight : 0);
             p.lay(top());
         },
-        weakly(this, [this] {
-            if (isShown()) placeChildren();
-        }));
+        placeAll);
 }
 
 bool NavigationStack::isBarHidden() const { return private_->barHidden; }

@@ -1,9 +1,11 @@
 #include "platform/view/PickerView.h"
 
 #include <QPainter>
+#include <QScopedValueRollback>
 #include <cmath>
 #include <map>
 
+#include "platform/view/Callback.h"
 #include "platform/view/Label.h"
 #include "platform/view/ScrollView.h"
 
@@ -20,13 +22,15 @@ public:
         setShowsIndicators(false);
         setAlwaysBounces(Qt::Vertical);
         setStep(rowHeight);
-        onRest = onScrollAnimationEnd = [this] { rested(); };
+        onRest = onScrollAnimationEnd = [this] {
+            if (!picking_) rested();
+        };
     }
 
     int picked() const { return rows_ ? picked_ : -1; }
 
-    void reload() {
-        rows_ = picker_.rows ? std::max(picker_.rows(index_), 0) : 0;
+    void reload(int rows) {
+        rows_ = std::max(rows, 0);
         for (auto& [row, label] : labels_) label->removeFromSuperview();
         labels_.clear();
         pick(picked_, false);
@@ -35,6 +39,7 @@ public:
     }
 
     void pick(int row, bool animated) {
+        const QScopedValueRollback byCode(picking_, true); // ends what still moves, untold
         picked_ = std::clamp(row, 0, std::max(rows_ - 1, 0));
         setOffset({0, offsetOf(picked_)}, animated);
     }
@@ -44,7 +49,7 @@ public:
         const double room = (height() - rowHeight) / 2;
         if (insets().top() != room) {
             setInsets({0, room, 0, room});
-            setOffset({0, offsetOf(picked_)});
+            pick(picked_, false);
         }
         showRows();
     }
@@ -70,10 +75,10 @@ private:
     double offsetOf(int row) const { return row * rowHeight - (height() - rowHeight) / 2; }
 
     void rested() {
-        const int row = int(std::lround((offset().y() - offsetOf(0)) / rowHeight));
-        if (!rows_ || row == picked_) return;
-        picked_ = std::clamp(row, 0, rows_ - 1);
-        if (picker_.onPick) picker_.onPick(index_, picked_);
+        if (!rows_) return;
+        const int row =
+            std::clamp(int(std::lround((offset().y() - offsetOf(0)) / rowHeight)), 0, rows_ - 1);
+        if (std::exchange(picked_, row) != row) call(picker_.onPick, index_, row);
     }
 
     void showRows() {
@@ -103,6 +108,7 @@ private:
     int index_;
     int rows_ = 0;
     int picked_ = 0;
+    bool picking_ = false;
     bool stops_ = false; // the finger only stops the wheel
     std::map<int, Label*> labels_;
 };
@@ -112,16 +118,18 @@ PickerView::PickerView(const QRectF& frame) : View(frame) { setBackgroundColor(Q
 void PickerView::reload() {
     const size_t count = size_t(wheels ? std::max(wheels(), 0) : 1);
     while (wheels_.size() > count) {
+        wheels_.back()->reload(0); // it may still be turning, and must ask for no more titles
         wheels_.back()->removeFromSuperview();
         wheels_.pop_back();
     }
     while (wheels_.size() < count) wheels_.push_back(add<Wheel>(*this, int(wheels_.size())));
     setNeedsLayout();
-    for (auto* wheel : wheels_) wheel->reload();
+    for (int wheel = 0; wheel < int(count); ++wheel) reload(wheel);
 }
 
 void PickerView::reload(int wheel) {
-    if (wheel >= 0 && wheel < int(wheels_.size())) wheels_[size_t(wheel)]->reload();
+    if (wheel >= 0 && wheel < int(wheels_.size()))
+        wheels_[size_t(wheel)]->reload(rows ? rows(wheel) : 0);
 }
 
 void PickerView::pick(int wheel, int row, bool animated) {

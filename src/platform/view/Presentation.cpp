@@ -8,10 +8,18 @@ namespace ui {
 namespace {
 
 constexpr double presentSeconds = 0.4;
-constexpr double turnSeconds = 0.3;
+constexpr std::chrono::milliseconds turnTime(300);
 
 void runLater(const std::function<void()>& function) {
     if (function) platform::later(function);
+}
+
+void turn(View* view, double degrees, const QRectF& frame, bool animated) {
+    animate(animated ? std::chrono::duration<double>(turnTime).count() : 0, [&] {
+        view->setRotation(degrees);
+        view->setFrame(frame);
+        view->layoutIfNeeded();
+    });
 }
 
 } // namespace
@@ -30,31 +38,39 @@ bool Screen::present(ScreenRef screen, bool animated, std::function<void()> done
     return true;
 }
 
+/// Says, after callbacks, whether they have left the present movement alone.
+std::function<bool()> Screen::presentationGoesOn() const {
+    const Transition* transition = &presentation_->transition;
+    return weakly(transition,
+                  [transition, number = transition->number()] { return transition->isAt(number); });
+}
+
 void Screen::startPresenting(ScreenRef screen, bool animated, std::function<void()> done) {
     const auto self = weak_from_this().lock();
     presentation_ = std::make_unique<Presentation>(Presentation{screen});
     screen->presenting_ = this;
-    auto& transition = presentation_->transition;
-    transition.begin([this, self, screen, animated, done = std::move(done)] {
+    presentation_->transition.begin([this, self, screen, animated, done = std::move(done)] {
         view_->setHidden(true);
         runLater(done);
         didDisappear(animated);
         screen->didAppear(animated);
     });
-    const int number = transition.number();
+    const auto goesOn = presentationGoesOn();
     disappear(animated);
-    screen->appear(animated);
-    if (!presentation_ || presentation_->screen != screen) return;
-    if (presentation_->transition.number() != number) return;
+    if (!goesOn()) return;
+    View* view = screen->view();
+    if (!goesOn()) return;
 
     View* layer = Window::shared().layer(Window::Layer::Screens);
-    layer->addSubview(screen->view());
-    screen->place(layer->bounds());
-    if (animated) {
-        withoutAnimation([&] { screen->view()->setY(layer->height()); });
-        screen->view()->layoutIfNeeded();
+    layer->addSubview(view);
+    screen->appear(animated);
+    if (goesOn()) screen->place(layer->bounds());
+    if (goesOn() && animated) {
+        withoutAnimation([&] { view->setY(layer->height()); });
+        view->layoutIfNeeded();
     }
-    presentation_->transition.run(animated ? presentSeconds : 0, [&] { screen->view()->setY(0); });
+    if (!goesOn()) return;
+    presentation_->transition.run(animated ? presentSeconds : 0, [&] { view->setY(0); });
 }
 
 void Screen::dismiss(bool animated, std::function<void()> done) {
@@ -71,54 +87,51 @@ void Screen::startDismissing(bool animated) {
     const auto self = weak_from_this().lock();
     const ScreenRef screen = presentation_->screen;
     presentation_->transition.finish();
-    if (!presentation_ || presentation_->screen != screen || presentation_->leaving) return;
+    if (presented() != screen.get()) return;
 
     presentation_->leaving = true;
     ScreenRef front = screen;
-    while (front->presentation_) front = front->presentation_->screen;
-    auto& transition = presentation_->transition;
-    transition.begin([this, self, screen, front, animated] {
+    while (front->presented()) front = front->presentation_->screen;
+    presentation_->transition.begin([this, self, screen, front, animated] {
         front->didDisappear(animated);
-        screen->dropPresented();
-        screen->takeOut();
-        screen->presenting_ = nullptr;
-        didAppear(animated);
-        platform::later([screen] {}); // what it calls may still be running
-        if (!presentation_ || presentation_->screen != screen) return;
-        const auto gone = std::move(presentation_);
-        for (const auto& done : gone->whenGone) runLater(done);
-        if (gone->next) {
-            startPresenting(gone->next->screen, gone->next->animated, gone->next->done);
-        }
+        endDismissing(screen, animated);
     });
-    const int number = transition.number();
+    const auto goesOn = presentationGoesOn();
+    View* layer = Window::shared().layer(Window::Layer::Screens);
     view_->setHidden(false);
     front->disappear(animated);
-    appear(animated);
-    if (!presentation_ || presentation_->screen != screen) return;
-    if (presentation_->transition.number() != number) return;
-
-    View* layer = Window::shared().layer(Window::Layer::Screens);
-    place(layer->bounds());
-    presentation_->transition.run(animated ? presentSeconds : 0,
-                                  [&] { front->view()->setY(layer->height()); });
+    if (goesOn()) appear(animated);
+    if (goesOn()) place(layer->bounds());
+    if (!goesOn()) return;
+    presentation_->transition.run(animated ? presentSeconds : 0, [&] {
+        if (front->view_) front->view_->setY(layer->height());
+    });
 }
 
-/// At once, with all that lies over it. The screen itself stays as hidden as it is.
-void Screen::dropPresented() {
-    if (!presentation_) return;
-    presentation_->transition.finish();
-    if (!presentation_) return;
+void Screen::endDismissing(const ScreenRef& screen, bool animated) {
+    screen->leaveWindow();
+    didAppear(animated);
+    if (!presentation_ || presentation_->screen != screen) return;
     const auto gone = std::move(presentation_);
-    const ScreenRef screen = gone->screen;
-    screen->dropPresented();
-    screen->disappear(false);
-    screen->didDisappear(false);
-    screen->takeOut();
-    screen->presenting_ = nullptr;
-    platform::later([screen] {});
     for (const auto& done : gone->whenGone) runLater(done);
-    if (gone->next) runLater(gone->next->done);
+    if (gone->next) startPresenting(gone->next->screen, gone->next->animated, gone->next->done);
+}
+
+/// At once, with all that lies over it.
+void Screen::leaveWindow() {
+    const auto self = shared_from_this();
+    while (presentation_ && presentation_->transition.isRunning()) {
+        presentation_->transition.finish();
+    }
+    if (const auto gone = std::move(presentation_)) {
+        gone->screen->leaveWindow();
+        for (const auto& done : gone->whenGone) runLater(done);
+        if (gone->next) runLater(gone->next->done);
+    }
+    vanish();
+    takeOut();
+    presenting_ = nullptr;
+    platform::later([self] {}); // one of its callbacks may be what calls
 }
 
 Screen* Screen::presented() const {
@@ -139,14 +152,13 @@ Screen* Screen::frontmost() {
 
 // Full screen
 
-void Screen::showFullScreen(View* view, Turn turn, bool animated) {
-    leaveFullScreen(false);
+void Screen::showFullScreen(View* view, Turn side, bool animated) {
+    endFullScreen();
     View* home = view->superview();
     if (!home || !home->shownIn()) return;
     const auto index = std::ranges::find(home->subviews(), view) - home->subviews().begin();
-    fullScreen_.reset(
-        new FullScreen{view, view->life(), home, home->life(), int(index), view->frame()});
-    const double degrees = turn == Turn::Upright ? 0 : turn == Turn::Left ? -90 : 90;
+    fullScreen_.reset(new FullScreen{view, home, int(index), view->frame()});
+    const double degrees = side == Turn::Upright ? 0 : side == Turn::Left ? -90 : 90;
     auto& window = Window::shared();
     View* layer = window.layer(Window::Layer::FullScreen);
     withoutAnimation([&] {
@@ -155,43 +167,36 @@ void Screen::showFullScreen(View* view, Turn turn, bool animated) {
         view->setFrame(start);
     });
     window.turnDialogs(degrees);
-    animate(animated ? turnSeconds : 0, [&] {
-        view->setRotation(degrees);
-        view->setFrame(layer->bounds());
-        view->layoutIfNeeded();
-    });
+    turn(view, degrees, layer->bounds(), animated);
 }
 
 void Screen::leaveFullScreen(bool animated) {
     if (!fullScreen_) return;
+    auto& [view, home, index, frame, wayBack] = *fullScreen_;
+    if (!animated || !view || !home) return endFullScreen();
+    if (wayBack.isRunning()) return;
     Window::shared().turnDialogs(0);
-    const auto place = std::shared_ptr<FullScreen>(std::move(fullScreen_));
-    if (place->viewLife.expired()) return;
-    const auto putBack = [place] {
-        if (place->viewLife.expired()) return;
-        withoutAnimation([&] {
-            place->view->setRotation(0);
-            if (place->homeLife.expired()) {
-                place->view->removeFromSuperview();
-                return;
-            }
-            place->home->insertSubview(place->view, place->index);
-            place->view->setFrame(place->frame);
-        });
-    };
-    if (!animated || place->homeLife.expired()) return putBack();
-    animate(
-        turnSeconds,
-        [&] {
-            place->view->setRotation(0);
-            place->view->setFrame(place->home->convertTo(place->view->superview(), place->frame));
-            place->view->layoutIfNeeded();
-        },
-        putBack);
+    wayBack.once(turnTime, [this] { endFullScreen(); });
+    turn(view.get(), 0, home->convertTo(view->superview(), frame), true);
+}
+
+/// At once, also when the view is already on its way back.
+void Screen::endFullScreen() {
+    const auto place = std::move(fullScreen_);
+    if (!place) return;
+    Window::shared().turnDialogs(0);
+    View* view = place->view.get();
+    if (!view || !view->superview()) return; // it was taken away meanwhile
+    if (!place->home) return view->removeFromSuperview().reset();
+    withoutAnimation([&] {
+        view->setRotation(0);
+        place->home->insertSubview(view, place->index);
+        view->setFrame(place->frame);
+    });
 }
 
 View* Screen::fullScreenView() const {
-    return fullScreen_ && !fullScreen_->viewLife.expired() ? fullScreen_->view : nullptr;
+    return fullScreen_ && !fullScreen_->wayBack.isRunning() ? fullScreen_->view.get() : nullptr;
 }
 
 } // namespace ui

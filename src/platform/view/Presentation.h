@@ -3,6 +3,7 @@
 #include <optional>
 #include <vector>
 
+#include "platform/core/Weak.h"
 #include "platform/view/Transition.h"
 
 namespace ui {
@@ -24,12 +25,11 @@ struct Screen::Presentation {
 
 /// A view that has left its place to cover the window.
 struct Screen::FullScreen {
-    View* view;
-    std::weak_ptr<const void> viewLife;
-    View* home;
-    std::weak_ptr<const void> homeLife;
+    platform::Weak<View> view;
+    platform::Weak<View> home;
     int index;
     QRectF frame;
+    platform::Timer wayBack{};
 };
 
 } // namespace ui

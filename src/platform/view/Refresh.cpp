@@ -1,5 +1,6 @@
 #include "platform/view/Refresh.h"
 
+#include "platform/view/Callback.h"
 #include "platform/view/TableView.h"
 
 namespace ui {
@@ -40,6 +41,7 @@ void RefreshBand::attach(TableView& list) {
 }
 
 void RefreshBand::listMoved() {
+    if (isHidden()) return;
     const double by = std::max(pulledBy(), 0.0);
     if (list_->isDragging() && (state_ == State::Idle || state_ == State::Pulling))
         setState(by >= height() ? State::Pulling : State::Idle);
@@ -53,9 +55,7 @@ void RefreshBand::letGo() {
 void RefreshBand::refresh() {
     willRefresh();
     setState(State::Refreshing);
-    platform::later(this, [this] {
-        if (onRefresh) onRefresh();
-    });
+    platform::later(this, [this] { call(onRefresh); });
 }
 
 RefreshHeader::RefreshHeader(double height) : RefreshBand(height) {
@@ -106,7 +106,8 @@ void LoadMoreFooter::stateChanged(State) {
 
 double LoadMoreFooter::pulledBy() const {
     const auto insets = list()->insets();
-    const double last = list()->contentSize().height() + insets.bottom() - list()->height();
+    const double last =
+        list()->contentSize().height() + insets.bottom() - list()->bounds().height();
     return list()->offset().y() - std::max(last, -insets.top());
 }
 

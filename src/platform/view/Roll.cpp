@@ -25,7 +25,7 @@ Roll Roll::settle(double from, double velocity, double to) {
     roll.end_ = to;
     const double step = 1.0 / 60;
     while (std::abs(roll.springAt(roll.duration_) - to) > nearEnough ||
-           std::abs(roll.velocity(roll.duration_)) > 4 * crawl)
+           std::abs(roll.springVelocity(roll.duration_)) > 4 * crawl)
         roll.duration_ += step;
     return roll;
 }
@@ -104,11 +104,13 @@ double Roll::at(double seconds) const {
     return springAt(seconds - slides_);
 }
 
-double Roll::velocity(double seconds) const {
+double Roll::springVelocity(double seconds) const {
     constexpr double moment = 0.001;
-    if (seconds < slides_) return velocity_ * std::exp(-friction * seconds);
-    if (eased_) return (at(seconds + moment) - at(seconds)) / moment;
-    return (springAt(seconds - slides_ + moment) - springAt(seconds - slides_)) / moment;
+    return (springAt(seconds + moment) - springAt(seconds)) / moment;
+}
+
+double Roll::momentum(double seconds) const {
+    return seconds < slides_ ? velocity_ * std::exp(-friction * seconds) : 0;
 }
 
 void Roll::shift(double by) {

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <optional>
-
 namespace ui {
 
 /// How one coordinate moves on after it was let go of: it slows down, springs back from an end, or
@@ -27,13 +25,14 @@ public:
     static Roll eased(double from, double to, double seconds);
 
     double at(double seconds) const;
-    double velocity(double seconds) const;
+    double momentum(double seconds) const; // its velocity while nothing but friction acts, then 0
     double end() const { return end_; }
     double duration() const { return duration_; }
     void shift(double by); // the same movement somewhere else
 
 private:
     double springAt(double seconds) const;
+    double springVelocity(double seconds) const;
 
     double from_ = 0;
     double velocity_ = 0;

@@ -1,14 +1,20 @@
 #include "platform/view/Screen.h"
 
+#include "platform/view/InputPanel.h"
 #include "platform/view/NavigationBar.h"
 #include "platform/view/Presentation.h"
+#include "platform/view/TextInput.h"
 #include "platform/view/Window.h"
 
 namespace ui {
 
 Screen::Screen() = default;
 
-Screen::~Screen() { setView(nullptr); }
+/// The views go at once: one that still rolled or loaded would call back into what is gone.
+Screen::~Screen() {
+    endFullScreen();
+    delete view_;
+}
 
 View* Screen::view() {
     if (view_) return view_;
@@ -26,7 +32,9 @@ void Screen::setView(View* view) {
 }
 
 void Screen::takeOut() {
-    if (view_) view_->detach();
+    if (!view_) return;
+    view_->detach();
+    view_->setHidden(false); // what it presented, or another tab, may have covered it
 }
 
 // Life cycle. A callback may well show another screen, so each step looks where it is.
@@ -34,7 +42,11 @@ void Screen::takeOut() {
 void Screen::appear(bool animated) {
     if (isShown()) return;
     const auto self = shared_from_this();
-    view();
+    if (!view_) {
+        phase_ = Phase::Loading;
+        view();
+        if (phase_ != Phase::Loading) return;
+    }
     phase_ = Phase::Appearing;
     viewWillAppear(animated);
     if (phase_ != Phase::Appearing) return;
@@ -42,6 +54,10 @@ void Screen::appear(bool animated) {
 }
 
 void Screen::place(const QRectF& frame) {
+    if (fullScreen_ && fullScreen_->view.get() == view_) {
+        fullScreen_->frame = frame;
+        return;
+    }
     view()->setFrame(frame);
     if (frame.size() != placed_) {
         placed_ = frame.size();
@@ -60,11 +76,16 @@ void Screen::didAppear(bool animated) {
 }
 
 void Screen::disappear(bool animated) {
+    if (phase_ == Phase::Loading) phase_ = Phase::Hidden;
     if (!isShown()) return;
     const auto self = shared_from_this();
     phase_ = Phase::Disappearing;
-    leaveFullScreen(false);
+    endFullScreen();
     settle();
+    auto& keyboard = InputPanel::shared();
+    const View* typedIn = keyboard.input();
+    if (typedIn && (typedIn->isInside(view_) || typedIn->isInside(bar_.get()))) keyboard.dismiss();
+    if (phase_ != Phase::Disappearing) return;
     viewWillDisappear(animated);
     if (phase_ != Phase::Disappearing) return;
     if (Screen* child = visibleChild()) child->disappear(animated);
@@ -76,7 +97,15 @@ void Screen::didDisappear(bool animated) {
     phase_ = Phase::Hidden;
     viewDidDisappear(animated);
     if (phase_ != Phase::Hidden) return;
-    if (Screen* child = visibleChild()) child->didDisappear(animated);
+    Screen* child = visibleChild();
+    if (!child) return;
+    child->disappear(animated); // in case a callback has cut that short
+    child->didDisappear(animated);
+}
+
+void Screen::vanish() {
+    disappear(false);
+    didDisappear(false);
 }
 
 Screen* Screen::outermost() const {
@@ -88,7 +117,7 @@ Screen* Screen::outermost() const {
 // In the bar
 
 BarContent& Screen::bar() {
-    if (!bar_) bar_.reset(new BarContent);
+    if (!bar_) bar_ = std::make_unique<BarContent>();
     return *bar_;
 }
 

@@ -63,9 +63,9 @@ public:
     Screen* presenting() const; // what this screen, or the one that it is part of, lies over
 
     /// Shows one of its views over the whole window, turned a quarter to the left or the right, and
-    /// puts it back. The view itself goes on as it is.
+    /// puts it back. The view itself, which may be the root view, goes on as it is.
     enum class Turn { Upright, Left, Right };
-    void showFullScreen(View* view, Turn turn, bool animated = true);
+    void showFullScreen(View* view, Turn side, bool animated = true);
     void leaveFullScreen(bool animated = true);
     View* fullScreenView() const;
 
@@ -76,7 +76,7 @@ private:
     friend class NavigationStack;
     friend class TabScreen;
     friend class Window;
-    enum class Phase { Hidden, Appearing, Shown, Disappearing };
+    enum class Phase { Hidden, Loading, Appearing, Shown, Disappearing };
     struct Presentation; // of another screen by this one
     struct FullScreen;
 
@@ -86,6 +86,7 @@ private:
     void didAppear(bool animated);
     void disappear(bool animated);
     void didDisappear(bool animated);
+    void vanish(); // the last two at once, as far as they are still due
 
     // Of screens that show others
     virtual Screen* visibleChild() const { return nullptr; }
@@ -98,7 +99,10 @@ private:
     BarContent& bar();
     void startPresenting(ScreenRef screen, bool animated, std::function<void()> done);
     void startDismissing(bool animated);
-    void dropPresented();
+    void endDismissing(const ScreenRef& screen, bool animated);
+    std::function<bool()> presentationGoesOn() const;
+    void leaveWindow();
+    void endFullScreen();
 
     View* view_ = nullptr;
     Phase phase_ = Phase::Hidden;
@@ -106,7 +110,7 @@ private:
     Screen* parent_ = nullptr; // the stack or the tabs that it is part of
     NavigationStack* navigation_ = nullptr;
     QString title_;
-    Owned<BarContent> bar_;
+    std::unique_ptr<BarContent> bar_;
     std::unique_ptr<Presentation> presentation_;
     Screen* presenting_ = nullptr;
     std::unique_ptr<FullScreen> fullScreen_;

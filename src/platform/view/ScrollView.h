@@ -37,13 +37,15 @@ public:
     std::function<void()> onScroll; // every change, from code too
     std::function<void()> onDragBegin;
     std::function<void(const QPointF& offset, bool rolls)> onDragEnd; // rolls: moves on by itself
-    std::function<void()> onRest;                                     // after rolling by itself
+    std::function<void()>
+        onRest; // after rolling by itself, as pages always do, and after the wheel
     std::function<void()> onScrollAnimationEnd; // after setOffset(..., true), also when stopped
     std::function<void()> onZoom;
 
     View* hitTest(const QPointF& point) override;
     void layoutSubviews() override;
     void touchBegan(const Touch& touch) override;
+    void touchMoved(const Touch&) override {}
     void touchEnded(const Touch& touch) override;
     void touchCancelled() override;
     bool wheelTurned(const Wheel& wheel) override;

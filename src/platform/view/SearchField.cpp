@@ -1,5 +1,6 @@
 #include <QPainter>
 
+#include "platform/view/Callback.h"
 #include "platform/view/ImageView.h"
 #include "platform/view/TextInput.h"
 
@@ -20,7 +21,7 @@ SearchField::SearchField(const QRectF& frame, const QString& placeholder) : View
     field_->setReturnKey(ReturnKey::Search);
     field_->setClearButton(true);
     field_->onReturn = [this] {
-        if (onSearch) onSearch(field_->text());
+        call(onSearch, field_->text());
         return true;
     };
 }
@@ -37,7 +38,7 @@ View* SearchField::hitTest(const QPointF& point) {
 
 void SearchField::touchEnded(const Touch& touch) {
     if (!contains(touch.position)) return;
-    onTapInstead ? onTapInstead() : field_->focus();
+    onTapInstead ? call(onTapInstead) : field_->focus();
 }
 
 } // namespace ui

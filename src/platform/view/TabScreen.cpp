@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "platform/core/Clock.h"
+#include "platform/view/Callback.h"
 #include "platform/view/TabBar.h"
-#include "platform/view/Window.h"
 
 namespace ui {
 namespace {
@@ -15,7 +15,7 @@ constexpr double titleTop = 34;
 
 class TabBar::Item : public Control {
 public:
-    Item(const TabScreen::Tab& tab)
+    explicit Item(const TabScreen::Tab& tab)
         : title_(tab.title), image_(tab.image), selected_(tab.selectedImage) {}
 
     void setColors(const QColor& normal, const QColor& selected) {
@@ -56,9 +56,7 @@ void TabBar::setTabs(const std::vector<TabScreen::Tab>& tabs) {
     for (Item* item : std::exchange(items_, {})) item->removeFromSuperview();
     for (const auto& tab : tabs) {
         auto* item = add<Item>(tab);
-        item->onTap = [this, index = int(items_.size())] {
-            if (onSelect) onSelect(index);
-        };
+        item->onTap = [this, index = int(items_.size())] { call(onSelect, index); };
         items_.push_back(item);
     }
     setColors(normal_, selected_);
@@ -114,8 +112,7 @@ void TabScreen::setTabs(std::vector<Tab> tabs) {
     for (const auto& tab : tabs_) tab.screen->parent_ = this;
     for (const auto& tab : old) {
         if (std::ranges::find(tabs_, tab.screen, &Tab::screen) != tabs_.end()) continue;
-        tab.screen->disappear(false);
-        tab.screen->didDisappear(false);
+        tab.screen->vanish();
         tab.screen->takeOut();
         tab.screen->parent_ = nullptr;
     }
@@ -131,15 +128,15 @@ void TabScreen::select(int index) {
     const ScreenRef from = tabs_[size_t(selected_)].screen;
     selected_ = index;
     if (bar_) bar_->select(index);
-    if (isShown()) showSelected(from);
+    isShown() ? showSelected(from) : from->vanish();
 }
 
 void TabScreen::showSelected(const ScreenRef& from) {
     const ScreenRef to = tabs_[size_t(selected_)].screen;
+    const auto isStillWanted = [&] { return isShown() && selectedScreen() == to.get(); };
     if (from) from->disappear(false);
-    to->appear(false);
-    if (selectedScreen() != to.get()) return;
-    placeChildren();
+    if (isStillWanted()) to->appear(false);
+    if (isStillWanted()) placeChildren();
     if (from) from->didDisappear(false);
     to->didAppear(false);
 }

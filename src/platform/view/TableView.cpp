@@ -19,12 +19,14 @@ TableView::TableView(const QRectF& frame, Style style)
 TableView::~TableView() = default;
 
 void TableView::setDataSource(TableDataSource* source) {
-    private_->source = source;
+    private_->givenSource = source;
+    private_->sourceLife = source ? source->living_.life() : std::weak_ptr<const void>();
     reload();
 }
 
 void TableView::setDelegate(TableDelegate* delegate) {
-    private_->delegate = delegate;
+    private_->givenDelegate = delegate;
+    private_->delegateLife = delegate ? delegate->living_.life() : std::weak_ptr<const void>();
     reload();
 }
 
@@ -43,33 +45,27 @@ void TableView::setSectionHeights(double header, double footer) {
     reload();
 }
 
-void TableView::setHeaderView(View* view) {
-    auto& own = private_->headerView;
-    if (own && own != view) own->removeFromSuperview();
-    if (view && own != view) addSubview(view);
-    own = view;
-    private_->measured = false;
-    setNeedsLayout();
-}
+void TableView::setHeaderView(View* view) { setEndView(private_->headerView, view); }
 
 View* TableView::headerView() const { return private_->headerView; }
 
-void TableView::setFooterView(View* view) {
-    auto& own = private_->footerView;
-    if (own && own != view) own->removeFromSuperview();
-    if (view && own != view) addSubview(view);
-    own = view;
-    private_->measured = false;
-    setNeedsLayout();
-}
+void TableView::setFooterView(View* view) { setEndView(private_->footerView, view); }
 
 View* TableView::footerView() const { return private_->footerView; }
+
+void TableView::setEndView(View*& place, View* view) {
+    if (place && place != view) place->removeFromSuperview();
+    if (view && place != view) addSubview(view);
+    place = view;
+    private_->measured = false;
+    private_->layoutAgain();
+}
 
 void TableView::setSeparators(bool shown, double leftInset, const QColor& color) {
     private_->separators = shown;
     private_->separatorInset = leftInset;
     private_->separatorColor = color;
-    for (auto& [path, cell] : private_->cells) private_->place(cell);
+    setNeedsLayout();
 }
 
 void TableView::setRefreshHeader(std::unique_ptr<RefreshHeader> header) {
@@ -105,13 +101,13 @@ void TableView::reload() {
     private_->measured = false;
     private_->stale = true;
     private_->selected.reset();
-    setNeedsLayout();
+    private_->layoutAgain();
 }
 
 void TableView::reloadSection(int section, bool animated) {
     auto& p = *private_;
-    if (p.stale) return reload(); // will ask for everything anyway
-    if (p.source && p.source->numberOfSections(*this) != p.rows.sections()) return reload();
+    if (p.takesOnlyReloads() || !p.source()) return reload();
+    if (p.source()->numberOfSections(*this) != p.rows.sections()) return reload();
 
     std::vector<TableCell*> gone;
     for (auto cell = p.cells.lower_bound({section, 0});
@@ -125,15 +121,12 @@ void TableView::reloadSection(int section, bool animated) {
 
 void TableView::reloadRows(const std::vector<IndexPath>& paths) {
     auto& p = *private_;
-    if (p.stale) return reload(); // will ask for everything anyway
+    if (p.takesOnlyReloads()) return reload();
     p.measure();
     for (const auto path : paths) {
         if (!p.rows.has(path)) continue;
         p.rows.setRowHeight(path, p.rowHeightAt(path));
-        const auto cell = p.cells.find(path);
-        if (cell == p.cells.end()) continue;
-        p.leave(cell->second);
-        p.cells.erase(cell);
+        if (const auto shown = p.cells.extract(path)) p.leave(shown.mapped());
     }
     p.setContentHeight();
     p.layoutRows(true);
@@ -141,7 +134,7 @@ void TableView::reloadRows(const std::vector<IndexPath>& paths) {
 
 void TableView::insertRows(const std::vector<IndexPath>& paths, bool animated) {
     auto& p = *private_;
-    if (p.stale) return reload(); // will ask for everything anyway
+    if (p.takesOnlyReloads()) return reload();
     auto sorted = paths;
     std::sort(sorted.begin(), sorted.end());
     const auto moved = [&sorted](IndexPath path) {
@@ -164,7 +157,7 @@ void TableView::scrollToRow(IndexPath path, Position position, bool animated) {
     QRectF target = rectForRow(path);
     // The header of the section stays in view above its rows.
     if (p.style == Style::Plain) target.setTop(target.top() - p.rows.header(path.section).height());
-    const double room = height() - insets().top() - insets().bottom() - target.height();
+    const double room = bounds().height() - insets().top() - insets().bottom() - target.height();
     if (position == Position::Top) target.setHeight(target.height() + room);
     if (position == Position::Middle) target.adjust(0, -room / 2, 0, room / 2);
     if (position == Position::Bottom) target.setTop(target.top() - room);
@@ -195,6 +188,13 @@ void TableView::setEditing(bool editing) {
 
 bool TableView::isEditing() const { return private_->editing; }
 
+void TableView::setReordering(bool reordering) {
+    private_->reordering = reordering;
+    for (auto* cell : visibleCells()) cell->setReordering(reordering);
+}
+
+bool TableView::isReordering() const { return private_->reordering; }
+
 TableCell* TableView::cellAt(IndexPath path) const {
     if (private_->stale) private_->layoutRows();
     const auto cell = private_->cells.find(path);
@@ -212,7 +212,7 @@ QRectF TableView::rectForRow(IndexPath path) const {
     private_->measure();
     if (!private_->rows.has(path)) return {};
     const auto row = private_->rows.row(path);
-    return {0, row.top, width(), row.height()};
+    return {0, row.top, bounds().width(), row.height()};
 }
 
 int TableView::numberOfSections() const {
@@ -226,8 +226,18 @@ int TableView::numberOfRows(int section) const {
 }
 
 void TableView::layoutSubviews() {
-    ScrollView::layoutSubviews();
+    if (contentSize().width() != bounds().width()) private_->measured = false; // texts wrap anew
     private_->layoutRows(true);
+    ScrollView::layoutSubviews();
+}
+
+/// The wheel pulls nothing past the end, so turning it on there asks for more.
+bool TableView::wheelTurned(const Wheel& wheel) {
+    if (ScrollView::wheelTurned(wheel)) return true;
+    auto* footer = private_->loadMore;
+    if (!footer || footer->isHidden() || isDragging() || wheel.delta.y() >= 0) return false;
+    footer->begin();
+    return ScrollView::wheelTurned(wheel);
 }
 
 void TableView::didScroll() {
@@ -236,7 +246,7 @@ void TableView::didScroll() {
     if (p.refresh) p.refresh->listMoved();
     if (p.loadMore) p.loadMore->listMoved();
     ScrollView::didScroll();
-    if (p.delegate) p.delegate->didScroll(*this);
+    if (auto* delegate = p.delegate()) delegate->didScroll(*this);
 }
 
 void TableView::didLetGo() {
@@ -263,19 +273,20 @@ void TableView::adopt(TableCell* cell, const QString& identifier) {
 }
 
 bool TableView::canHighlight(const TableCell& cell) {
-    const auto* delegate = private_->delegate;
-    return !delegate || private_->delegate->shouldHighlightRow(*this, cell.indexPath());
+    if (!private_->showsItsRow(cell)) return false;
+    auto* delegate = private_->delegate();
+    return !delegate || delegate->shouldHighlightRow(*this, cell.indexPath());
 }
 
 void TableView::tapped(TableCell& cell) {
     auto& p = *private_;
+    if (!p.showsItsRow(cell)) return cell.setHighlighted(false);
     const auto path = cell.indexPath();
     const auto before = p.selected;
     selectRow(path);
     cell.setHighlighted(false);
-    if (!p.delegate) return;
-    if (before && *before != path) p.delegate->didDeselectRow(*this, *before);
-    p.delegate->didSelectRow(*this, path);
+    if (p.delegate() && before && *before != path) p.delegate()->didDeselectRow(*this, *before);
+    if (p.delegate()) p.delegate()->didSelectRow(*this, path);
 }
 
 } // namespace ui

@@ -41,6 +41,8 @@ public:
     bool isSelected() const { return selected_; }
     virtual void setEditing(bool editing) { editing_ = editing; }
     bool isEditing() const { return editing_; }
+    virtual void setReordering(bool reordering) { reordering_ = reordering; }
+    bool isReordering() const { return reordering_; }
     virtual void didLeaveScreen() {}
 
     void layoutSubviews() override;
@@ -71,6 +73,7 @@ private:
     bool highlighted_ = false;
     bool selected_ = false;
     bool editing_ = false;
+    bool reordering_ = false;
 };
 
 class TableDataSource {
@@ -80,6 +83,10 @@ public:
     virtual int numberOfRows(TableView& table, int section) = 0;
     virtual TableCell* cellForRow(TableView& table, IndexPath path) = 0;
     virtual QString titleForHeader(TableView&, int) { return {}; }
+
+private:
+    friend class TableView;
+    platform::Living living_; // no base: most sources are screens or views, which have that one
 };
 
 /// Everything a table asks or tells beyond its data. Heights below 0 mean the table's own.
@@ -89,15 +96,18 @@ public:
     virtual double heightForRow(TableView&, IndexPath) { return -1; }
     virtual double heightForHeader(TableView&, int /*section*/) { return -1; }
     virtual double heightForFooter(TableView&, int /*section*/) { return -1; }
-    virtual View* viewForHeader(TableView&, int /*section*/) {
-        return nullptr;
-    } // the table owns it
+    // A new view each time: the table owns it, and destroys it when it has left the screen.
+    virtual View* viewForHeader(TableView&, int /*section*/) { return nullptr; }
     virtual View* viewForFooter(TableView&, int /*section*/) { return nullptr; }
     virtual bool shouldHighlightRow(TableView&, IndexPath) { return true; }
     virtual void didSelectRow(TableView&, IndexPath) {}
     virtual void didDeselectRow(TableView&, IndexPath) {}
     virtual void willDisplay(TableView&, TableCell&, IndexPath) {}
     virtual void didScroll(TableView&) {}
+
+private:
+    friend class TableView;
+    platform::Living living_;
 };
 
 /// A list of rows in sections. Only what can be seen exists as views.
@@ -108,7 +118,7 @@ public:
     explicit TableView(const QRectF& frame = {}, Style style = Style::Plain);
     ~TableView() override;
 
-    // Both held weakly by whoever sets them; null is allowed, also while shown.
+    // Both are held weakly; null is allowed, also while shown.
     void setDataSource(TableDataSource* source);
     void setDelegate(TableDelegate* delegate);
 
@@ -145,8 +155,10 @@ public:
     void selectRow(IndexPath path); // by code: nobody is told
     void deselectRow(IndexPath path, bool animated = true);
     std::optional<IndexPath> selectedRow() const;
-    void setEditing(bool editing); // for the cells to follow
+    void setEditing(bool editing); // for the cells to follow, as is the next
     bool isEditing() const;
+    void setReordering(bool reordering);
+    bool isReordering() const;
 
     TableCell* cellAt(IndexPath path) const;      // null when it isn't on the screen
     std::vector<TableCell*> visibleCells() const; // from top to bottom
@@ -155,6 +167,7 @@ public:
     int numberOfRows(int section) const;
 
     void layoutSubviews() override;
+    bool wheelTurned(const Wheel& wheel) override;
 
 protected:
     void didScroll() override;
@@ -168,6 +181,7 @@ private:
     void adopt(TableCell* cell, const QString& identifier);
     bool canHighlight(const TableCell& cell);
     void tapped(TableCell& cell);
+    void setEndView(View*& place, View* view);
 
     struct Private;
     std::unique_ptr<Private> private_;

@@ -1,3 +1,5 @@
+#include <QScopedValueRollback>
+
 #include "platform/view/Animation.h"
 #include "platform/view/Refresh.h"
 #include "platform/view/TableViewPrivate.h"
@@ -13,32 +15,38 @@ double orNothing(double height) { return height < nothing ? 0 : height; }
 
 } // namespace
 
+bool TableView::Private::showsItsRow(const TableCell& cell) const {
+    const auto shown = cells.find(cell.indexPath());
+    return !stale && shown != cells.end() && shown->second == &cell;
+}
+
 void TableView::Private::measure() {
-    if (measured) return;
+    if (measured || asking) return;
     measured = true;
+    asking = true;
     rows.clear(headerView ? headerView->height() : 0);
-    const int sections = source ? source->numberOfSections(table) : 0;
-    for (int section = 0; section < sections; ++section) {
-        const bool titled = !source->titleForHeader(table, section).isEmpty();
-        const double header = bandHeight(delegate ? delegate->heightForHeader(table, section) : -1,
-                                         sectionHeader, titled, section == 0);
-        const double footer = bandHeight(delegate ? delegate->heightForFooter(table, section) : -1,
-                                         sectionFooter, false, false);
-        const int count = source->numberOfRows(table, section);
-        if (!delegate || rowHeight > 0) {
-            rows.addSection(header, count, table.rowHeight(), footer);
-            continue;
-        }
-        std::vector<double> heights(size_t(std::max(count, 0)));
-        for (int row = 0; row < count; ++row) heights[size_t(row)] = rowHeightAt({section, row});
-        rows.addSection(header, heights, footer);
-    }
+    const int sections = source() ? source()->numberOfSections(table) : 0;
+    for (int section = 0; section < sections && measured; ++section) measureSection(section);
+    asking = false;
     setContentHeight();
 }
 
+void TableView::Private::measureSection(int section) {
+    auto* asked = delegate();
+    const int count = std::max(source()->numberOfRows(table, section), 0);
+    const bool titled = !source()->titleForHeader(table, section).isEmpty();
+    const double header = bandHeight(asked ? asked->heightForHeader(table, section) : -1,
+                                     sectionHeader, titled, section == 0);
+    const double footer = bandHeight(asked ? asked->heightForFooter(table, section) : -1,
+                                     sectionFooter, false, false);
+    if (!asked || rowHeight > 0) return rows.addSection(header, count, table.rowHeight(), footer);
+    std::vector<double> heights(static_cast<size_t>(count));
+    for (int row = 0; row < count; ++row) heights[size_t(row)] = rowHeightAt({section, row});
+    rows.addSection(header, heights, footer);
+}
+
 double TableView::Private::rowHeightAt(IndexPath path) const {
-    const double height =
-        delegate && rowHeight <= 0 ? delegate->heightForRow(table, path) : table.rowHeight();
+    const double height = delegate() && rowHeight <= 0 ? delegate()->heightForRow(table, path) : -1;
     return height < 0 ? table.rowHeight() : orNothing(height);
 }
 
@@ -50,14 +58,16 @@ double TableView::Private::bandHeight(double asked, double set, bool titled, boo
 }
 
 void TableView::Private::setContentHeight() {
-    table.setContentSize({table.width(), rows.bottom() + (footerView ? footerView->height() : 0)});
+    table.setContentSize({width(), rows.bottom() + (footerView ? footerView->height() : 0)});
 }
 
 // Rows
 
 void TableView::Private::layoutRows(bool placeAll) {
+    if (asking) return layoutAgain();
     placeAll |= !measured || stale;
     measure();
+    const QScopedValueRollback inPass(asking, true);
     if (std::exchange(stale, false)) {
         // Backwards, so that each row gets the cell back that it had.
         for (auto cell = cells.rbegin(); cell != cells.rend(); ++cell) leave(cell->second);
@@ -76,6 +86,12 @@ void TableView::Private::layoutRows(bool placeAll) {
     hideUnused();
 }
 
+/// What a view asks for during its own layout pass is forgotten at the end of that.
+void TableView::Private::layoutAgain() {
+    table.setNeedsLayout();
+    if (asking) platform::later(&table, [this] { table.setNeedsLayout(); });
+}
+
 void TableView::Private::dropUnseen(const Span& seen) {
     std::erase_if(cells, [&](const auto& entry) {
         const auto& [path, cell] = entry;
@@ -91,30 +107,31 @@ void TableView::Private::dropUnseen(const Span& seen) {
 }
 
 void TableView::Private::addMissing(const Span& seen) {
-    if (!source || seen.height() <= 0) return;
+    if (seen.height() <= 0) return;
     for (int section = rows.sectionAt(seen.top);
          section < rows.sections() && rows.section(section).top < seen.bottom; ++section) {
         for (int row = rows.rowAt(section, seen.top); row < rows.rows(section); ++row) {
             const IndexPath path{section, row};
             const auto span = rows.row(path);
             if (span.top >= seen.bottom) break;
+            if (stale || !source()) return; // the data has changed while it was asked for
             if (span.height() > 0 && !cells.contains(path))
                 withoutAnimation([&] { cells[path] = makeCell(path); });
-            if (!measured) return; // reloaded while it was asked: the next pass does it
         }
     }
 }
 
 TableCell* TableView::Private::makeCell(IndexPath path) {
-    auto* cell = source->cellForRow(table, path);
+    auto* cell = source()->cellForRow(table, path);
     if (!cell) cell = new TableCell;
     if (cell->table_ != &table) table.adopt(cell, {});
     if (changing) table.sendSubviewToBack(cell);
     cell->indexPath_ = path;
     place(cell);
     if (cell->isEditing() != editing) cell->setEditing(editing);
+    if (cell->isReordering() != reordering) cell->setReordering(reordering);
     if (cell->isSelected() != (selected == path)) cell->setSelected(selected == path);
-    if (delegate) delegate->willDisplay(table, *cell, path);
+    if (delegate() && !stale) delegate()->willDisplay(table, *cell, path);
     return cell;
 }
 
@@ -129,7 +146,7 @@ void TableView::Private::leave(TableCell* cell) {
 void TableView::Private::place(TableCell* cell) {
     const auto path = cell->indexPath();
     const auto row = rows.row(path);
-    const QRectF frame(0, row.top, table.width(), row.height());
+    const QRectF frame(0, row.top, width(), row.height());
     if (frame != cell->frame()) cell->setFrame(frame);
     const bool last = style == Style::Grouped && path.row + 1 == rows.rows(path.section);
     cell->setSeparator(separators && !last, separatorInset, separatorColor);
@@ -165,7 +182,7 @@ void TableView::Private::change(std::vector<TableCell*> gone, bool animated) {
 // Headers and footers
 
 void TableView::Private::layoutBands(const Span& seen) {
-    if (!source || seen.height() <= 0) return;
+    if (seen.height() <= 0) return;
     // In a plain table the next section pushes the header out that stays in view.
     const auto headerPlace = [&](int section) {
         Span place = rows.header(section);
@@ -174,17 +191,18 @@ void TableView::Private::layoutBands(const Span& seen) {
         const double top = std::max(place.top, std::min(seen.top + table.insets().top(), last));
         return Span{top, top + place.height()};
     };
-    headers.layout(rows, seen, {table.width(), headerPlace, [this](int section) {
-                                    auto* own = delegate ? delegate->viewForHeader(table, section)
-                                                         : nullptr;
-                                    return addBand(own, source->titleForHeader(table, section));
-                                }});
-    footers.layout(rows, seen,
-                   {table.width(), [this](int section) { return rows.footer(section); },
-                    [this](int section) {
-                        return addBand(delegate ? delegate->viewForFooter(table, section) : nullptr,
-                                       {});
-                    }});
+    const auto footerPlace = [&](int section) { return rows.footer(section); };
+    const auto header = [&](int section) -> View* {
+        if (stale || !source()) return nullptr;
+        const QString title = source()->titleForHeader(table, section);
+        return addBand(delegate() ? delegate()->viewForHeader(table, section) : nullptr, title);
+    };
+    const auto footer = [&](int section) -> View* {
+        if (stale || !delegate()) return nullptr;
+        return addBand(delegate()->viewForFooter(table, section), {});
+    };
+    headers.layout(rows, seen, {width(), headerPlace, header});
+    footers.layout(rows, seen, {width(), footerPlace, footer});
 }
 
 View* TableView::Private::addBand(View* own, const QString& title) {
@@ -203,13 +221,14 @@ View* TableView::Private::addBand(View* own, const QString& title) {
 }
 
 void TableView::Private::placeEnds() {
-    const double width = table.width();
-    if (headerView) headerView->setFrame(0, 0, width, headerView->height());
-    if (footerView) footerView->setFrame(0, rows.bottom(), width, footerView->height());
-    if (refresh) refresh->setFrame(0, -refresh->height(), width, refresh->height());
-    const double end = std::max(table.contentSize().height(),
-                                table.height() - table.insets().top() - table.insets().bottom());
-    if (loadMore) loadMore->setFrame(0, end, width, loadMore->height());
+    const auto put = [this](View* view, double top) {
+        if (view) view->setFrame(0, top, width(), view->height());
+    };
+    const double room = table.bounds().marginsRemoved(table.insets()).height();
+    put(refresh, refresh ? -refresh->height() : 0);
+    put(headerView, 0);
+    put(footerView, rows.bottom());
+    put(loadMore, std::max(table.contentSize().height(), room));
 }
 
 } // namespace ui

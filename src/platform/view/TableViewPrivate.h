@@ -14,13 +14,22 @@ struct TableView::Private {
 
     explicit Private(TableView& table) : table(table) {}
 
+    TableDataSource* source() const { return sourceLife.expired() ? nullptr : givenSource; }
+    TableDelegate* delegate() const { return delegateLife.expired() ? nullptr : givenDelegate; }
+    /// Single rows can't be changed now: all of them are about to be asked for, or are being.
+    bool takesOnlyReloads() const { return stale || asking; }
+    bool showsItsRow(const TableCell& cell) const;
+
     void measure();
+    void measureSection(int section);
     double rowHeightAt(IndexPath path) const;
     double bandHeight(double asked, double set, bool titled, bool first) const;
-    Span seen() const { return {table.offset().y(), table.offset().y() + table.height()}; }
+    double width() const { return table.bounds().width(); }
+    Span seen() const { return {table.offset().y(), table.offset().y() + table.bounds().height()}; }
     void setContentHeight();
 
     void layoutRows(bool placeAll = false);
+    void layoutAgain();
     void dropUnseen(const Span& seen);
     void addMissing(const Span& seen);
     TableCell* makeCell(IndexPath path);
@@ -38,12 +47,15 @@ struct TableView::Private {
 
     TableView& table;
     Style style = Style::Plain;
-    TableDataSource* source = nullptr;
-    TableDelegate* delegate = nullptr;
+    TableDataSource* givenSource = nullptr;
+    TableDelegate* givenDelegate = nullptr;
+    std::weak_ptr<const void> sourceLife;
+    std::weak_ptr<const void> delegateLife;
 
     TableRows rows;
     bool measured = false;
-    bool stale = false; // every cell is to be asked for again
+    bool stale = false;  // every cell is to be asked for again
+    bool asking = false; // whoever answers may call the table, which is half laid out
     double rowHeight = 0;
     double sectionHeader = -1;
     double sectionFooter = -1;
@@ -66,6 +78,7 @@ struct TableView::Private {
     QColor separatorColor = rgb(200, 199, 204);
     std::optional<IndexPath> selected;
     bool editing = false;
+    bool reordering = false;
 };
 
 } // namespace ui

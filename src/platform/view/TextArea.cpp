@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "platform/view/Callback.h"
 #include "platform/view/TextInputPrivate.h"
 
 namespace ui {
@@ -28,6 +29,7 @@ void TextArea::layoutSubviews() {
 }
 
 bool TextArea::wheelTurned(const Wheel& wheel) {
+    if (!private_->editor) return false;
     const double before = scrolled_;
     scrollTo(scrolled_ - wheel.delta.y());
     return scrolled_ != before;
@@ -41,7 +43,7 @@ void TextArea::textChanged() {
     const int lines = std::clamp(editor->lines(), fewestLines_, mostLines_);
     const double needed = std::ceil(lines * line) + margins.top() + margins.bottom();
     if (needed == height()) return;
-    if (willChangeHeight) willChangeHeight(needed);
+    call(willChangeHeight, needed);
     setHeight(needed);
 }
 

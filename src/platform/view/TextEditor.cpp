@@ -3,6 +3,7 @@
 #include <private/qquicktextedit_p.h>
 #include <private/qquicktextinput_p.h>
 
+#include "platform/view/Callback.h"
 #include "platform/view/TextInput.h"
 
 namespace ui {
@@ -72,14 +73,14 @@ public:
         const auto changed = [this] { changed_ = true; };
         QObject::connect(this, &Item::textChanged, this, changed);
         QObject::connect(this, &Item::preeditTextChanged, this, changed);
-        QObject::connect(this, &Item::cursorRectangleChanged, this, [this] { tell(onCursor); });
+        QObject::connect(this, &Item::cursorRectangleChanged, this, [this] { call(onCursor); });
         // The owner shows a cursor of its own.
         QObject::connect(this, &Item::cursorVisibleChanged, this, [this](bool visible) {
             if (visible) this->setCursorVisible(false);
         });
         QObject::connect(this, &QQuickItem::activeFocusChanged, this, [this](bool focused) {
             this->setSelectByMouse(focused);
-            if (onFocus) onFocus(focused);
+            call(onFocus, focused);
         });
     }
 
@@ -144,7 +145,7 @@ protected:
         changed_ = false;
         const bool result = Item::event(event);
         // Not earlier: the item is in no state to get another text while it works on this one.
-        if (changed_) tell(onText);
+        if (changed_) call(onText);
         return result;
     }
 
@@ -155,10 +156,6 @@ protected:
     }
 
 private:
-    static void tell(const std::function<void()>& listener) {
-        if (listener) listener();
-    }
-
     Qt::EnterKeyType enterKey_ = Qt::EnterKeyDefault;
     bool changed_ = false;
 };

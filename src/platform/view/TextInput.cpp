@@ -4,6 +4,7 @@
 #include <QQuickWindow>
 #include <cmath>
 
+#include "platform/view/Callback.h"
 #include "platform/view/InputPanel.h"
 #include "platform/view/TextInputPrivate.h"
 
@@ -120,7 +121,7 @@ void TextInput::setInputView(View* view) {
     if (isFocused()) InputPanel::shared().show(this);
 }
 
-View* TextInput::inputView() const { return private_->inputView; }
+View* TextInput::inputView() const { return private_->inputView.get(); }
 
 QString TextInput::shownText() const {
     if (text().isEmpty()) return placeholder();
@@ -143,6 +144,15 @@ void TextInput::didMoveToWindow() {
     if (p.wantsFocus) focus();
 }
 
+/// Qt would go on typing into what nobody sees.
+void TextInput::itemChange(ItemChange change, const ItemChangeData& data) {
+    View::itemChange(change, data);
+    if (change != ItemVisibleHasChanged || data.boolValue || !isFocused()) return;
+    platform::later(this, [this] {
+        if (!isVisible()) unfocus();
+    });
+}
+
 /// The editor gets presses itself: it has put the cursor there.
 void TextInput::touchEnded(const Touch& touch) {
     if (contains(touch.position)) focus();
@@ -160,7 +170,7 @@ void TextInput::Private::makeEditor() {
     };
     editor->onReturn = [this] { return view.onReturn && view.onReturn(); };
     editor->onFocus = [this](bool has) {
-        if (has) return begin();
+        if (has) return look.editable ? begin() : void();
         // The next field ends this one; and a window in the background comes back to where it was.
         const auto* window = view.window();
         if (!window || !window->isActive()) return;
@@ -254,7 +264,7 @@ void TextInput::Private::accept(const QString& now) {
     text = now;
     if (editor) showPlaceholder();
     view.textChanged();
-    if (view.onChange) view.onChange();
+    call(view.onChange);
 }
 
 void TextInput::Private::begin() {
@@ -264,7 +274,7 @@ void TextInput::Private::begin() {
     if (auto* other = panel.input()) other->private_->end(true);
     panel.show(&view);
     showCursor();
-    if (view.onBegin) view.onBegin();
+    call(view.onBegin);
 }
 
 void TextInput::Private::end(bool handsOver) {
@@ -275,7 +285,7 @@ void TextInput::Private::end(bool handsOver) {
         InputPanel::shared().hide(&view);
     }
     if (editor) showCursor();
-    if (view.onEnd) view.onEnd();
+    call(view.onEnd);
 }
 
 } // namespace ui

@@ -24,7 +24,7 @@ public:
     void setReturnKey(ReturnKey key);
     void setEditable(bool editable);
 
-    void focus(); // as soon as it is in the window
+    void focus(); // as soon as it is in the window, and until it is hidden or its screen goes
     void unfocus();
     bool isFocused() const;
 
@@ -48,11 +48,13 @@ public:
     void layoutSubviews() override;
     void didMoveToWindow() override;
     void touchBegan(const Touch&) override {}
+    void touchMoved(const Touch&) override {}
     void touchEnded(const Touch& touch) override;
 
 protected:
     struct Private;
     TextInput(const QRectF& frame, const QFont& font, bool severalLines);
+    void itemChange(ItemChange change, const ItemChangeData& data) override;
     virtual QMarginsF textMargins() const = 0;
     virtual void textChanged() {} // by whomever
     virtual void cursorMoved() {}
@@ -122,7 +124,9 @@ public:
 
     void layoutSubviews() override;
     View* hitTest(const QPointF& point) override;
+    bool takesTaps() const override { return true; }
     void touchBegan(const Touch&) override {}
+    void touchMoved(const Touch&) override {}
     void touchEnded(const Touch& touch) override;
 
 private:

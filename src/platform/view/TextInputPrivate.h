@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/core/Clock.h"
+#include "platform/core/Weak.h"
 #include "platform/view/Label.h"
 #include "platform/view/TextEditor.h"
 #include "platform/view/TextInput.h"
@@ -40,7 +41,7 @@ struct TextInput::Private {
     Label* placeholderLabel = nullptr;
     View* cursor = nullptr;
     platform::Timer blink;
-    View* inputView = nullptr;
+    platform::Weak<View> inputView;
 
     bool focused = false;
     bool wantsFocus = false;

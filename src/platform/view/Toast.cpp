@@ -62,7 +62,8 @@ void toast(const QString& text) {
     hide();
     View* layer = Window::shared().layer(Window::Layer::Dialogs);
     auto* toast = layer->add<Toast>(text);
-    const double keyboard = InputPanel::shared().frame().height();
+    const auto& panel = InputPanel::shared();
+    const double keyboard = panel.input() ? panel.frame().height() : 0;
     toast->setCenter({layer->bounds().width() / 2, (layer->bounds().height() - keyboard) * 0.72});
     withoutAnimation([toast] { toast->setAlpha(0); });
     animate(fadeSeconds, [toast] { toast->setAlpha(1); });

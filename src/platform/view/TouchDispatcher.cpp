@@ -18,9 +18,7 @@ Touch touchIn(const View* view, const View* root, const QPointF& at) {
 template <class Call>
 void TouchDispatcher::each(Call call) {
     for (const auto& watcher : std::vector(watchers_)) {
-        if (watcher.life.expired()) continue;
-        Gesture* gesture = watcher.gesture;
-        if (gesture->enabled_ && gesture->view_ && gesture->view_->isInside(root_)) call(gesture);
+        if (!watcher.life.expired() && watcher.gesture->view_) call(watcher.gesture);
     }
 }
 
@@ -30,12 +28,11 @@ void TouchDispatcher::began(const QPointF& at) {
     View* target = root_->hitTest(at);
     if (!target) return;
     target_ = target;
-    targetLife_ = target->life();
-    viewsIn_ = true;
     bool tapsTaken = false;
     bool dragsTaken = false;
     for (View* view = target; view; view = view->superview()) {
         for (const auto& gesture : view->gestures()) {
+            if (!gesture->enabled_) continue;
             watchers_.push_back({gesture.get(), gesture->life(), tapsTaken, dragsTaken});
         }
         tapsTaken |= view->takesTaps();
@@ -58,26 +55,42 @@ std::shared_ptr<void> TouchDispatcher::block() {
 }
 
 void TouchDispatcher::moved(const QPointF& at) {
+    dropLost();
     each([&](Gesture* gesture) {
-        if (owner_ && owner_ != gesture) return;
-        if (gesture->state_ == Gesture::State::Failed) return;
+        if (!follows(gesture)) return;
         gesture->location_ = at;
         gesture->moved(at);
     });
-    View* target = this->target();
-    if (target && viewsIn_) target->touchMoved(touchIn(target, root_, at));
+    if (View* target = target_.get()) target->touchMoved(touchIn(target, root_, at));
 }
 
 void TouchDispatcher::ended(const QPointF& at) {
-    View* target = this->target();
-    if (std::exchange(viewsIn_, false) && target) target->touchEnded(touchIn(target, root_, at));
+    dropLost();
+    if (target_ && !target_->isVisible()) cancelViews();
+    if (View* target = std::exchange(target_, {}).get()) {
+        target->touchEnded(touchIn(target, root_, at));
+    }
     each([&](Gesture* gesture) {
-        if (owner_ && owner_ != gesture) return;
-        if (gesture->state_ == Gesture::State::Failed) return;
+        if (!follows(gesture)) return;
         gesture->location_ = at;
         gesture->ended(at);
     });
     forgetTouch();
+}
+
+bool TouchDispatcher::follows(const Gesture* gesture) const {
+    return owner_ ? owner_ == gesture : gesture->state_ != Gesture::State::Failed;
+}
+
+/// The touch is over for what has left the window or was switched off meanwhile, and for a view
+/// whose screen has begun to make way for another.
+void TouchDispatcher::dropLost() {
+    if (target_ && (!target_->isInside(root_) || !block_.expired())) cancelViews();
+    each([this](Gesture* gesture) {
+        if (gesture->enabled_ && gesture->view_->isInside(root_)) return;
+        std::erase_if(watchers_, [gesture](const auto& each) { return each.gesture == gesture; });
+        gesture->cancelled();
+    });
 }
 
 void TouchDispatcher::cancel() {
@@ -87,27 +100,23 @@ void TouchDispatcher::cancel() {
 }
 
 void TouchDispatcher::cancelViews() {
-    View* target = this->target();
-    if (std::exchange(viewsIn_, false) && target) target->touchCancelled();
+    if (View* target = std::exchange(target_, {}).get()) target->touchCancelled();
 }
 
 void TouchDispatcher::forgetTouch() {
-    target_ = nullptr;
     watchers_.clear();
     tapped_.clear();
     owner_ = nullptr;
 }
 
-View* TouchDispatcher::target() const {
-    return target_ && !targetLife_.expired() && target_->isInside(root_) ? target_ : nullptr;
-}
-
-const TouchDispatcher::Watcher& TouchDispatcher::watcher(const Gesture* gesture) const {
-    return *std::ranges::find(watchers_, gesture, &Watcher::gesture);
+const TouchDispatcher::Watcher* TouchDispatcher::watcher(const Gesture* gesture) const {
+    const auto found = std::ranges::find(watchers_, gesture, &Watcher::gesture);
+    return found == watchers_.end() ? nullptr : &*found;
 }
 
 bool TouchDispatcher::takeOver(Gesture* gesture) {
-    if (owner_ || watcher(gesture).dragsTaken || !allows(gesture)) return false;
+    const Watcher* watching = watcher(gesture);
+    if (!watching || watching->dragsTaken || !allows(gesture)) return false;
     owner_ = gesture;
     cancelViews();
     each([gesture](Gesture* other) {
@@ -117,15 +126,19 @@ bool TouchDispatcher::takeOver(Gesture* gesture) {
 }
 
 bool TouchDispatcher::mayTap(const TapGesture* gesture) {
-    if (owner_ || watcher(gesture).tapsTaken || !allows(gesture)) return false;
+    const Watcher* watching = watcher(gesture);
+    if (!watching || watching->tapsTaken || !allows(gesture)) return false;
     if (std::ranges::find(tapped_, gesture->taps_) != tapped_.end()) return false;
     tapped_.push_back(gesture->taps_);
     return true;
 }
 
 bool TouchDispatcher::allows(const Gesture* gesture) const {
-    if (!gesture->shouldBegin) return true;
-    return gesture->shouldBegin(touchIn(gesture->view(), root_, gesture->location_));
+    const View* view = gesture->view_;
+    if (owner_ || !gesture->enabled_ || !view || !view->isInside(root_) || !view->isVisible()) {
+        return false;
+    }
+    return !gesture->shouldBegin || gesture->shouldBegin(touchIn(view, root_, gesture->location_));
 }
 
 void TouchDispatcher::pinched(double factor, const QPointF& center) {
@@ -135,9 +148,8 @@ void TouchDispatcher::pinched(double factor, const QPointF& center) {
             if (dynamic_cast<TapGesture*>(gesture)) gesture->cancelled();
         });
         pinch_ = pinchAt(center);
-        if (pinch_) pinchLife_ = pinch_->life();
     }
-    if (pinch_ && !pinchLife_.expired()) pinch_->pinched(factor, center);
+    if (pinch_) pinch_->pinched(factor, center);
 }
 
 PinchGesture* TouchDispatcher::pinchAt(const QPointF& center) const {
@@ -152,8 +164,7 @@ PinchGesture* TouchDispatcher::pinchAt(const QPointF& center) const {
 
 void TouchDispatcher::pinchEnded() {
     pinching_ = false;
-    auto* pinch = std::exchange(pinch_, nullptr);
-    if (pinch && !pinchLife_.expired()) pinch->cancelled();
+    if (auto* pinch = std::exchange(pinch_, {}).get()) pinch->cancelled();
 }
 
 bool TouchDispatcher::wheel(const QPointF& at, const Wheel& wheel) {

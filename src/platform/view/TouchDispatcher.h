@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "platform/core/Weak.h"
 #include "platform/view/View.h"
 
 namespace ui {
@@ -27,10 +28,9 @@ public:
     void pinchEnded();
     bool wheel(const QPointF& at, const Wheel& wheel); // false: nobody took it
 
-    /// No new touches while somebody holds the result: screens change places.
+    /// No touches for views while somebody holds the result: screens change places.
     std::shared_ptr<void> block();
 
-    View* target() const; // where the present touch began
     /// The touch belongs to a gesture now, and to no view.
     bool isTaken() const { return owner_ != nullptr; }
 
@@ -47,21 +47,20 @@ private:
     bool mayTap(const TapGesture* gesture);
     bool allows(const Gesture* gesture) const;
     PinchGesture* pinchAt(const QPointF& center) const;
-    const Watcher& watcher(const Gesture* gesture) const;
+    const Watcher* watcher(const Gesture* gesture) const;
+    bool follows(const Gesture* gesture) const;
+    void dropLost();
     void cancelViews();
     void forgetTouch();
     template <class Call>
     void each(Call call);
 
     View* root_;
-    View* target_ = nullptr;
-    std::weak_ptr<const void> targetLife_;
-    bool viewsIn_ = false; // views still get the touch
+    platform::Weak<View> target_; // where the touch began, as long as views get it
     std::vector<Watcher> watchers_;
     const Gesture* owner_ = nullptr; // only compared
     std::vector<int> tapped_;        // numbers of taps that some gesture has answered
-    PinchGesture* pinch_ = nullptr;
-    std::weak_ptr<const void> pinchLife_;
+    platform::Weak<PinchGesture> pinch_;
     bool pinching_ = false;
     std::weak_ptr<void> block_;
 };

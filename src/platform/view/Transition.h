@@ -40,6 +40,7 @@ public:
 
     bool isRunning() const { return bool(end_); }
     int number() const { return number_; } // of the latest one
+    bool isAt(int number) const { return isRunning() && number == number_; }
 
 private:
     std::function<void()> end_;

@@ -1,6 +1,7 @@
 #include "platform/view/View.h"
 
 #include <QQuickWindow>
+#include <QScopedValueRollback>
 #include <QTransform>
 #include <algorithm>
 #include <cassert>
@@ -35,7 +36,7 @@ void stretchAxis(double& start, double& length, double before, double after, int
 } // namespace
 
 void DestroyLater::operator()(View* view) const {
-    platform::later([view] { delete view; });
+    platform::later(view, [view] { delete view; });
 }
 
 View::View(const QRectF& frame) {
@@ -74,7 +75,8 @@ void View::insertSubview(View* view, int index) {
         view->stackBefore(subviews_[1]);
     }
     need(LayoutPass);
-    view->tellAbove();
+    if (view->inRounded_) view->redrawAll();
+    view->mayMeetCorners();
     view->tellMovedToWindow();
 }
 
@@ -159,6 +161,8 @@ void View::setFrame(const QRectF& frame) {
     const QSizeF before = box_.size();
     if (rotation_ == 0 && zoom_ == 1) {
         box_ = frame;
+    } else if (frame.size() == size()) { // the outer box of a slanted view doesn't tell its size
+        box_.moveCenter(frame.center());
     } else {
         const QSizeF size = QTransform()
                                 .rotate(-rotation_)
@@ -236,12 +240,13 @@ void View::need(quint8 passes) {
     tellAbove();
 }
 
-/// Marks the way from the top to here, and asks for a frame when that is news at the top.
+/// Marks the way from the top to here, and asks for a frame when that is news at the top. A hidden
+/// view keeps it to itself until it is shown.
 void View::tellAbove() {
     const quint8 passes = needed_ | neededBelow_;
     View* view = this;
     while (View* above = view->superview_) {
-        if ((above->neededBelow_ & passes) == passes) return;
+        if (view->hidden_ || (above->neededBelow_ & passes) == passes) return;
         above->neededBelow_ |= passes;
         view = above;
     }
@@ -249,7 +254,8 @@ void View::tellAbove() {
 }
 
 void View::layoutIfNeeded() {
-    if ((needed_ & LayoutPass) && !box_.isEmpty()) {
+    if ((needed_ & LayoutPass) && !box_.isEmpty() && !layingOut_) {
+        const QScopedValueRollback inPass(layingOut_, true);
         layoutSubviews();
         needed_ &= quint8(~LayoutPass); // also for what it has just changed itself
     }
@@ -309,7 +315,7 @@ void View::touchCancelled() {
 }
 
 View* View::hitTest(const QPointF& point) {
-    if (hidden_ || !touchable_ || alpha_ < 0.01 || !contains(point)) return nullptr;
+    if (hidden_ || !touchable_ || alpha_ < 0.01 || zoom_ == 0 || !contains(point)) return nullptr;
     for (auto view = subviews_.rbegin(); view != subviews_.rend(); ++view) {
         const QPointF below = (*view)->toSuperview().inverted().map(point);
         if (View* hit = (*view)->hitTest(below)) return hit;

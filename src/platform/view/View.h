@@ -5,6 +5,7 @@
 #include <QRectF>
 #include <array>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "platform/core/Weakly.h"
@@ -147,7 +148,7 @@ public:
     void setBorder(double width, const QColor& color); // 0.5 is one device pixel on every screen
     void setCornerRadius(double radius);               // of background, border and own drawing
     double cornerRadius() const { return cornerRadius_; }
-    void setClips(bool clips); // children, to the bounds
+    void setClips(bool clips); // children, to the bounds and their round corners
     bool clips() const { return clips_; }
 
     /// Own drawing, kept as a picture until setNeedsDisplay(). Called only when draws() says so.
@@ -215,10 +216,21 @@ private:
     void need(quint8 passes);
     void tellAbove();
     bool needsLayoutPass() const { return (needed_ | neededBelow_) & LayoutPass; }
-    void drawIfNeeded(double scale);
+    void drawIfNeeded(double scale, const View* rounded = nullptr);
     void redrawAll();
     static double sharpness(double zoom);
-    QImage picture(double scale, QRectF& area); // own drawing, null when there is none
+
+    // Renderers clip to rectangles only, so what reaches into a round corner cuts itself.
+    struct Corners {
+        QRectF rect; // of the view that clips, in this one
+        double radius = 0;
+        bool operator==(const Corners&) const = default;
+    };
+    std::optional<Corners> cornersMet(const View* rounded) const;
+    void mayMeetCorners();
+    /// Own drawing, null when there is none. What is cut has its background in it too.
+    QImage picture(double scale, QRectF& area, const std::optional<Corners>& cut);
+    void paintOwn(QPainter& painter, double scale);
 
     void attach(std::unique_ptr<Gesture> gesture);
     void leaveSuperview();
@@ -246,6 +258,7 @@ private:
     Image backgroundPattern_;
     QImage picture_; // own drawing on its way to the scene graph
     QRectF pictureArea_;
+    std::optional<Corners> cut_;
     int tag_ = 0;
     int stretch_ = 0;
     quint8 needed_ = LayoutPass | DrawingPass;
@@ -253,6 +266,8 @@ private:
     bool hasPicture_ = false;
     bool hidden_ = false;
     bool clips_ = false;
+    bool inRounded_ = false; // something around it clips to round corners
+    bool layingOut_ = false;
     bool touchable_ = true;
     bool animated_ = false;
     bool inWindow_ = false;

@@ -13,10 +13,25 @@ namespace {
 constexpr double widestPicture = 4096; // pixels, what every screen can take
 constexpr double highestPicture = 4 * widestPicture;
 
+void eraseAround(QPainter& painter, QPainterPath shape, const QRectF& area) {
+    shape.addRect(area | shape.boundingRect());
+    painter.setCompositionMode(QPainter::CompositionMode_DestinationOut);
+    painter.fillPath(shape, Qt::black);
+    painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+}
+
+QPainterPath roundedRect(const QRectF& rect, double radius) {
+    QPainterPath path;
+    path.addRoundedRect(rect, radius, radius);
+    return path;
+}
+
 } // namespace
 
 void View::setBackgroundColor(const QColor& color) {
+    if (color == backgroundColor_) return;
     backgroundColor_ = color;
+    if (cut_) need(DrawingPass);
     moved(Moving::Color);
 }
 
@@ -46,6 +61,7 @@ void View::setBorder(double width, const QColor& color) {
 
 void View::setCornerRadius(double radius) {
     cornerRadius_ = radius;
+    if (clips_) redrawAll();
     need(DrawingPass);
     update();
 }
@@ -53,6 +69,7 @@ void View::setCornerRadius(double radius) {
 void View::setClips(bool clips) {
     clips_ = clips;
     setClip(clips);
+    if (cornerRadius_ > 0) redrawAll();
 }
 
 void View::setNeedsDisplay() { need(DrawingPass); }
@@ -72,6 +89,7 @@ void View::itemChange(ItemChange change, const ItemChangeData& data) {
 // What is seen
 
 void View::moved(Moving what) {
+    if (inRounded_) mayMeetCorners();
     auto& animator = Animator::shared();
     if (animated_ || animator.isRecording()) return animator.moved(this, what);
     setSeen(what, target(what));
@@ -155,22 +173,45 @@ void View::sharpnessChanged() {
 /// pictures.
 double View::sharpness(double zoom) { return zoom > 0 ? std::exp2(std::ceil(std::log2(zoom))) : 1; }
 
-void View::drawIfNeeded(double scale) {
+void View::drawIfNeeded(double scale, const View* rounded) {
     scale *= sharpness(zoom_);
+    inRounded_ = rounded != nullptr;
+    if (const auto cut = cornersMet(rounded); cut != cut_) {
+        cut_ = cut;
+        needed_ |= DrawingPass;
+    }
     if (needed_ & DrawingPass) {
         needed_ &= quint8(~DrawingPass);
         const bool had = hasPicture_;
         // One that is still seen larger is drawn as fine as that needs, and again at the end.
         const double shrinks = box_.isEmpty() ? 1 : QQuickItem::width() / box_.width();
-        picture_ = picture(scale * std::max(1.0, shrinks), pictureArea_);
+        picture_ = picture(scale * std::max(1.0, shrinks), pictureArea_, cut_);
         hasPicture_ = !picture_.isNull();
         if (had || hasPicture_) update();
     }
-    if (!(neededBelow_ & DrawingPass)) return;
+    if (clips_ && cornerRadius_ > 0) rounded = this;
+    if (!rounded && !(neededBelow_ & DrawingPass)) return;
     neededBelow_ &= quint8(~DrawingPass);
     for (View* view : subviews_) {
-        if (!view->hidden_) view->drawIfNeeded(scale);
+        if (!view->hidden_) view->drawIfNeeded(scale, rounded);
     }
+}
+
+std::optional<View::Corners> View::cornersMet(const View* rounded) const {
+    if (!rounded) return {};
+    const QRectF around = rounded->convertTo(this, rounded->bounds());
+    const double radius = rounded->cornerRadius_;
+    const QRectF seen = bounds() & around;
+    const bool besideCorners = around.adjusted(radius, 0, -radius, 0).contains(seen) ||
+                               around.adjusted(0, radius, 0, -radius).contains(seen);
+    if (seen.isEmpty() || besideCorners) return {};
+    return Corners{around, radius};
+}
+
+/// Leads the next drawing pass here, which looks at all that a rounded view holds.
+void View::mayMeetCorners() {
+    neededBelow_ |= DrawingPass;
+    tellAbove();
 }
 
 /// At another scale. Hidden views are drawn when they come back.
@@ -182,9 +223,13 @@ void View::redrawAll() {
 }
 
 /// Tells where the picture belongs, in whole pixels.
-QImage View::picture(double scale, QRectF& area) {
-    if (box_.isEmpty() || (!draws() && backgroundPattern_.isNull())) return {};
+QImage View::picture(double scale, QRectF& area, const std::optional<Corners>& cut) {
+    const Background background{backgroundColor_, cornerRadius_, borderWidth_, borderColor_};
+    const bool withBackground = cut && background.isVisible();
+    if (box_.isEmpty() || (!draws() && backgroundPattern_.isNull() && !withBackground)) return {};
     area = drawnArea();
+    if (borderWidth_ > 0 || withBackground || !backgroundPattern_.isNull()) area |= bounds();
+    if (cut) area &= cut->rect.toAlignedRect();
     scale = std::min({scale, widestPicture / area.width(), highestPicture / area.height()});
     const QSize pixels(int(std::ceil(area.width() * scale - 0.01)),
                        int(std::ceil(area.height() * scale - 0.01)));
@@ -198,25 +243,24 @@ QImage View::picture(double scale, QRectF& area) {
     painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
     painter.scale(scale, scale);
     painter.translate(-area.topLeft());
+    if (withBackground) painter.fillRect(bounds(), backgroundColor_);
+    paintOwn(painter, scale);
+    if (cornerRadius_ > 0) eraseAround(painter, background.inside(bounds(), scale), area);
+    background.paintBorder(painter, bounds(), scale);
+    if (cut) eraseAround(painter, roundedRect(cut->rect, cut->radius), area);
+    return image;
+}
+
+void View::paintOwn(QPainter& painter, double scale) {
     if (!backgroundPattern_.isNull()) {
-        const QImage tile = backgroundPattern_.pixels(scale);
-        QBrush brush(tile);
+        QBrush brush(backgroundPattern_.pixels(scale));
         brush.setTransform(QTransform::fromScale(1 / scale, 1 / scale));
         painter.fillRect(bounds(), brush);
     }
+    if (!draws()) return;
     painter.save();
-    if (draws()) draw(painter);
+    draw(painter);
     painter.restore();
-    const Background frame{{}, cornerRadius_, borderWidth_, borderColor_};
-    if (cornerRadius_ > 0) {
-        QPainterPath outside = frame.inside(bounds(), scale);
-        outside.addRect(area);
-        painter.setCompositionMode(QPainter::CompositionMode_DestinationOut);
-        painter.fillPath(outside, Qt::black);
-        painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
-    }
-    frame.paintBorder(painter, bounds(), scale);
-    return image;
 }
 
 QSGNode* View::updatePaintNode(QSGNode* old, UpdatePaintNodeData*) {
@@ -224,8 +268,9 @@ QSGNode* View::updatePaintNode(QSGNode* old, UpdatePaintNodeData*) {
     // The picture has a border too, which lies over the view's own drawing. Below that, the one of
     // the background keeps the colour from showing around it.
     const bool hasOneBorder = seenColor_.alpha() == 0 || borderColor_.alpha() < 255;
-    const Background background{seenColor_, cornerRadius_,
-                                hasPicture_ && hasOneBorder ? 0 : borderWidth_, borderColor_};
+    Background background{seenColor_, cornerRadius_, hasPicture_ && hasOneBorder ? 0 : borderWidth_,
+                          borderColor_};
+    if (cut_) background = {Qt::transparent, 0, 0, {}};
     if (!isVisible() || (!hasPicture_ && !background.isVisible())) {
         delete node;
         return nullptr;
@@ -264,12 +309,12 @@ QImage View::snapshot(double scale) {
 
 void View::paintTree(QPainter& painter, double scale) {
     QRectF area;
-    const QImage own = picture(scale, area);
+    const QImage own = picture(scale, area, {});
     const Background background{backgroundColor_, cornerRadius_, own.isNull() ? borderWidth_ : 0,
                                 borderColor_};
     if (background.isVisible()) background.paint(painter, bounds(), scale);
     if (!own.isNull()) painter.drawImage(area, own);
-    if (clips_) painter.setClipRect(bounds(), Qt::IntersectClip);
+    if (clips_) painter.setClipPath(roundedRect(bounds(), cornerRadius_), Qt::IntersectClip);
     for (View* view : subviews_) {
         if (view->hidden_) continue;
         painter.save();

@@ -135,10 +135,11 @@ void WebImages::Private::fetch(const LoadRef& load) {
     }
     platform::HttpRequest request;
     request.url = load->url;
-    request.onProgress = [load](qint64 received, qint64 total) {
+    request.onProgress = [this, load](qint64 received, qint64 total) {
         if (total <= 0) return;
         for (const auto& listener : std::vector(load->listeners)) {
-            if (listener.progress) listener.progress(double(received) / double(total));
+            if (!listener.progress || !byListener.contains(listener.id)) continue;
+            listener.progress(double(received) / double(total));
         }
     };
     load->request = platform::HttpClient::shared().send(

@@ -4,8 +4,8 @@
 
 #include <QCoreApplication>
 
-#include "platform/core/Clock.h"
 #include "platform/core/Device.h"
+#include "platform/view/InputPanel.h"
 #include "platform/view/QuickWindow.h"
 
 namespace ui {
@@ -44,7 +44,7 @@ Window::Window() : window_(std::make_unique<QuickWindow>(willDraw)) {
         Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
 }
 
-Window::~Window() = default;
+Window::~Window() { InputPanel::shared().dismiss(); } // while its screen is still there to be told
 
 void Window::show(const QSizeF& points) {
     platform::Device::current().screen = points;
@@ -87,18 +87,12 @@ void Window::turnDialogs(double degrees) {
 }
 
 void Window::setRoot(const ScreenRef& screen) {
-    const auto old = std::exchange(root_, screen);
-    if (old) {
-        old->dropPresented();
-        old->disappear(false);
-        old->didDisappear(false);
-        old->takeOut();
-        platform::later([old] {}); // what replaced it may be one of its own callbacks
-    }
+    if (const auto old = std::exchange(root_, screen)) old->leaveWindow();
     if (!screen || root_ != screen) return;
     View* screens = layer(Layer::Screens);
-    screens->addSubview(screen->view());
-    screen->view()->setHidden(false); // what it presented may have covered it once
+    View* view = screen->view();
+    if (root_ != screen) return;
+    screens->insertSubview(view, 0);
     screen->appear(false);
     if (root_ != screen) return;
     screen->place(screens->bounds());

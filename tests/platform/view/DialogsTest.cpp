@@ -107,6 +107,17 @@ TEST_F(DialogsTest, BusyOverlaysAreCountedAndKeepTouchesAway) {
     EXPECT_EQ(taps, 1);
 }
 
+TEST_F(DialogsTest, ABusyOverlayCoversWhatIsSeenOfAListAndHoldsItStill) {
+    auto* list = page->add<ScrollView>(page->bounds());
+    list->setContentSize({320, 5000});
+    list->setOffset({0, 2000});
+    showBusy(list);
+    hands::drag({100, 400}, {100, 100});
+    window.turnWheel({100, 100}, {0, 60});
+    Clock::advance(1s);
+    EXPECT_EQ(list->offset().y(), 2000);
+}
+
 TEST_F(DialogsTest, AnIntroductionEndsAfterItsLastPageOrWhenHidden) {
     for (const bool swipes : {true, false}) {
         int ends = 0;

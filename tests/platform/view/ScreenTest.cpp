@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/view/Gesture.h"
+#include "platform/view/TextInput.h"
 #include "support/Hands.h"
 
 namespace ui {
@@ -231,6 +232,16 @@ TEST_F(ScreenTest, ANewRootDropsWhatWasPresented) {
     EXPECT_FALSE(stack->view()->isHidden());
 }
 
+TEST_F(ScreenTest, NothingIsTypedIntoACoveredScreen) {
+    auto* field = first->view()->add<TextField>(QRectF(0, 0, 200, 40));
+    field->focus();
+    hands::type("a");
+    stack->push(page("B"));
+    hands::type("b");
+    EXPECT_EQ(field->text(), "a");
+    EXPECT_FALSE(field->isFocused());
+}
+
 TEST_F(ScreenTest, TurnsAViewToFullScreenAndPutsItBack) {
     auto* movie = first->view()->add<View>(QRectF(0, 10, 375, 211));
     first->view()->add<View>();
@@ -245,6 +256,22 @@ TEST_F(ScreenTest, TurnsAViewToFullScreenAndPutsItBack) {
     EXPECT_EQ(first->fullScreenView(), nullptr);
     EXPECT_EQ(movie->frame(), QRectF(0, 10, 375, 211));
     EXPECT_EQ(first->view()->subviews().front(), movie);
+
+    for (View* view : {movie, first->view()}) { // in and out faster than it turns
+        const QRectF frame = view->frame();
+        const View* home = view->superview();
+        first->showFullScreen(view, Screen::Turn::Right);
+        first->leaveFullScreen();
+        first->showFullScreen(view, Screen::Turn::Right);
+        stack->setBarHidden(true);
+        stack->setBarHidden(false);
+        events();
+        EXPECT_EQ(view->convertTo(nullptr, view->bounds()), QRectF(0, 0, 375, 667));
+        first->leaveFullScreen();
+        events();
+        EXPECT_EQ(view->superview(), home);
+        EXPECT_EQ(view->frame(), frame);
+    }
 
     first->showFullScreen(movie, Screen::Turn::Left, false);
     first->present(page("B"), false);

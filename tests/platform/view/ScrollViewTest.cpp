@@ -108,6 +108,12 @@ TEST_F(ScrollTest, PagesComeToRestWhereTheFingerWasHeading) {
         Clock::advance(2s);
         EXPECT_EQ(scroll->offset(), QPointF(each.to * 375, 0)) << each.what;
     }
+
+    told.clear();
+    window.turnWheel({100, 100}, {60, 0});
+    Clock::advance(1s);
+    EXPECT_EQ(scroll->offset().x(), 375);
+    EXPECT_EQ(hands::joined(told), "rest");
 }
 
 TEST_F(ScrollTest, PagesAndTheListsInThemShareTheDrags) {
@@ -168,6 +174,36 @@ TEST_F(ScrollTest, StaysWithinItsContentWhenThatShrinks) {
     EXPECT_EQ(y(), 100);
 }
 
+TEST_F(ScrollTest, WhatRollsHeedsContentThatShrinksOrGrowsMeanwhile) {
+    hands::flick({100, 500}, {100, 100});
+    Clock::advance(100ms);
+    scroll->setContentSize({375, 700});
+    Clock::advance(5s);
+    EXPECT_EQ(y(), 100);
+
+    scroll->setOffset({0, 0});
+    scroll->setContentSize({375, 1500});
+    hands::flick({100, 500}, {100, 300});
+    scroll->setContentSize({375, 6000});
+    Clock::advance(5s);
+    EXPECT_GT(y(), 1000);
+}
+
+TEST_F(ScrollTest, ADragEndsWhenThereIsNothingLeftToScroll) {
+    hands::drag({100, 500}, {100, 300}, false);
+    scroll->setContentSize({375, 100});
+    window.touchEnded({100, 300});
+    Clock::advance(2s);
+    EXPECT_FALSE(scroll->isMoving());
+    EXPECT_EQ(y(), 0);
+}
+
+TEST_F(ScrollTest, TurnedAQuarterItFollowsTheFingerAlongItself) {
+    scroll->setRotation(90);
+    hands::drag({100, 300}, {300, 300});
+    EXPECT_NEAR(y(), 200, 12);
+}
+
 TEST_F(ScrollTest, ZoomsBetweenTwoScalesAroundTheFingers) {
     scroll->setContentSize({375, 600});
     auto* picture = scroll->add<View>(QRectF(0, 0, 375, 600));
@@ -200,6 +236,20 @@ TEST_F(ScrollTest, PickerWheelsRestOnARowAndKeepItOverAReload) {
     const int row = shown->picked(0);
     EXPECT_TRUE(row == 2 || row == 3) << row;
     EXPECT_EQ(hands::joined(picks), "0." + std::to_string(row));
+
+    picks.clear();
+    shown->pick(1, 9, true);
+    Clock::advance(100ms);
+    shown->pick(1, 2, true);
+    Clock::advance(1s);
+    window.turnWheel({280, 560}, {0, -60});
+    Clock::advance(1s);
+    window.touchBegan({280, 620});
+    window.touchMoved({280, 620 - 72});
+    Clock::advance(1s);
+    window.touchEnded({280, 620 - 72}); // exactly on a row
+    Clock::advance(1s);
+    EXPECT_EQ(hands::joined(picks), "1.3, 1.5");
 
     shown->pick(1, 11);
     counts = {30, 4};

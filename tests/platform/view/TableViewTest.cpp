@@ -16,6 +16,7 @@ struct Lists : TableDataSource, TableDelegate {
     std::vector<QStringList> sections;
     double header = -1;
     std::function<double(IndexPath)> height;
+    std::function<void()> whenAsked;
     int heightsAsked = 0;
     int cellsMade = 0;
     QStringList told;
@@ -31,6 +32,7 @@ struct Lists : TableDataSource, TableDelegate {
         };
         auto* cell = table.dequeue<Counted>("text", cellsMade);
         cell->textLabel()->setText(text(path));
+        if (whenAsked) std::exchange(whenAsked, {})();
         return cell;
     }
     double heightForRow(TableView&, IndexPath path) override {
@@ -178,6 +180,48 @@ TEST_F(TableTest, ATapSelectsAndADragDoesNot) {
     EXPECT_FALSE(table->cellAt({0, 1})->isSelected());
 }
 
+TEST_F(TableTest, ARowThatHasGoneUnderTheFingerIsNotSelected) {
+    lists.sections = {{"a", "b"}};
+    rows();
+    window.touchBegan({100, 60});
+    lists.sections = {{"c"}};
+    table->reload();
+    window.touchEnded({100, 60});
+    EXPECT_EQ(hands::joined(lists.told), "");
+}
+
+TEST_F(TableTest, TheDataMayChangeWhileARowIsAskedForAndItsSourceMayGo) {
+    lists.sections = {{"a", "b", "c"}};
+    lists.whenAsked = [&] {
+        lists.sections = {{"x", "y"}};
+        table->reloadSection(0);
+    };
+    window.renderNow();
+    Clock::advance(1ms);
+    window.renderNow();
+    EXPECT_EQ(table->contentSize().height(), 88);
+    EXPECT_EQ(rows(), "0 x, 44 y");
+
+    auto gone = std::make_unique<Lists>();
+    gone->sections = {numbers(100)};
+    table->setDataSource(gone.get());
+    table->setDelegate(gone.get());
+    rows();
+    gone.reset();
+    table->setOffset({0, 1000});
+    EXPECT_EQ(rows(), "");
+}
+
+TEST_F(TableTest, MadeNarrowerItDoesNotScrollSideways) {
+    lists.sections = {numbers(20)};
+    rows();
+    table->setWidth(320);
+    rows();
+    hands::drag({300, 100}, {100, 100});
+    EXPECT_EQ(table->offset(), QPointF(0, 0));
+    EXPECT_EQ(table->cellAt({0, 0})->width(), 320);
+}
+
 struct RefreshTest : TableTest {
     RefreshTest() {
         lists.sections = {numbers(100)};
@@ -238,6 +282,14 @@ TEST_F(RefreshTest, AShortListShowsThatItLoadsMore) {
     footer().end();
     Clock::advance(1s);
     EXPECT_EQ(y(), 0);
+}
+
+TEST_F(RefreshTest, TheWheelLoadsMoreAtTheEnd) {
+    for (const char* told : {"", "more", "more"}) {
+        window.turnWheel({100, 100}, {0, -10000});
+        Clock::advance(1s);
+        EXPECT_EQ(hands::joined(lists.told), told);
+    }
 }
 
 TEST_F(RefreshTest, LoadsMorePastTheEndUntilThereIsNoMore) {

@@ -65,6 +65,11 @@ TEST_F(ViewTest, TurnedViewsKeepTheirOuterBoxAndConvertPoints) {
     EXPECT_EQ(view->convertTo(nullptr, QPointF(0, 0)), QPointF(225, 25));
     EXPECT_EQ(page->convertTo(view, QPointF(225, 25)), QPointF(0, 0));
 
+    view->setRotation(30);
+    view->setX(0);
+    EXPECT_EQ(view->bounds().size(), QSizeF(200, 50)) << "moving leaves its size alone";
+
+    view->setRotation(90);
     view->setFrame(0, 0, 375, 667); // a landscape picture over the whole window
     EXPECT_EQ(view->bounds().size(), QSizeF(667, 375));
 }
@@ -166,6 +171,23 @@ TEST_F(ViewTest, ClipsAndDrawsInOrder) {
     frame->exchangeSubviews(0, 1);
     EXPECT_EQ(seenAt(105, 105), red);
     over->removeFromSuperview();
+}
+
+TEST_F(ViewTest, ClipsToRoundCornersWhateverMovesIntoThem) {
+    auto* card = page->add<View>(QRectF(100, 100, 100, 100));
+    card->setCornerRadius(20);
+    card->setClips(true);
+    auto* holder = card->add<View>(QRectF(40, 40, 30, 30));
+    auto* inner = box({0, 0, 30, 30}, red, holder);
+    EXPECT_EQ(seenAt(141, 141), red);
+
+    holder->setOrigin({0, 0});
+    EXPECT_EQ(seenAt(101, 101), white);
+    EXPECT_EQ(page->snapshot(1).pixelColor(101, 101), white);
+    inner->setBackgroundColor(blue);
+    EXPECT_EQ(seenAt(128, 128), blue);
+    card->setClips(false);
+    EXPECT_EQ(seenAt(101, 101), blue);
 }
 
 TEST_F(ViewTest, StaysInPlaceWhenItsLookChangesAfterAMove) {
@@ -347,6 +369,24 @@ TEST_F(ViewTest, AButtonMayRemoveItselfAndItsPage) {
     EXPECT_EQ(taps, 0) << "the tap was the button's, though that is gone";
     Clock::advance(1ms);
     EXPECT_TRUE(life.expired());
+}
+
+TEST_F(ViewTest, ATouchIsOverForWhatGoesAwayUnderTheFinger) {
+    auto* card = page->add<View>(QRectF(0, 0, 200, 200));
+    auto* button = card->add<Button>(card->bounds());
+    int told = 0;
+    button->onTap = [&] { ++told; };
+    card->addGesture<LongPressGesture>([&](LongPressGesture&) { ++told; });
+    for (const bool removed : {false, true}) {
+        window.touchBegan({50, 50});
+        removed ? card->detach() : card->setHidden(true);
+        window.touchEnded({50, 50});
+        Clock::advance(1s);
+        EXPECT_EQ(told, 0);
+        EXPECT_FALSE(button->isHighlighted());
+        page->addSubview(card);
+        card->setHidden(false);
+    }
 }
 
 TEST_F(ViewTest, TheApplicationIsInTheBackgroundWhileItsWindowIsMinimised) {

@@ -1,0 +1,87 @@
+#include "platform/view/Controls.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/view/Gesture.h"
+#include "platform/view/Switch.h"
+#include "support/Hands.h"
+
+namespace ui {
+namespace {
+
+using platform::Clock;
+
+/// On a page that would like to have every tap and drag itself.
+struct ControlsTest : testing::Test {
+    ControlsTest() {
+        Clock::hold(QDateTime(QDate(2018, 3, 1), QTime(8, 0)));
+        window.show({375, 667});
+        page->addGesture<TapGesture>([this] { told << "page"; });
+        page->addGesture<PanGesture>([this](PanGesture& pan) {
+            if (pan.state() == Gesture::State::Began) told << "page";
+        });
+    }
+    ~ControlsTest() override { page->removeFromSuperview(); }
+    std::string events() { return hands::joined(std::exchange(told, {})); }
+
+    Window& window = Window::shared();
+    View* page = window.rootView()->add<View>(QRectF(0, 0, 375, 667));
+    QStringList told;
+};
+
+TEST_F(ControlsTest, ASliderFollowsTheFingerAndIsReleasedOnceHoweverThatEnds) {
+    auto* slider = page->add<Slider>(QRectF(0, 100, 220, 30));
+    slider->setThumb(Image::solid(Qt::white, {20, 20}));
+    slider->setRange(0, 100);
+    slider->onChange = [this](double value) { told << QString::number(value); };
+    slider->onRelease = [this](double value) { told << QString("released at %1").arg(value); };
+
+    window.touchBegan({15, 115}); // on the thumb, which doesn't jump
+    window.touchMoved({115, 115});
+    window.touchMoved({370, 400});
+    window.touchEnded({370, 400});
+    EXPECT_EQ(events(), "50, 100, released at 100");
+
+    window.touchBegan({50, 115});
+    slider->setEnabled(false);
+    window.touchEnded({50, 115});
+    EXPECT_EQ(events(), "20, released at 20");
+    hands::drag({50, 115}, {150, 115});
+    EXPECT_EQ(events(), "page");
+}
+
+TEST_F(ControlsTest, SegmentsAndSwitchesReportWhatTheStudentChanges) {
+    auto* segments =
+        page->add<SegmentedControl>(QRectF(0, 100, 300, 30), QStringList{"a", "b", "c"});
+    segments->onChange = [this](int index) { told << QString::number(index); };
+    auto* toggle = page->add<Switch>();
+    toggle->onChange = [this](bool on) { told << (on ? "on" : "off"); };
+
+    segments->setSelected(1);
+    toggle->setOn(true);
+    for (const double x : {150, 250, 250, 50}) hands::tap({x, 115});
+    hands::tap({20, 15});
+    hands::tap({20, 15});
+    toggle->setEnabled(false);
+    hands::tap({20, 15});
+    EXPECT_EQ(events(), "2, 0, off, on");
+}
+
+TEST_F(ControlsTest, AButtonTakesFromItsNormalLookWhatAStateLacks) {
+    auto* button = page->add<Button>(QRectF(0, 0, 100, 40), "获取");
+    button->setBackgroundImage(Image::solid(Qt::blue));
+    button->setBackgroundImage(Image::solid(Qt::red), Button::Highlighted);
+    button->setTitle("等待", Button::Disabled);
+    const auto look = [&] {
+        return std::pair(button->title(), window.picture(1).pixelColor(2, 2));
+    };
+
+    window.touchBegan({50, 20});
+    EXPECT_EQ(look(), std::pair(QString("获取"), QColor(Qt::red)));
+    button->setEnabled(false);
+    window.touchEnded({50, 20});
+    EXPECT_EQ(look(), std::pair(QString("等待"), QColor(Qt::blue)));
+}
+
+} // namespace
+} // namespace ui
