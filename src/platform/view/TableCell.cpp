@@ -1,5 +1,5 @@
 #include <QPainter>
-#include <QPainterPath>
+#include <cmath>
 
 #include "platform/view/Animation.h"
 #include "platform/view/TableView.h"
@@ -25,6 +25,13 @@ Image accessoryImage(TableCell::Accessory accessory) {
     static const Image check =
         line({14, 11}, rgb(52, 149, 232), 2, {{1, 5.5}, {5, 9.5}, {13, 1.5}});
     return accessory == TableCell::Accessory::Arrow ? arrow : check;
+}
+
+/// One line isn't shaped just to be measured: that would be paid for each row that scrolls in.
+double textHeight(const Label& label, double width) {
+    constexpr double lineHeight = 1.2; // of the font's size
+    if (label.lines() != 1) return label.heightForWidth(width);
+    return std::ceil(label.font().pixelSize() * lineHeight);
 }
 
 } // namespace
@@ -132,8 +139,8 @@ void TableCell::layoutSubviews() {
         return;
     }
     if (style_ == Style::Subtitle) {
-        const double upper = textLabel()->sizeThatFits({room, 0}).height();
-        const double lower = detailLabel_->sizeThatFits({room, 0}).height();
+        const double upper = textHeight(*textLabel(), room);
+        const double lower = textHeight(*detailLabel_, room);
         const double top = (height() - upper - lower - 3) / 2;
         textLabel_->setFrame(left, top, room, upper);
         detailLabel_->setFrame(left, top + upper + 3, room, lower);

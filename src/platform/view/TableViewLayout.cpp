@@ -127,6 +127,7 @@ TableCell* TableView::Private::makeCell(IndexPath path) {
     if (cell->table_ != &table) table.adopt(cell, {});
     if (changing) table.sendSubviewToBack(cell);
     cell->indexPath_ = path;
+    cell->setNeedsLayout(); // for what it holds now, though its size may be the same
     place(cell);
     if (cell->isEditing() != editing) cell->setEditing(editing);
     if (cell->isReordering() != reordering) cell->setReordering(reordering);

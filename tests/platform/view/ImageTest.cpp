@@ -54,6 +54,10 @@ TEST(ImageTest, MakesNewPicturesOfOne) {
     const QColor grey = image.blurred(0, {}, 0).pixels().pixelColor(5, 5);
     EXPECT_EQ(grey.red(), grey.green());
     EXPECT_EQ(image.blurred(0, Qt::white, 1).pixels().pixelColor(5, 5), QColor(Qt::white));
+
+    QImage photo(20, 10, QImage::Format_Grayscale8);
+    photo.fill(Qt::white);
+    EXPECT_EQ(Image(photo).blurred(4, Qt::red, 2).pixels().pixelColor(19, 9), QColor(Qt::red));
 }
 
 TEST(ImageTest, BecomesAJpegFile) {

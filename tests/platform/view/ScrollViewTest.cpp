@@ -245,6 +245,7 @@ TEST_F(ScrollTest, PickerWheelsRestOnARowAndKeepItOverAReload) {
     window.turnWheel({280, 560}, {0, -60});
     Clock::advance(1s);
     window.touchBegan({280, 620});
+    Clock::advance(16ms);
     window.touchMoved({280, 620 - 72});
     Clock::advance(1s);
     window.touchEnded({280, 620 - 72}); // exactly on a row

@@ -212,6 +212,16 @@ TEST_F(TableTest, TheDataMayChangeWhileARowIsAskedForAndItsSourceMayGo) {
     EXPECT_EQ(rows(), "");
 }
 
+TEST_F(TableTest, ACellThatIsUsedAgainIsLaidOutAgain) {
+    lists.sections = {{"a"}};
+    rows();
+    TableCell* cell = table->cellAt({0, 0});
+    lists.whenAsked = [&] { cell->imageView()->setImage(Image::solid(Qt::red, {30, 30})); };
+    table->reload();
+    rows();
+    EXPECT_GT(cell->textLabel()->x(), 45);
+}
+
 TEST_F(TableTest, MadeNarrowerItDoesNotScrollSideways) {
     lists.sections = {numbers(20)};
     rows();
