@@ -106,7 +106,7 @@ void AppDelegate::initIntroduction() {
         if (view->button) view->button->onTap = [this] { finishClick(); };
         pages.push_back(view);
     }
-    intro_ = new ui::IntroductionView({{0, 0}, window.size()}, std::move(pages));
+    intro_ = new ui::IntroductionView({{0, 0}, window.size()}, pages);
     intro_->onFinish = [this] {
         intro_ = nullptr;
         addUserLoginStateObserver();

@@ -98,8 +98,8 @@ void LXViewController::setCanDragBack(bool canDragBack) {
         navigation()->setEdgeSwipe(canDragBack && navigation()->screens().size() >= 2);
 }
 
-void LXViewController::pushView(ui::ScreenRef screen) {
-    if (navigation()) navigation()->push(std::move(screen));
+void LXViewController::pushView(const ui::ScreenRef& screen) {
+    if (navigation()) navigation()->push(screen);
 }
 
 void LXViewController::popView() {

@@ -34,7 +34,7 @@ public:
     bool canDragBack() const { return canDragBack_; }
 
     // Nothing happens on a screen that is in no navigation stack.
-    void pushView(ui::ScreenRef screen);
+    void pushView(const ui::ScreenRef& screen);
     void popView();
     void popViewWithoutAnimation();
     void popView(ui::Screen* screen, bool animated = true);

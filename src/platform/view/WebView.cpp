@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <QLibrary>
+#include <QQuickWindow>
 #include <algorithm>
 
 #include "platform/core/Files.h"

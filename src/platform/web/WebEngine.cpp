@@ -141,7 +141,7 @@ public:
     }
 };
 
-class Engine : public QObject, public WebEngine {
+class Engine final : public QObject, public WebEngine {
 public:
     explicit Engine(const Setup& setup)
         : QObject(QCoreApplication::instance()),
