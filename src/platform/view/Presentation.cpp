@@ -45,9 +45,10 @@ std::function<bool()> Screen::presentationGoesOn() const {
                   [transition, number = transition->number()] { return transition->isAt(number); });
 }
 
-void Screen::startPresenting(ScreenRef screen, bool animated, std::function<void()> done) {
+void Screen::startPresenting(ScreenRef next, bool animated, std::function<void()> done) {
     const auto self = weak_from_this().lock();
-    presentation_ = std::make_unique<Presentation>(Presentation{screen});
+    presentation_ = std::make_unique<Presentation>(Presentation{std::move(next)});
+    const ScreenRef screen = presentation_->screen; // callbacks may end the presentation
     screen->presenting_ = this;
     presentation_->transition.begin([this, self, screen, animated, done = std::move(done)] {
         view_->setHidden(true);

@@ -1,3 +1,4 @@
+#include <QQuickWindow>
 #include <QScopedValueRollback>
 #include <cmath>
 

@@ -38,8 +38,8 @@ void TouchDispatcher::began(const QPointF& at) {
         tapsTaken |= view->takesTaps();
         dragsTaken |= view->takesDrags();
     }
-    std::ranges::stable_partition(
-        watchers_, [](const Watcher& watcher) { return watcher.gesture->goesFirst(); });
+    std::stable_partition(watchers_.begin(), watchers_.end(),
+                          [](const Watcher& watcher) { return watcher.gesture->goesFirst(); });
     each([&](Gesture* gesture) {
         gesture->touches_ = this;
         gesture->location_ = at;
