@@ -36,6 +36,11 @@ void IntroductionView::layoutSubviews() {
     dots_->setFrame(0, size.height() - 40, size.width(), 20);
 }
 
+/// Most mice have no wheel that goes sideways.
+bool IntroductionView::wheelTurned(const Wheel& wheel) {
+    return scroll_->wheelTurned({wheel.delta.transposed(), wheel.precise});
+}
+
 int IntroductionView::currentPage() const {
     if (pages_ == 0 || width() <= 0) return 0;
     return std::clamp(int(std::lround(scroll_->offset().x() / width())), 0, pages_ - 1);

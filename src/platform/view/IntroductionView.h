@@ -20,6 +20,7 @@ public:
     std::function<void()> onFinish; // after hide(), or when swiped past the last page
 
     void layoutSubviews() override;
+    bool wheelTurned(const Wheel& wheel) override;
 
 private:
     void finish();
