@@ -95,6 +95,7 @@ void convert(const char* name, const std::vector<uint8_t>& picture, const Pictur
 
 int main() {
     CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
+    av_log_set_level(AV_LOG_ERROR);
     const SampleStream stream(width, height, count, "qp=31:bframes=0:keyint=180",
                               AV_PIX_FMT_YUV420P, paintSpeaker);
     std::vector<std::vector<uint8_t>> packets;

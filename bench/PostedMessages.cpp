@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "kit/base/CEventWrapper.h"
+#include "kit/base/CLogWrapper.h"
 #include "kit/base/CThreadManager.h"
 
 namespace {
@@ -85,4 +86,8 @@ BENCHMARK(networkThread)->UseRealTime()->MeasureProcessCPUTime();
 
 } // namespace
 
-BENCHMARK_MAIN();
+int main(int count, char** arguments) {
+    CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
+    benchmark::Initialize(&count, arguments);
+    benchmark::RunSpecifiedBenchmarks();
+}
