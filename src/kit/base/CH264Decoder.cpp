@@ -1,5 +1,7 @@
 #include "kit/base/CH264Decoder.h"
 
+#include <algorithm>
+
 #include "kit/base/AvcFormat.h"
 #include "kit/base/CLogWrapper.h"
 #include "kit/base/ResultCodes.h"

@@ -25,7 +25,7 @@ public:
     void SetVersion(int version);
     void SetExtension(bool on);
     void SetMarker(bool on);
-    int GetPayloadType() const { return Read(1, 1) & 0x7F; }
+    int GetPayloadType() const { return int(Read(1, 1) & 0x7F); }
     /// A type of 128 or more sets the marker, too.
     void SetPayloadType(int type) { Write(1, 1, (Read(1, 1) & 0x80) | type); }
     uint16_t GetSequence() const { return static_cast<uint16_t>(Read(2, 2)); }

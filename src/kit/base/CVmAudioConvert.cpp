@@ -1,5 +1,7 @@
 #include "kit/base/CVmAudioConvert.h"
 
+#include <algorithm>
+
 #include "kit/base/CLogWrapper.h"
 #include "kit/base/ResultCodes.h"
 

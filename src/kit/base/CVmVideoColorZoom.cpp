@@ -1,5 +1,7 @@
 #include "kit/base/CVmVideoColorZoom.h"
 
+#include <algorithm>
+
 #include "kit/base/CLogWrapper.h"
 
 extern "C" {

@@ -1,5 +1,7 @@
 #include "kit/base/CVmVideoColorZoom420To565.h"
 
+#include <algorithm>
+
 #include "kit/base/CLogWrapper.h"
 
 namespace {

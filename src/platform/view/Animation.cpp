@@ -1,6 +1,7 @@
 #include "platform/view/Animation.h"
 
 #include <QEasingCurve>
+#include <QQuickWindow>
 #include <algorithm>
 #include <utility>
 

@@ -249,7 +249,7 @@ void ActivityIndicator::draw(QPainter& painter) {
         const QPointF out(std::sin(angle), -std::cos(angle));
         const int age = ((step_ - spoke) % spokes + spokes) % spokes;
         QColor color = color_;
-        color.setAlphaF(color.alphaF() * std::max(1 - age * 0.085f, 0.15f));
+        color.setAlphaF(color.alphaF() * std::max(1 - float(age) * 0.085f, 0.15f));
         painter.setPen(QPen(color, radius / 6, Qt::SolidLine, Qt::RoundCap));
         painter.drawLine(out * radius * 0.5, out * radius * 0.9);
     }

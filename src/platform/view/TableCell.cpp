@@ -15,7 +15,7 @@ constexpr auto pressDelay = 80ms;
 
 Image accessoryImage(TableCell::Accessory accessory) {
     static const auto line = [](const QSizeF& size, const QColor& color, double width,
-                                std::vector<QPointF> points) {
+                                const std::vector<QPointF>& points) {
         return Image::painted(size, [=](QPainter& painter) {
             painter.setPen(QPen(color, width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
             painter.drawPolyline(points.data(), int(points.size()));
