@@ -1,5 +1,6 @@
 #include "platform/net/HttpClient.h"
 
+#include <QCoreApplication>
 #include <QFile>
 #include <QFileInfo>
 #include <QHttpMultiPart>
@@ -137,6 +138,8 @@ HttpClient::HttpClient() {
     auto* cookies = &CookieStore::shared();
     network_.setCookieJar(cookies);
     cookies->setParent(nullptr); // it belongs to itself
+    // This also ends Qt's thread for requests, which would crash while the process is taken down.
+    qAddPostRoutine([] { shared().network_.clearConnectionCache(); });
 }
 
 HttpClient& HttpClient::shared() {
