@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "platform/core/Callback.h"
 #include "platform/kits/Partners.h"
 #include "platform/view/Label.h"
 #include "ui/LXFont.h"
@@ -71,9 +72,7 @@ void LXViewController::removeTipsView() {
     if (tips_) std::exchange(tips_, nullptr)->removeFromSuperview();
 }
 
-void LXViewController::refreshView() {
-    if (const auto action = onPressed_) action();
-}
+void LXViewController::refreshView() { call(onPressed_); }
 
 void LXViewController::showLoadingAnimationInView(ui::View* view) {
     if (loading_ && loading_->superview() != view) removeAnimationView();

@@ -1,5 +1,7 @@
 #include "ui/Checker.h"
 
+#include "platform/core/Callback.h"
+
 Checker::Checker() {
     setImage(ui::Image::named("icon_checker_unchecked"));
     setImage(ui::Image::named("icon_checker_checked"), Selected);
@@ -9,5 +11,5 @@ Checker::Checker() {
 void Checker::setChecked(bool checked) {
     if (checked == isSelected()) return;
     setSelected(checked);
-    if (const auto tell = didSelectedCheckBox) tell(*this, checked);
+    call(didSelectedCheckBox, *this, checked);
 }

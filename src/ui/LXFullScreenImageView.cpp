@@ -1,5 +1,6 @@
 #include "ui/LXFullScreenImageView.h"
 
+#include "platform/core/Callback.h"
 #include "platform/view/Animation.h"
 #include "platform/view/Gesture.h"
 #include "platform/view/WebImages.h"
@@ -26,9 +27,7 @@ LXFullScreenImageView::LXFullScreenImageView(const ui::Image& image, const QRect
     deleteButton_ = add<ui::Button>(QRectF(width() - 46, 5, 36, 42));
     deleteButton_->setImage(ui::Image::named("exercise_del"));
     deleteButton_->setImageInsets({0, 0, -10, 0});
-    deleteButton_->onTap = [this] {
-        if (const auto tell = onDeleteEvent) tell();
-    };
+    deleteButton_->onTap = [this] { call(onDeleteEvent); };
 }
 
 void LXFullScreenImageView::didMoveToWindow() {

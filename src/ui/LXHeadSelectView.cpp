@@ -1,5 +1,6 @@
 #include "ui/LXHeadSelectView.h"
 
+#include "platform/core/Callback.h"
 #include "platform/view/Animation.h"
 #include "ui/LXFont.h"
 
@@ -35,7 +36,7 @@ void LXHeadSelectView::setSelectIndex(int index) {
 
 void LXHeadSelectView::buttonClick(int index) {
     setSelectIndex(index);
-    if (const auto block = selectBlock) block(index);
+    call(selectBlock, index);
 }
 
 void LXHeadSelectView::hiddenBottomLine() { selectionBar_->setHidden(true); }

@@ -1,5 +1,6 @@
 #include "ui/LXRefreshTableView.h"
 
+#include "platform/core/Callback.h"
 #include "ui/LXRefreshHeader.h"
 
 namespace {
@@ -9,9 +10,7 @@ constexpr double releaseSeconds = 1.2;
 
 /// The action as it is when it is needed; it may set another one.
 std::function<void()> runs(const std::function<void()>& action) {
-    return [&action] {
-        if (const auto present = action) present();
-    };
+    return [&action] { call(action); };
 }
 
 std::vector<ui::Image> releaseImages() {

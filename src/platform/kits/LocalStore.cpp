@@ -1,5 +1,6 @@
 #include "platform/kits/LocalStore.h"
 
+#include "platform/core/Callback.h"
 #include "platform/kits/PartnerRequest.h"
 
 namespace platform {
@@ -52,8 +53,6 @@ void LocalStore::purchased(const QVariantMap& purchase) {
           QByteArray::fromBase64(purchase["receipt"].toByteArray())});
 }
 
-void LocalStore::tell(const Transaction& transaction) const {
-    if (const auto observer = observer_) observer(transaction);
-}
+void LocalStore::tell(const Transaction& transaction) const { call(observer_, transaction); }
 
 } // namespace platform

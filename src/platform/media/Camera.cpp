@@ -9,6 +9,7 @@
 #include <QPainter>
 #include <utility>
 
+#include "platform/core/Callback.h"
 #include "platform/core/Settings.h"
 
 namespace platform {
@@ -90,13 +91,13 @@ void Camera::askForFrame() {
             asked_ = false;
             if (!isRunning()) return;
             if (*failed) return fail();
-            if (const auto tell = onFrame; tell && !frame->isNull()) tell(*frame);
+            if (!frame->isNull()) call(onFrame, *frame);
         }));
 }
 
 void Camera::fail() {
     stop();
-    if (const auto tell = onFailure) tell();
+    call(onFailure);
 }
 
 void Camera::stop() {

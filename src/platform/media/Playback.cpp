@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <clocale>
 
+#include "platform/core/Callback.h"
 #include "platform/media/MpvEngine.h"
 
 namespace platform {
@@ -83,7 +84,7 @@ void Playback::announce() {
         const std::lock_guard lock(mutex_);
         isAnnounced_ = false;
     }
-    if (const auto changed = changed_) changed();
+    call(changed_);
 }
 
 } // namespace platform

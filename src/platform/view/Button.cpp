@@ -3,7 +3,7 @@
 #include <QPainter>
 #include <cmath>
 
-#include "platform/view/Callback.h"
+#include "platform/core/Callback.h"
 
 namespace ui {
 namespace {

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "platform/view/Callback.h"
+#include "platform/core/Callback.h"
 #include "platform/view/TextLayout.h"
 
 namespace ui {

@@ -4,7 +4,7 @@
 #include <QTransform>
 #include <cmath>
 
-#include "platform/view/Callback.h"
+#include "platform/core/Callback.h"
 #include "platform/view/TouchDispatcher.h"
 
 namespace ui {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/core/Callback.h"
 #include "platform/view/Animation.h"
-#include "platform/view/Callback.h"
 
 namespace ui {
 

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <map>
 
-#include "platform/view/Callback.h"
+#include "platform/core/Callback.h"
 #include "platform/view/Label.h"
 #include "platform/view/ScrollView.h"
 

@@ -1,6 +1,6 @@
 #include "platform/view/Refresh.h"
 
-#include "platform/view/Callback.h"
+#include "platform/core/Callback.h"
 #include "platform/view/TableView.h"
 
 namespace ui {

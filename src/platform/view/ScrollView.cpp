@@ -1,7 +1,7 @@
 #include "platform/view/ScrollView.h"
 
+#include "platform/core/Callback.h"
 #include "platform/view/Animation.h"
-#include "platform/view/Callback.h"
 #include "platform/view/ScrollViewPrivate.h"
 
 namespace ui {

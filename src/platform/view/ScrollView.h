@@ -37,8 +37,7 @@ public:
     std::function<void()> onScroll; // every change, from code too
     std::function<void()> onDragBegin;
     std::function<void(const QPointF& offset, bool rolls)> onDragEnd; // rolls: moves on by itself
-    std::function<void()>
-        onRest; // after rolling by itself, as pages always do, and after the wheel
+    std::function<void()> onRest; // after rolling (as pages always do) and after the wheel
     std::function<void()> onScrollAnimationEnd; // after setOffset(..., true), also when stopped
     std::function<void()> onZoom;
 

@@ -2,7 +2,7 @@
 #include <QScopedValueRollback>
 #include <cmath>
 
-#include "platform/view/Callback.h"
+#include "platform/core/Callback.h"
 #include "platform/view/ScrollViewPrivate.h"
 #include "platform/view/Window.h"
 

@@ -1,6 +1,6 @@
 #include <QPainter>
 
-#include "platform/view/Callback.h"
+#include "platform/core/Callback.h"
 #include "platform/view/ImageView.h"
 #include "platform/view/TextInput.h"
 

@@ -1,7 +1,7 @@
 #include "platform/view/Switch.h"
 
+#include "platform/core/Callback.h"
 #include "platform/view/Animation.h"
-#include "platform/view/Callback.h"
 
 namespace ui {
 namespace {

@@ -1,8 +1,8 @@
 #include <QPainter>
 #include <algorithm>
 
+#include "platform/core/Callback.h"
 #include "platform/core/Clock.h"
-#include "platform/view/Callback.h"
 #include "platform/view/TabBar.h"
 
 namespace ui {

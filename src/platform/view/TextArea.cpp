@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "platform/view/Callback.h"
+#include "platform/core/Callback.h"
 #include "platform/view/TextInputPrivate.h"
 
 namespace ui {

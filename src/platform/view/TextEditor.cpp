@@ -3,7 +3,7 @@
 #include <private/qquicktextedit_p.h>
 #include <private/qquicktextinput_p.h>
 
-#include "platform/view/Callback.h"
+#include "platform/core/Callback.h"
 #include "platform/view/TextInput.h"
 
 namespace ui {

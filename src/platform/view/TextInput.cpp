@@ -4,7 +4,7 @@
 #include <QQuickWindow>
 #include <cmath>
 
-#include "platform/view/Callback.h"
+#include "platform/core/Callback.h"
 #include "platform/view/InputPanel.h"
 #include "platform/view/TextInputPrivate.h"
 

@@ -10,6 +10,8 @@
 #include <QWebEngineNavigationRequest>
 #include <QWebEngineUrlRequestInterceptor>
 
+#include "platform/core/Callback.h"
+
 namespace ui {
 namespace {
 
@@ -96,20 +98,14 @@ private slots:
     }
 
     void loadingChanged(const QWebEngineLoadingInfo& info) {
-        if (info.status() != QWebEngineLoadingInfo::LoadStartedStatus) tell(onFinish);
+        if (info.status() != QWebEngineLoadingInfo::LoadStartedStatus) call(onFinish);
     }
 
-    void progressChanged() { tell(onProgress, view_->property("loadProgress").toInt() / 100.0); }
-    void titleChanged() { tell(onTitle); }
-    void message(const QString& text, bool isQuestion) { tell(onMessage, text, isQuestion); }
+    void progressChanged() { call(onProgress, view_->property("loadProgress").toInt() / 100.0); }
+    void titleChanged() { call(onTitle); }
+    void message(const QString& text, bool isQuestion) { call(onMessage, text, isQuestion); }
 
 private:
-    template <class... Arguments>
-    static void tell(const std::function<void(Arguments...)>& listener,
-                     const std::type_identity_t<Arguments>&... arguments) {
-        if (const auto kept = listener) kept(arguments...);
-    }
-
     static Navigation kind(QWebEngineNavigationRequest::NavigationType type) {
         switch (type) {
             case QWebEngineNavigationRequest::LinkClickedNavigation:

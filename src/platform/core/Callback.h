@@ -2,7 +2,7 @@
 
 #include <functional>
 
-namespace ui {
+namespace platform {
 
 /// Calls a copy of the callback, when there is one: it may replace itself while it runs.
 template <class Signature, class... Arguments>
@@ -10,4 +10,6 @@ void call(std::function<Signature> callback, Arguments&&... arguments) {
     if (callback) callback(std::forward<Arguments>(arguments)...);
 }
 
-} // namespace ui
+} // namespace platform
+
+using platform::call;
