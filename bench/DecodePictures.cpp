@@ -5,10 +5,10 @@
 #include <cmath>
 #include <cstdio>
 
-#include "kit/base/AvcFormat.h"
-#include "kit/base/CH264Decoder.h"
-#include "kit/base/CLogWrapper.h"
-#include "kit/base/SampleStream.h"
+#include "kit/base/codec/AvcFormat.h"
+#include "kit/base/codec/CH264Decoder.h"
+#include "kit/base/core/CLogWrapper.h"
+#include "support/kit/SampleStream.h"
 
 extern "C" {
 #include <libavcodec/avcodec.h>

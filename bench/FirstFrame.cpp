@@ -11,9 +11,9 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "api/LXLoginCommand.h"
-#include "api/ServerConfig.h"
-#include "local-service/Service.h"
+#include "api/account/LXLoginCommand.h"
+#include "api/client/ServerConfig.h"
+#include "local-service/http/Service.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
 

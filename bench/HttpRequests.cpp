@@ -8,11 +8,11 @@
 #include <fstream>
 #include <vector>
 
-#include "kit/base/CEventWrapper.h"
-#include "kit/base/CNetHttpRequest.h"
-#include "kit/base/CThreadManager.h"
-#include "kit/base/IHttpGetFile.h"
-#include "kit/base/Nginx.h"
+#include "kit/base/http/CNetHttpRequest.h"
+#include "kit/base/http/IHttpGetFile.h"
+#include "kit/base/thread/CEventWrapper.h"
+#include "kit/base/thread/CThreadManager.h"
+#include "support/kit/Nginx.h"
 
 namespace {
 

@@ -7,10 +7,10 @@
 #include <thread>
 #include <vector>
 
-#include "kit/base/CTPMgr.h"
-#include "kit/base/CThreadManager.h"
-#include "kit/base/Sinks.h"
-#include "kit/base/TcpPeer.h"
+#include "kit/base/thread/CThreadManager.h"
+#include "kit/base/tp/CTPMgr.h"
+#include "support/kit/Sinks.h"
+#include "support/kit/TcpPeer.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include <QJsonDocument>
 
-#include "api/LXSchoolCommand.h"
+#include "api/account/LXSchoolCommand.h"
 
 // Mapping the list of all schools beside Qt's parser alone on the same bytes. Memory that is new to
 // the process can cost more than the work itself, and left alone the allocator would give it to one

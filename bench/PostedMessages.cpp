@@ -9,9 +9,9 @@
 #include <thread>
 #include <vector>
 
-#include "kit/base/CEventWrapper.h"
-#include "kit/base/CLogWrapper.h"
-#include "kit/base/CThreadManager.h"
+#include "kit/base/core/CLogWrapper.h"
+#include "kit/base/thread/CEventWrapper.h"
+#include "kit/base/thread/CThreadManager.h"
 
 namespace {
 

@@ -13,8 +13,8 @@
 #include <cstdio>
 #include <ctime>
 
-#include "platform/view/TableView.h"
-#include "platform/view/Window.h"
+#include "platform/view/base/Window.h"
+#include "platform/view/scroll/TableView.h"
 
 namespace {
 

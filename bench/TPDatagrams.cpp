@@ -16,10 +16,10 @@
 #include <fstream>
 #include <thread>
 
-#include "kit/base/CEventWrapper.h"
-#include "kit/base/CTPMgr.h"
-#include "kit/base/CThreadManager.h"
-#include "kit/base/UdpPeer.h"
+#include "kit/base/thread/CEventWrapper.h"
+#include "kit/base/thread/CThreadManager.h"
+#include "kit/base/tp/CTPMgr.h"
+#include "support/kit/UdpPeer.h"
 
 namespace {
 

@@ -33,10 +33,10 @@ include(GoogleTest)
 
 # product_library(NAME FOLDER folder [USES library...] [PRECOMPILE header...] [PRECOMPILED_AS library])
 #
-# One static library a folder below src/. Its headers are reached by their full path
-# ("kit/base/CDataPackage.h") and only by those that name the library in USES: every library
-# publishes an include root of its own, which holds nothing but a link to its folder. A folder
-# without sources gives a library of headers.
+# One static library a folder below src/, with its sub-folders. Its headers are reached by their
+# full path ("kit/base/core/CDataPackage.h") and only by those that name the library in USES: every
+# library publishes an include root of its own, which holds nothing but a link to its folder. A
+# folder without sources gives a library of headers.
 function(product_library name)
     cmake_parse_arguments(arg "" "FOLDER;PRECOMPILED_AS" "USES;PRECOMPILE" ${ARGN})
     set(folder ${CMAKE_SOURCE_DIR}/src/${arg_FOLDER})
@@ -45,7 +45,7 @@ function(product_library name)
     file(MAKE_DIRECTORY ${parent})
     file(CREATE_LINK ${folder} ${root}/${arg_FOLDER} SYMBOLIC)
 
-    file(GLOB implementations CONFIGURE_DEPENDS ${folder}/*.cpp)
+    file(GLOB_RECURSE implementations CONFIGURE_DEPENDS ${folder}/*.cpp)
     if(implementations)
         add_library(${name} STATIC ${implementations})
         set(scope PUBLIC)
@@ -66,9 +66,9 @@ endfunction()
 # run in a process of its own.
 function(product_tests name)
     cmake_parse_arguments(arg "" "FOLDER;PRECOMPILED_AS" "USES" ${ARGN})
-    file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${arg_FOLDER}/*.cpp)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${arg_FOLDER}/*.cpp)
     if(NOT sources)
-        return()
+        message(FATAL_ERROR "tests/${arg_FOLDER} holds no tests")
     endif()
     add_executable(${name} ${sources})
     target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR}/tests)
@@ -77,4 +77,31 @@ function(product_tests name)
         target_precompile_headers(${name} REUSE_FROM ${arg_PRECOMPILED_AS})
     endif()
     gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120)
+endfunction()
+
+# Fails for every source below the given folders that no target compiles.
+function(require_all_sources_built)
+    set(built)
+    set(folders ${CMAKE_SOURCE_DIR})
+    while(folders)
+        list(POP_FRONT folders folder)
+        get_directory_property(below DIRECTORY ${folder} SUBDIRECTORIES)
+        get_directory_property(targets DIRECTORY ${folder} BUILDSYSTEM_TARGETS)
+        list(APPEND folders ${below})
+        foreach(target ${targets})
+            get_target_property(sources ${target} SOURCES)
+            foreach(source ${sources})
+                cmake_path(ABSOLUTE_PATH source BASE_DIRECTORY ${folder} NORMALIZE)
+                list(APPEND built ${source})
+            endforeach()
+        endforeach()
+    endwhile()
+
+    list(TRANSFORM ARGN APPEND /*.cpp)
+    file(GLOB_RECURSE left CONFIGURE_DEPENDS ${ARGN})
+    list(REMOVE_ITEM left ${built})
+    if(left)
+        list(JOIN left "\n  " left)
+        message(FATAL_ERROR "No target builds:\n  ${left}")
+    endif()
 endfunction()

@@ -1,7 +1,7 @@
 #include <QGuiApplication>
 #include <cstdio>
 
-#include "Service.h"
+#include "local-service/http/Service.h"
 
 /// local-service [PORT]: runs until it is stopped.
 int main(int count, char** arguments) {

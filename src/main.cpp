@@ -5,14 +5,14 @@
 #include <QTimer>
 
 #include "account/Account.h"
-#include "api/DeviceIdentity.h"
+#include "api/client/DeviceIdentity.h"
 #include "app/AppDelegate.h"
 #include "app/AppScreens.h"
 #include "platform/core/Device.h"
 #include "platform/core/Settings.h"
 #include "platform/kits/OpenedUrls.h"
 #include "platform/net/HttpClient.h"
-#include "platform/view/Window.h"
+#include "platform/view/base/Window.h"
 #include "ui/Artwork.h"
 
 /// What is still on its way to the service may take another second; the window is gone by then.

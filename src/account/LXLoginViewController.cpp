@@ -1,15 +1,15 @@
 #include "account/LXLoginViewController.h"
 
 #include "account/LXThirdPlantView.h"
-#include "api/HostApplication.h"
-#include "api/LXLoginCommand.h"
-#include "api/UserDataCenter.h"
+#include "api/account/LXLoginCommand.h"
+#include "api/client/HostApplication.h"
+#include "api/client/UserDataCenter.h"
 #include "app/Screens.h"
 #include "platform/core/Device.h"
 #include "platform/core/Text.h"
 #include "platform/kits/Partners.h"
-#include "platform/view/Dialogs.h"
-#include "platform/view/Gesture.h"
+#include "platform/view/base/Gesture.h"
+#include "platform/view/screens/Dialogs.h"
 #include "ui/LXFont.h"
 
 using ui::rgb;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/LXViewController.h"
-#include "platform/view/TextInput.h"
+#include "platform/view/text/TextInput.h"
 
 /// Signs in with a name and a password, or leads to the other ways. Goes away only when somebody
 /// has signed in.

@@ -1,15 +1,15 @@
 #include "account/LXThirdPlantView.h"
 
-#include "api/HostApplication.h"
-#include "api/LXBindUserCommand.h"
-#include "api/UserDataCenter.h"
+#include "api/account/LXBindUserCommand.h"
+#include "api/client/HostApplication.h"
+#include "api/client/UserDataCenter.h"
 #include "app/LXSkipUrlViewController.h"
 #include "app/Screens.h"
 #include "platform/core/Settings.h"
-#include "platform/view/Button.h"
-#include "platform/view/Dialogs.h"
-#include "platform/view/Gesture.h"
-#include "platform/view/Label.h"
+#include "platform/view/base/Gesture.h"
+#include "platform/view/controls/Button.h"
+#include "platform/view/screens/Dialogs.h"
+#include "platform/view/text/Label.h"
 
 using Service = platform::SocialSignIn::Service;
 

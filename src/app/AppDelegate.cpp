@@ -2,8 +2,8 @@
 
 #include <cassert>
 
-#include "api/LXPushHitsCommand.h"
-#include "api/UserDataCenter.h"
+#include "api/client/UserDataCenter.h"
+#include "api/misc/LXPushHitsCommand.h"
 #include "app/LXLaunchAnimationManager.h"
 #include "app/LXSkipUrlViewController.h"
 #include "app/LXSplashManager.h"
@@ -14,8 +14,8 @@
 #include "platform/core/Settings.h"
 #include "platform/core/Text.h"
 #include "platform/kits/Partners.h"
-#include "platform/view/Dialogs.h"
-#include "platform/view/Window.h"
+#include "platform/view/base/Window.h"
+#include "platform/view/screens/Dialogs.h"
 
 static AppDelegate* running = nullptr;
 

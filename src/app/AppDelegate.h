@@ -3,11 +3,11 @@
 #include <QVariantMap>
 #include <memory>
 
-#include "api/HostApplication.h"
+#include "api/client/HostApplication.h"
 #include "app/LXTabbarController.h"
 #include "app/LXViewController.h"
 #include "platform/core/Signal.h"
-#include "platform/view/IntroductionView.h"
+#include "platform/view/screens/IntroductionView.h"
 
 class LXLaunchAnimationManager;
 class LXSplashManager;

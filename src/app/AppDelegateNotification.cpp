@@ -1,16 +1,16 @@
 #include <QUrl>
 
-#include "api/DeviceIdentity.h"
-#include "api/LXPushHitsCommand.h"
-#include "api/LXSubmitTokenCommand.h"
-#include "api/ServerConfig.h"
-#include "api/UserDataCenter.h"
+#include "api/client/DeviceIdentity.h"
+#include "api/client/ServerConfig.h"
+#include "api/client/UserDataCenter.h"
+#include "api/misc/LXPushHitsCommand.h"
+#include "api/misc/LXSubmitTokenCommand.h"
 #include "app/AppDelegate.h"
 #include "app/LXSkipUrlViewController.h"
 #include "platform/core/Settings.h"
 #include "platform/core/Text.h"
 #include "platform/kits/Partners.h"
-#include "platform/view/Dialogs.h"
+#include "platform/view/screens/Dialogs.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/view/Screen.h"
+#include "platform/view/screens/Screen.h"
 
 /// The navigation stack of one tab, with the tab's icon and title.
 class LXCustomNavigationController : public ui::NavigationStack {

@@ -1,7 +1,7 @@
 #include "app/LXLaunchAnimationManager.h"
 
-#include "platform/view/Animation.h"
-#include "platform/view/Window.h"
+#include "platform/view/base/Animation.h"
+#include "platform/view/base/Window.h"
 
 using namespace std::chrono_literals;
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/core/Clock.h"
-#include "platform/view/ImageView.h"
+#include "platform/view/pictures/ImageView.h"
 
 /// Plays the launch animation in a screen of its own, then hands over.
 class LXLaunchAnimationManager : public platform::Living {

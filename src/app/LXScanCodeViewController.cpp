@@ -3,9 +3,9 @@
 #include "app/LXSkipUrlViewController.h"
 #include "platform/core/Device.h"
 #include "platform/media/Codes.h"
-#include "platform/view/Animation.h"
-#include "platform/view/Dialogs.h"
-#include "platform/view/Label.h"
+#include "platform/view/base/Animation.h"
+#include "platform/view/screens/Dialogs.h"
+#include "platform/view/text/Label.h"
 #include "ui/LXFont.h"
 
 namespace {

@@ -2,13 +2,13 @@
 
 #include <QHash>
 
-#include "api/UserDataCenter.h"
+#include "api/client/UserDataCenter.h"
 #include "app/AppDelegate.h"
 #include "app/Links.h"
 #include "app/Screens.h"
 #include "platform/core/Text.h"
 #include "platform/kits/Partners.h"
-#include "platform/view/Dialogs.h"
+#include "platform/view/screens/Dialogs.h"
 
 namespace {
 

@@ -2,14 +2,14 @@
 
 #include <utility>
 
-#include "api/LXPushHitsCommand.h"
-#include "api/UserDataCenter.h"
+#include "api/client/UserDataCenter.h"
+#include "api/misc/LXPushHitsCommand.h"
 #include "platform/core/Text.h"
 #include "platform/kits/Partners.h"
 #include "platform/net/Reachability.h"
-#include "platform/view/Animation.h"
-#include "platform/view/Gesture.h"
-#include "platform/view/Window.h"
+#include "platform/view/base/Animation.h"
+#include "platform/view/base/Gesture.h"
+#include "platform/view/base/Window.h"
 
 using namespace std::chrono_literals;
 

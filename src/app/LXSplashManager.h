@@ -3,11 +3,11 @@
 #include <QString>
 #include <functional>
 
-#include "api/LXStartupCommand.h"
+#include "api/misc/LXStartupCommand.h"
 #include "platform/core/Clock.h"
 #include "platform/core/Files.h"
-#include "platform/view/Button.h"
-#include "platform/view/ImageView.h"
+#include "platform/view/controls/Button.h"
+#include "platform/view/pictures/ImageView.h"
 
 /// The advertisement between the launch animation and the main screen. Ends exactly once: by its
 /// time or the time-out, by a tap (then with the advertisement's link) or by the skip button.

@@ -4,7 +4,7 @@
 
 #include "platform/core/Callback.h"
 #include "platform/kits/Partners.h"
-#include "platform/view/Label.h"
+#include "platform/view/text/Label.h"
 #include "ui/LXFont.h"
 
 namespace {

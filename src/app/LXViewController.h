@@ -3,8 +3,8 @@
 #include <QPointer>
 #include <functional>
 
-#include "platform/view/ImageView.h"
-#include "platform/view/Screen.h"
+#include "platform/view/pictures/ImageView.h"
+#include "platform/view/screens/Screen.h"
 
 /// The base of every screen: its background, page-view logging, tips for empty and failed pages,
 /// the loading animation, and short ways to push and pop.

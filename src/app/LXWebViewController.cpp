@@ -1,13 +1,13 @@
 #include "app/LXWebViewController.h"
 
-#include "api/LXAPIManager.h"
-#include "api/LXSettings.h"
-#include "api/UserDataCenter.h"
+#include "api/client/LXAPIManager.h"
+#include "api/client/LXSettings.h"
+#include "api/client/UserDataCenter.h"
 #include "app/LXSkipUrlViewController.h"
 #include "app/Links.h"
 #include "app/SharedCookies.h"
 #include "platform/core/Clock.h"
-#include "platform/view/Animation.h"
+#include "platform/view/base/Animation.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/LXViewController.h"
-#include "platform/view/WebView.h"
+#include "platform/view/web/WebView.h"
 
 /// A web page. Those of the service see the same client as its interface does; links of the
 /// application lead back into it.

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/view/Button.h"
-#include "platform/view/ImageView.h"
+#include "platform/view/controls/Button.h"
+#include "platform/view/pictures/ImageView.h"
 
 /// One page of the introduction; the last one has a button.
 class launchView : public ui::View {

@@ -5,8 +5,8 @@
 #include <QPainterPath>
 #include <vector>
 
-#include "platform/view/Image.h"
-#include "platform/view/Look.h"
+#include "platform/view/base/Look.h"
+#include "platform/view/pictures/Image.h"
 
 /// All drawn pictures of the application, by the names under which screens ask for them. A picture
 /// is a function that paints into its own size, so it is sharp at every scale.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/view/ImageView.h"
+#include "platform/view/pictures/ImageView.h"
 #include "ui/NxCoreTextData.h"
 
 /// Shows a laid-out text with its pictures, which come from the web. Lets touches through.

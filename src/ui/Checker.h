@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/view/Button.h"
+#include "platform/view/controls/Button.h"
 
 /// A box to tick, with a title beside it.
 class Checker : public ui::Button {

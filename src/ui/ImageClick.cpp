@@ -1,6 +1,6 @@
 #include "ui/ImageClick.h"
 
-#include "platform/view/Gesture.h"
+#include "platform/view/base/Gesture.h"
 
 namespace {
 struct Click : ui::TapGesture {

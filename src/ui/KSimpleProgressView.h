@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/view/ImageView.h"
+#include "platform/view/pictures/ImageView.h"
 
 /// A thin bar whose left part is filled. Whoever makes it colours both parts.
 class KSimpleProgressView : public ui::View {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/view/Label.h"
+#include "platform/view/text/Label.h"
 
 /// A label whose text is struck through, for former prices.
 class LPLabel : public ui::Label {

@@ -1,7 +1,7 @@
 #include "ui/LXAlertView.h"
 
 #include "platform/core/Text.h"
-#include "platform/view/Window.h"
+#include "platform/view/base/Window.h"
 
 using ui::rgb;
 

@@ -3,9 +3,9 @@
 #include <functional>
 #include <vector>
 
-#include "platform/view/Button.h"
-#include "platform/view/ImageView.h"
-#include "platform/view/Label.h"
+#include "platform/view/controls/Button.h"
+#include "platform/view/pictures/ImageView.h"
+#include "platform/view/text/Label.h"
 
 /// One button of an alert.
 struct LXAlertAction {

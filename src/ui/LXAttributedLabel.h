@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "platform/view/View.h"
+#include "platform/view/base/View.h"
 #include "ui/MarkupParser.h"
 #include "ui/TextLinks.h"
 

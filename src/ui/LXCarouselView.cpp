@@ -1,6 +1,6 @@
 #include "ui/LXCarouselView.h"
 
-#include "platform/view/Gesture.h"
+#include "platform/view/base/Gesture.h"
 
 using namespace std::chrono_literals;
 

@@ -2,8 +2,8 @@
 
 #include "platform/core/Clock.h"
 #include "platform/core/Weak.h"
-#include "platform/view/Controls.h"
-#include "platform/view/ScrollView.h"
+#include "platform/view/controls/Controls.h"
+#include "platform/view/scroll/ScrollView.h"
 
 class LXCarouselView;
 

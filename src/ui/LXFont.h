@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/view/Look.h"
+#include "platform/view/base/Look.h"
 
 /// The fonts of all screens; sizes are not scaled.
 inline QFont lx_systemFontOfSize(double size) { return ui::systemFont(size); }

@@ -1,9 +1,9 @@
 #include "ui/LXFullScreenImageView.h"
 
 #include "platform/core/Callback.h"
-#include "platform/view/Animation.h"
-#include "platform/view/Gesture.h"
-#include "platform/view/WebImages.h"
+#include "platform/view/base/Animation.h"
+#include "platform/view/base/Gesture.h"
+#include "platform/view/pictures/WebImages.h"
 
 static constexpr double deleteStrip = 40; // above the picture
 

@@ -2,10 +2,10 @@
 
 #include <functional>
 
-#include "platform/view/Button.h"
-#include "platform/view/Controls.h"
-#include "platform/view/ImageView.h"
-#include "platform/view/ScrollView.h"
+#include "platform/view/controls/Button.h"
+#include "platform/view/controls/Controls.h"
+#include "platform/view/pictures/ImageView.h"
+#include "platform/view/scroll/ScrollView.h"
 
 namespace ui {
 class TapGesture;

@@ -1,7 +1,7 @@
 #include "ui/LXHeadSelectView.h"
 
 #include "platform/core/Callback.h"
-#include "platform/view/Animation.h"
+#include "platform/view/base/Animation.h"
 #include "ui/LXFont.h"
 
 static const QColor selectedBlue = ui::rgb(80, 157, 236);

@@ -3,7 +3,7 @@
 #include <functional>
 #include <vector>
 
-#include "platform/view/Button.h"
+#include "platform/view/controls/Button.h"
 
 /// A strip of equally wide titles, with a bar that slides to the chosen one.
 class LXHeadSelectView : public ui::View {

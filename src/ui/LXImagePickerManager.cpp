@@ -4,7 +4,7 @@
 #include "platform/core/Device.h"
 #include "platform/media/PhotoAlbum.h"
 #include "platform/media/PhotoScreens.h"
-#include "platform/view/Dialogs.h"
+#include "platform/view/screens/Dialogs.h"
 
 /// Twice as many pixels as the points it takes on the display; never cropped.
 static QImage fitted(const QImage& picture, const QSizeF& screen) {

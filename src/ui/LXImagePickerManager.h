@@ -1,8 +1,8 @@
 #pragma once
 
 #include "platform/core/Weak.h"
-#include "platform/view/Image.h"
-#include "platform/view/Screen.h"
+#include "platform/view/pictures/Image.h"
+#include "platform/view/screens/Screen.h"
 
 class LXImagePickerManagerDelegate {
 public:

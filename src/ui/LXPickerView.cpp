@@ -1,7 +1,7 @@
 #include "ui/LXPickerView.h"
 
-#include "platform/view/Animation.h"
-#include "platform/view/Button.h"
+#include "platform/view/base/Animation.h"
+#include "platform/view/controls/Button.h"
 #include "ui/LXFont.h"
 
 namespace {

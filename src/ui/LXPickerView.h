@@ -3,7 +3,7 @@
 #include <QList>
 
 #include "platform/core/Weak.h"
-#include "platform/view/PickerView.h"
+#include "platform/view/controls/PickerView.h"
 
 /// One row of a picker; a province also has its cities.
 struct LXPickerRow {

@@ -1,6 +1,6 @@
 #include "ui/LXRefreshHeader.h"
 
-#include "platform/view/TableView.h"
+#include "platform/view/scroll/TableView.h"
 
 static constexpr double quarterTurn = 90;
 

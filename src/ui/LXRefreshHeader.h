@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "platform/view/ImageView.h"
-#include "platform/view/Refresh.h"
+#include "platform/view/pictures/ImageView.h"
+#include "platform/view/scroll/Refresh.h"
 
 /// An arrow that turns with the pull, and pictures that play while the list refreshes.
 class LXRefreshHeader : public ui::RefreshHeader {

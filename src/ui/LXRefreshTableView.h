@@ -2,8 +2,8 @@
 
 #include <functional>
 
-#include "platform/view/Refresh.h"
-#include "platform/view/TableView.h"
+#include "platform/view/scroll/Refresh.h"
+#include "platform/view/scroll/TableView.h"
 
 /// The list of every screen that loads its rows page by page: pulled down it refreshes, and when
 /// asked for, pulled up it loads more. Screens end both through refreshHeader() and

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "platform/view/TextLayout.h"
+#include "platform/view/text/TextLayout.h"
 
 /// The size that a text needs when it is wrapped within the width, not rounded.
 inline QSizeF getCGSizeWithString(const QString& text, const QFont& textFont,

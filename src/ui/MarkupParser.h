@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "platform/view/TextLayout.h"
+#include "platform/view/text/TextLayout.h"
 
 /// A picture that a text asks for, by the name of its file.
 struct MarkupImage {

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "platform/view/TextLayout.h"
+#include "platform/view/text/TextLayout.h"
 
 /// A picture inside a laid-out text.
 struct CoreTextImageData {

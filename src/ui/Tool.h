@@ -2,9 +2,9 @@
 
 #include <optional>
 
-#include "platform/view/Button.h"
-#include "platform/view/ImageView.h"
-#include "platform/view/Label.h"
+#include "platform/view/controls/Button.h"
+#include "platform/view/pictures/ImageView.h"
+#include "platform/view/text/Label.h"
 
 /// Makes views with the application's usual settings. The caller places and owns them. A font size
 /// of 0 stands for the 12 point font and 1 for the bold one.

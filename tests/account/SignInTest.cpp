@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "api/UserDataCenter.h"
-#include "platform/view/TextInput.h"
+#include "api/client/UserDataCenter.h"
+#include "platform/view/text/TextInput.h"
 #include "tests/support/App.h"
 
 namespace {

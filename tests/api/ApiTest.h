@@ -5,12 +5,12 @@
 #include <QCoreApplication>
 #include <QTemporaryDir>
 
-#include "api/HostApplication.h"
-#include "api/LXBaseCommand.h"
-#include "api/LXSettings.h"
-#include "api/ServerConfig.h"
-#include "api/UserDataCenter.h"
-#include "local-service/Http.h"
+#include "api/client/HostApplication.h"
+#include "api/client/LXBaseCommand.h"
+#include "api/client/LXSettings.h"
+#include "api/client/ServerConfig.h"
+#include "api/client/UserDataCenter.h"
+#include "local-service/http/Http.h"
 #include "platform/core/Clock.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"

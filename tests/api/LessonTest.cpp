@@ -1,19 +1,19 @@
 #include <QJsonDocument>
 
 #include "WorldTest.h"
-#include "api/LXAskAddAnswerCommand.h"
-#include "api/LXAskAddCommand.h"
-#include "api/LXAskDetailCommand.h"
-#include "api/LXAskListCommand.h"
-#include "api/LXCorrectAddCommand.h"
-#include "api/LXCorrectTypeCommand.h"
-#include "api/LXCourseServiceCommand.h"
-#include "api/LXPlayStateCommand.h"
-#include "api/LXPracticeCommand.h"
-#include "api/LXUploadPicCommand.h"
-#include "api/LXVideoListCommand.h"
-#include "api/LXVideoLiveCommand.h"
-#include "api/LXVideoLiveDetailCommand.h"
+#include "api/course/LXAskAddAnswerCommand.h"
+#include "api/course/LXAskAddCommand.h"
+#include "api/course/LXAskDetailCommand.h"
+#include "api/course/LXAskListCommand.h"
+#include "api/course/LXCourseServiceCommand.h"
+#include "api/lessons/LXPlayStateCommand.h"
+#include "api/lessons/LXVideoListCommand.h"
+#include "api/lessons/LXVideoLiveCommand.h"
+#include "api/lessons/LXVideoLiveDetailCommand.h"
+#include "api/misc/LXUploadPicCommand.h"
+#include "api/practice/LXCorrectAddCommand.h"
+#include "api/practice/LXCorrectTypeCommand.h"
+#include "api/practice/LXPracticeCommand.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "api/Mapper.h"
+#include "api/client/Mapper.h"
 
 namespace {
 

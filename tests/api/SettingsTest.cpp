@@ -1,7 +1,7 @@
 #include "ApiTest.h"
-#include "api/LXLogManager.h"
-#include "api/LXLoginCommand.h"
-#include "api/LXPushHitsCommand.h"
+#include "api/account/LXLoginCommand.h"
+#include "api/client/LXLogManager.h"
+#include "api/misc/LXPushHitsCommand.h"
 #include "platform/core/Clock.h"
 
 namespace {

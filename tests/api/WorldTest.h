@@ -1,8 +1,8 @@
 #pragma once
 
 #include "ApiTest.h"
-#include "api/LXLoginCommand.h"
-#include "local-service/Service.h"
+#include "api/account/LXLoginCommand.h"
+#include "local-service/http/Service.h"
 #include "platform/net/HttpClient.h"
 
 /// The service client before the sample world of the local service, signed in as 小雨.

@@ -5,7 +5,7 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
-#include "api/UserDataCenter.h"
+#include "api/client/UserDataCenter.h"
 #include "app/LXSkipUrlViewController.h"
 #include "app/Screens.h"
 #include "platform/kits/Partners.h"

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "api/LXLoginCommand.h"
-#include "api/LXSettings.h"
-#include "api/UserDataCenter.h"
+#include "api/account/LXLoginCommand.h"
+#include "api/client/LXSettings.h"
+#include "api/client/UserDataCenter.h"
 #include "platform/kits/Partners.h"
 #include "tests/support/App.h"
 

@@ -2,7 +2,7 @@
 
 #include <QDir>
 
-#include "api/LXUserDataCommand.h"
+#include "api/account/LXUserDataCommand.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"

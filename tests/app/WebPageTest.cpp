@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "api/LXSettings.h"
-#include "api/ServerConfig.h"
-#include "api/UserDataCenter.h"
+#include "api/client/LXSettings.h"
+#include "api/client/ServerConfig.h"
+#include "api/client/UserDataCenter.h"
 #include "app/LXSkipUrlViewController.h"
 #include "platform/core/Files.h"
 #include "tests/support/App.h"

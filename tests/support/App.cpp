@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "account/Account.h"
-#include "api/LXLoginCommand.h"
-#include "api/ServerConfig.h"
-#include "api/UserDataCenter.h"
+#include "api/account/LXLoginCommand.h"
+#include "api/client/ServerConfig.h"
+#include "api/client/UserDataCenter.h"
 #include "app/AppScreens.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
@@ -13,8 +13,8 @@
 #include "platform/kits/LocalPartners.h"
 #include "platform/net/CookieStore.h"
 #include "platform/net/HttpClient.h"
-#include "platform/view/Dialogs.h"
-#include "platform/view/Label.h"
+#include "platform/view/screens/Dialogs.h"
+#include "platform/view/text/Label.h"
 #include "ui/Artwork.h"
 
 using platform::Clock;

@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "app/AppDelegate.h"
-#include "local-service/Service.h"
+#include "local-service/http/Service.h"
 #include "tests/support/Hands.h"
 
 using namespace std::chrono_literals;

@@ -11,7 +11,7 @@
 
 #include "platform/core/Clock.h"
 #include "platform/net/HttpClient.h"
-#include "platform/view/Window.h"
+#include "platform/view/base/Window.h"
 
 /// What a student does with finger and keyboard, on a held clock.
 namespace hands {

@@ -1,5 +1,5 @@
 #include "Page.h"
-#include "platform/view/Label.h"
+#include "platform/view/text/Label.h"
 #include "ui/LXCarouselView.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "platform/view/Gesture.h"
-#include "platform/view/Window.h"
+#include "platform/view/base/Gesture.h"
+#include "platform/view/base/Window.h"
 #include "support/Hands.h"
 #include "ui/LXAttributedLabel.h"
 

@@ -1,7 +1,7 @@
 #include <QBuffer>
 
 #include "Page.h"
-#include "local-service/Service.h"
+#include "local-service/http/Service.h"
 #include "ui/LXFullScreenImageView.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include <QBuffer>
 #include <QCoreApplication>
 
-#include "local-service/Service.h"
-#include "platform/view/Window.h"
+#include "local-service/http/Service.h"
+#include "platform/view/base/Window.h"
 #include "support/Hands.h"
 #include "ui/CTDisplayView.h"
 #include "ui/CTFrameParser.h"

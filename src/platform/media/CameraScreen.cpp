@@ -2,7 +2,7 @@
 
 #include "platform/media/Camera.h"
 #include "platform/media/PhotoScreens.h"
-#include "platform/view/ImageView.h"
+#include "platform/view/pictures/ImageView.h"
 
 namespace ui {
 namespace {

@@ -6,7 +6,7 @@
 #include <cmath>
 
 #include "platform/media/Playback.h"
-#include "platform/view/Window.h"
+#include "platform/view/base/Window.h"
 
 using platform::Playback;
 

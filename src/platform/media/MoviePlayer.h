@@ -4,7 +4,7 @@
 #include <QUrl>
 
 #include "platform/core/Signal.h"
-#include "platform/view/View.h"
+#include "platform/view/base/View.h"
 
 namespace platform {
 class Playback;

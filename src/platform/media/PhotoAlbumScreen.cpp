@@ -3,9 +3,9 @@
 
 #include "platform/media/PhotoAlbum.h"
 #include "platform/media/PhotoScreens.h"
-#include "platform/view/Gesture.h"
-#include "platform/view/TableView.h"
-#include "platform/view/Window.h"
+#include "platform/view/base/Gesture.h"
+#include "platform/view/base/Window.h"
+#include "platform/view/scroll/TableView.h"
 
 namespace ui {
 namespace {

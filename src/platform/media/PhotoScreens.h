@@ -3,7 +3,7 @@
 #include <QImage>
 #include <functional>
 
-#include "platform/view/Screen.h"
+#include "platform/view/screens/Screen.h"
 
 namespace ui {
 

@@ -1,4 +1,4 @@
-#include "platform/view/WebEngine.h"
+#include "platform/view/web/WebEngine.h"
 
 #include <QCoreApplication>
 #include <QQmlComponent>

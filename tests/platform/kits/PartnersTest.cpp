@@ -4,7 +4,7 @@
 #include <QDir>
 #include <QTemporaryDir>
 
-#include "local-service/Service.h"
+#include "local-service/http/Service.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
 #include "platform/kits/LocalPartners.h"

@@ -6,9 +6,9 @@
 #include <QTcpSocket>
 #include <QTimer>
 
-#include "local-service/Service.h"
+#include "local-service/http/Service.h"
 #include "platform/core/Files.h"
-#include "platform/view/Window.h"
+#include "platform/view/base/Window.h"
 #include "support/Hands.h"
 
 using namespace std::chrono_literals;

@@ -8,7 +8,7 @@
 #include <QTemporaryDir>
 #include <csignal>
 
-#include "local-service/Http.h"
+#include "local-service/http/Http.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/net/CookieStore.h"

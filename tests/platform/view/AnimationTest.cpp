@@ -1,8 +1,8 @@
-#include "platform/view/Animation.h"
+#include "platform/view/base/Animation.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/view/ImageView.h"
+#include "platform/view/pictures/ImageView.h"
 #include "support/Hands.h"
 
 namespace ui {

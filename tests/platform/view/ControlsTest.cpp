@@ -1,9 +1,9 @@
-#include "platform/view/Controls.h"
+#include "platform/view/controls/Controls.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/view/Gesture.h"
-#include "platform/view/Switch.h"
+#include "platform/view/base/Gesture.h"
+#include "platform/view/controls/Switch.h"
 #include "support/Hands.h"
 
 namespace ui {

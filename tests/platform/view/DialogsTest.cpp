@@ -1,9 +1,9 @@
-#include "platform/view/Dialogs.h"
+#include "platform/view/screens/Dialogs.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/view/Button.h"
-#include "platform/view/IntroductionView.h"
+#include "platform/view/controls/Button.h"
+#include "platform/view/screens/IntroductionView.h"
 #include "support/Hands.h"
 
 namespace ui {

@@ -1,4 +1,4 @@
-#include "platform/view/Image.h"
+#include "platform/view/pictures/Image.h"
 
 #include <gtest/gtest.h>
 

@@ -3,7 +3,7 @@
 #include <random>
 #include <set>
 
-#include "platform/view/Screen.h"
+#include "platform/view/screens/Screen.h"
 #include "support/Hands.h"
 
 namespace ui {

@@ -1,9 +1,9 @@
-#include "platform/view/Screen.h"
+#include "platform/view/screens/Screen.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/view/Gesture.h"
-#include "platform/view/TextInput.h"
+#include "platform/view/base/Gesture.h"
+#include "platform/view/text/TextInput.h"
 #include "support/Hands.h"
 
 namespace ui {

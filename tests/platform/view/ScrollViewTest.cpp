@@ -1,8 +1,8 @@
-#include "platform/view/ScrollView.h"
+#include "platform/view/scroll/ScrollView.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/view/PickerView.h"
+#include "platform/view/controls/PickerView.h"
 #include "support/Hands.h"
 
 namespace ui {

@@ -1,8 +1,8 @@
-#include "platform/view/TableView.h"
+#include "platform/view/scroll/TableView.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/view/Refresh.h"
+#include "platform/view/scroll/Refresh.h"
 #include "support/Hands.h"
 
 namespace ui {

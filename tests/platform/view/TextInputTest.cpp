@@ -1,8 +1,8 @@
-#include "platform/view/TextInput.h"
+#include "platform/view/text/TextInput.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/view/InputPanel.h"
+#include "platform/view/text/InputPanel.h"
 #include "support/Hands.h"
 
 namespace ui {

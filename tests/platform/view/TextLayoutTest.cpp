@@ -1,9 +1,9 @@
-#include "platform/view/TextLayout.h"
+#include "platform/view/text/TextLayout.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/view/Label.h"
-#include "platform/view/Window.h"
+#include "platform/view/base/Window.h"
+#include "platform/view/text/Label.h"
 #include "support/Hands.h"
 
 namespace ui {

@@ -3,9 +3,9 @@
 #include <QPainter>
 
 #include "platform/core/Device.h"
-#include "platform/view/Button.h"
-#include "platform/view/Gesture.h"
-#include "platform/view/Label.h"
+#include "platform/view/base/Gesture.h"
+#include "platform/view/controls/Button.h"
+#include "platform/view/text/Label.h"
 #include "support/Hands.h"
 
 namespace ui {

@@ -1,11 +1,11 @@
-#include "platform/view/WebImages.h"
+#include "platform/view/pictures/WebImages.h"
 
 #include <gtest/gtest.h>
 
 #include <QBuffer>
 
-#include "local-service/Service.h"
-#include "platform/view/ImageView.h"
+#include "local-service/http/Service.h"
+#include "platform/view/pictures/ImageView.h"
 #include "support/Hands.h"
 
 namespace ui {

@@ -1,4 +1,4 @@
-#include "platform/view/WebView.h"
+#include "platform/view/web/WebView.h"
 
 #include <gtest/gtest.h>
 
@@ -6,9 +6,9 @@
 #include <QElapsedTimer>
 #include <QTcpServer>
 
-#include "local-service/Http.h"
+#include "local-service/http/Http.h"
 #include "platform/net/CookieStore.h"
-#include "platform/view/Window.h"
+#include "platform/view/base/Window.h"
 
 namespace ui {
 namespace {

@@ -1,0 +1,53 @@
+#include "local-service/partners/Partners.h"
+#include "local-service/world/Goods.h"
+
+namespace local {
+namespace {
+
+/// Every goods is a product with the same id.
+QJsonObject products(const Service& service, const Request& request) {
+    QJsonArray list;
+    for (const auto& id : request["ids"].split(',')) {
+        const auto goods = goodsRow(service, id);
+        if (goods.isEmpty()) continue;
+        list.append(QJsonObject{{"id", id}, {"title", goods["name"]}, {"price", goods["price"]}});
+    }
+    return {{"products", list}};
+}
+
+struct Purchases {
+    int count = 0;
+    QMap<QString, QList<QJsonObject>> unfinished; // by device
+
+    QJsonObject add(const QString& device, const QString& product) {
+        QJsonObject purchase{{"id", QString::number(++count)}, {"product", product}};
+        purchase["receipt"] = QString::fromLatin1(QJsonDocument(purchase).toJson().toBase64());
+        unfinished[device].append(purchase);
+        return purchase;
+    }
+};
+
+} // namespace
+
+/// The store that sells from inside the application. It keeps a purchase until it is finished.
+void addStore(Service& service) {
+    const auto purchases = std::make_shared<Purchases>();
+    service.handle("/partner/store/products",
+                   [&service](const Request& r) { return products(service, r); });
+    service.handle("/partner/store/buy", [&service, purchases](const Request& r) {
+        if (goodsRow(service, r["product"]).isEmpty()) return refusal("商品不存在");
+        return purchases->add(r["device"], r["product"]);
+    });
+    service.handle("/partner/store/unfinished", [purchases](const Request& r) {
+        QJsonArray list;
+        for (const auto& purchase : purchases->unfinished.value(r["device"])) list.append(purchase);
+        return QJsonObject{{"purchases", list}};
+    });
+    service.handle("/partner/store/finish", [purchases](const Request& r) {
+        purchases->unfinished[r["device"]].removeIf(
+            [&r](const QJsonObject& purchase) { return purchase["id"] == r["id"]; });
+        return success();
+    });
+}
+
+} // namespace local

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "local-service/http/Service.h"
+
+namespace local {
+
+// Web pages that the application shows, and links that open them there.
+
+QByteArray webPage(const QString& title, const QString& body);
+QString pageLink(const QString& path);
+QJsonObject consultation();              // a link with its name
+QString avatarLink(const QString& name); // the picture of a student or a teacher
+
+} // namespace local

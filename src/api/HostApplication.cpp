@@ -1,9 +1,0 @@
-#include "api/HostApplication.h"
-
-static HostApplication none;
-static HostApplication* host = &none;
-
-HostApplication& HostApplication::current() { return *host; }
-void HostApplication::setCurrent(HostApplication* application) {
-    host = application ? application : &none;
-}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "api/account/AccountFields.h"
+#include "api/account/LXUserDataCommand.h"
+
+using LXBindUserCommand_input = LinkedAccountFields;
+using LXBindUserCommand_output = LXUserDataCommand_output;
+
+/// Signs in with an account of another service. State 0: that account is linked to none of ours
+/// yet.
+class LXBindUserCommand : public LXCommand<LXBindUserCommand_input, LXBindUserCommand_output> {
+public:
+    LXBindUserCommand() : LXCommand("/user/login/open") {}
+    void requestWithDictionary(const QVariantMap& fields, Completion complete) {
+        fillParameters(input, fields);
+        startPostWithComplete(std::move(complete));
+    }
+};

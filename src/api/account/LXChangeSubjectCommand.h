@@ -1,0 +1,21 @@
+#pragma once
+
+#include "api/client/LXBaseCommand.h"
+
+struct LXChangeSubjectCommand_input {
+    QString ids; // of all chosen subjects, separated by commas
+
+    static void fields(auto&& field) { field("ids", &LXChangeSubjectCommand_input::ids); }
+};
+
+using LXChangeSubjectCommand_output = LXBaseCommand_output;
+
+class LXChangeSubjectCommand
+    : public LXCommand<LXChangeSubjectCommand_input, LXChangeSubjectCommand_output> {
+public:
+    LXChangeSubjectCommand() : LXCommand("/course/subject/add") {}
+    void startChangeSubjectWith(const QString& ids, Completion complete) {
+        input = {ids};
+        startPostWithComplete(std::move(complete));
+    }
+};

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "api/account/AccountFields.h"
+#include "api/account/LXUserDataCommand.h"
+
+struct LXLoginCommand_input : DeviceFields, LinkedAccountFields {
+    QString email; // the account as typed: name, phone number or address
+    QString passwd;
+    int isbind = 0; // 1: also links the other account
+
+    static void fields(auto&& field) {
+        DeviceFields::fields(field);
+        LinkedAccountFields::fields(field);
+        field("email", &LXLoginCommand_input::email);
+        field("passwd", &LXLoginCommand_input::passwd);
+        field("isbind", &LXLoginCommand_input::isbind);
+    }
+};
+
+using LXLoginCommand_output = LXUserDataCommand_output;
+
+class LXLoginCommand : public LXCommand<LXLoginCommand_input, LXLoginCommand_output> {
+public:
+    LXLoginCommand() : LXCommand("/user/login") {}
+    void requestWithDictionary(const QVariantMap& fields, Completion complete) {
+        fillParameters(input, fields);
+        startPostWithComplete(std::move(complete));
+    }
+};

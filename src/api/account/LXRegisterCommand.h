@@ -1,0 +1,33 @@
+#pragma once
+
+#include "api/account/AccountFields.h"
+#include "api/account/LXUserDataCommand.h"
+
+struct LXRegisterCommand_input : DeviceFields, LinkedAccountFields {
+    QString phone;
+    QString uname;
+    QString passwd;
+    QString code;   // received by text message
+    int isbind = 0; // 1: the new account is for the other account
+
+    static void fields(auto&& field) {
+        DeviceFields::fields(field);
+        LinkedAccountFields::fields(field);
+        field("phone", &LXRegisterCommand_input::phone);
+        field("uname", &LXRegisterCommand_input::uname);
+        field("passwd", &LXRegisterCommand_input::passwd);
+        field("code", &LXRegisterCommand_input::code);
+        field("isbind", &LXRegisterCommand_input::isbind);
+    }
+};
+
+using LXRegisterCommand_output = LXUserDataCommand_output;
+
+class LXRegisterCommand : public LXCommand<LXRegisterCommand_input, LXRegisterCommand_output> {
+public:
+    LXRegisterCommand() : LXCommand("/user/register") {}
+    void requestWithDictionary(const QVariantMap& fields, Completion complete) {
+        fillParameters(input, fields);
+        startPostWithComplete(std::move(complete));
+    }
+};

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "api/client/LXBaseCommand.h"
+
+struct LXSchoolObject {
+    QString schoolId;
+    QString name;
+    QString sname;
+    int pid = 0; // its province
+    QString pname;
+
+    static void fields(auto&& field) {
+        field("id", &LXSchoolObject::schoolId);
+        field("name", &LXSchoolObject::name);
+        field("sname", &LXSchoolObject::sname);
+        field("pid", &LXSchoolObject::pid);
+        field("pname", &LXSchoolObject::pname);
+    }
+};
+
+struct LXSchoolCommand_input {
+    int type = 0;      // 1 undergraduate schools, 0 target schools
+    int psize = 20000; // all at once
+    QString wd{};      // keyword of a search
+    QString pid{};
+    QString skip{};
+
+    static void fields(auto&& field) {
+        field("type", &LXSchoolCommand_input::type);
+        field("psize", &LXSchoolCommand_input::psize);
+        field("wd", &LXSchoolCommand_input::wd);
+        field("pid", &LXSchoolCommand_input::pid);
+        field("skip", &LXSchoolCommand_input::skip);
+    }
+};
+
+struct LXSchoolCommand_output : LXBaseCommand_output {
+    QList<LXSchoolObject> list;
+
+    static void fields(auto&& field) { field("res.list", &LXSchoolCommand_output::list); }
+};
+
+class LXSchoolCommand : public LXCommand<LXSchoolCommand_input, LXSchoolCommand_output> {
+public:
+    LXSchoolCommand() : LXCommand("/misc/school/list") {}
+    void getAllSchoolsWithType(int type, Completion complete) {
+        input = {.type = type};
+        // Each kind is stored under a name of its own, so that one never shows for the other.
+        startCacheName(type == 0 ? "LXSchoolCommand" : "LXSchoolCommand_undergraduate",
+                       std::move(complete));
+    }
+    void getSchoolsWithType(int type, const QString& keyword, Completion complete) {
+        input = {.type = type, .wd = keyword};
+        startGetWithComplete(std::move(complete));
+    }
+};

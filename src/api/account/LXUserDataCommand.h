@@ -1,0 +1,19 @@
+#pragma once
+
+#include "api/client/LXBaseCommand.h"
+#include "api/client/UserDataCenter.h"
+
+/// An answer that tells who the user is. The record is stored before anybody sees the answer.
+struct LXUserDataCommand_output : LXBaseCommand_output {
+    void mapped() const {
+        if (res) UserDataCenter::defaultCenter().updateUserDataToFileWith(res.toMap());
+    }
+};
+
+using LXUserDataCommand_input = LXBaseCommand_input;
+
+class LXUserDataCommand : public LXCommand<LXUserDataCommand_input, LXUserDataCommand_output> {
+public:
+    LXUserDataCommand() : LXCommand("/user/info/my") {}
+    void getMyInfo(Completion complete) { startGetWithComplete(std::move(complete)); }
+};

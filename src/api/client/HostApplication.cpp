@@ -1,0 +1,9 @@
+#include "api/client/HostApplication.h"
+
+static HostApplication none;
+static HostApplication* host = &none;
+
+HostApplication& HostApplication::current() { return *host; }
+void HostApplication::setCurrent(HostApplication* application) {
+    host = application ? application : &none;
+}

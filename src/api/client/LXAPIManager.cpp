@@ -1,0 +1,210 @@
+#include "api/client/LXAPIManager.h"
+
+#include <algorithm>
+
+#include "api/client/DeviceIdentity.h"
+#include "api/client/HostApplication.h"
+#include "api/client/LXLogManager.h"
+#include "api/client/UserDataCenter.h"
+#include "platform/core/Clock.h"
+#include "platform/core/Device.h"
+#include "platform/core/Files.h"
+#include "platform/core/Secrets.h"
+#include "platform/core/Settings.h"
+#include "platform/core/Text.h"
+
+using platform::HttpAnswer;
+using platform::HttpClient;
+using platform::HttpRequest;
+using Method = HttpRequest::Method;
+
+namespace {
+
+constexpr int sessionExpired = -100000;
+constexpr int interfaceVersion = 5;
+
+/// A request under way. Its command may be gone by the time the answer comes.
+struct Call {
+    Call(LXBaseCommand& command, Completion<> completion)
+        : baseUrl(command.baseUrl),
+          path(command.path),
+          read(command.reader()),
+          completion(std::move(completion)) {}
+
+    QString baseUrl;
+    QString path;
+    LXBaseCommand::Reader read;
+    Completion<> completion;
+    QDateTime started = platform::Clock::date();
+    QString session = UserDataCenter::session(); // the sign-in that it was sent with
+
+    /// Null when the answer is no object.
+    std::shared_ptr<LXBaseCommand_output> mapData(const QByteArray& body) const {
+        const JsonDocument answer(body);
+        if (!answer.root().isObject()) return nullptr;
+        LXNetCompleteManager::creatAndLogWithURL(baseUrl, path, answer, started,
+                                                 platform::Clock::date());
+        return read(answer);
+    }
+
+    /// Ends the request. Null when no answer came or nobody waits for it.
+    std::shared_ptr<LXBaseCommand_output> end(const HttpAnswer& answer) const {
+        const bool isRead = completion.complete && answer.ok;
+        auto output = isRead ? mapData(answer.body) : nullptr;
+        if (completion.ended) completion.ended();
+        return output;
+    }
+
+    void complete(LXBaseCommand_output* output) const {
+        if (completion.complete) completion.complete(output, !output || output->state <= 0);
+    }
+};
+
+/// The service no longer knows the user. What it says about an earlier sign-in doesn't concern the
+/// present one.
+void endSession(const QString& session) {
+    const auto current = UserDataCenter::session();
+    if (!current.isEmpty() && current != session) return;
+    UserDataCenter::endSession();
+    HostApplication::current().addUserLoginStateObserver();
+}
+
+/// Tells whether the request succeeded.
+bool receive(const Call& call, const HttpAnswer& answer) {
+    const auto output = call.end(answer);
+    if (output && output->state == sessionExpired) {
+        endSession(call.session);
+    } else {
+        call.complete(output.get());
+    }
+    if (output && platform::intValue(output->version) > interfaceVersion)
+        HostApplication::current().showUpdateView();
+    return output && output->state > 0;
+}
+
+void addExtraHeader(HttpRequest& request) { request.headers += targetHeaders(); }
+
+void addStartLog(const LXBaseCommand& command, const QVariantMap& form) {
+    LXNetStartLogManager::creatAndLogSoapStart(command.baseUrl, command.path, form);
+}
+
+HttpRequest makeRequest(const LXBaseCommand& command, Method method) {
+    const auto form = command.form();
+    HttpRequest request;
+    request.method = method;
+    request.url = command.baseUrl + command.path;
+    addExtraHeader(request);
+    request.headers.append({"User-Agent", userAgent()});
+    for (auto field = form.begin(); field != form.end(); ++field)
+        request.fields.append({field.key(), textOf(*field)});
+    request.accepted = QStringList{"text/html", "image/gif"}; // the JSON types are failures too
+    addStartLog(command, form);
+    return request;
+}
+
+/// Adds what names the device, which a new installation may have to wait for, and sends.
+void transmit(HttpRequest request, HttpClient::Completion completion) {
+    platform::SecretStore::whenReady(
+        [request = std::move(request), completion = std::move(completion)]() mutable {
+            request.headers = identityHeaders() + request.headers;
+            if (request.method != Method::Get) {
+                QVariantMap form;
+                for (const auto& [name, value] : request.fields) form[name] = value;
+                request.headers.append({"QP-UKEY", getUKey(form)});
+            }
+            HttpClient::shared().send(request, std::move(completion));
+        });
+}
+
+void send(const HttpRequest& request, LXBaseCommand& command, Completion<> completion) {
+    transmit(request, [call = Call(command, std::move(completion))](const HttpAnswer& answer) {
+        receive(call, answer);
+    });
+}
+
+} // namespace
+
+LXAPIManager& LXAPIManager::sharedManager() {
+    static LXAPIManager manager;
+    return manager;
+}
+
+void LXAPIManager::startGet(LXBaseCommand& command, Completion<> completion) {
+    auto request = makeRequest(command, Method::Get);
+    if (command.sendsTime())
+        request.fields.append({"_t", platform::format("%0.0f", platform::Clock::unixTime())});
+    send(request, command, std::move(completion));
+}
+
+void LXAPIManager::startPost(LXBaseCommand& command, Completion<> completion) {
+    send(makeRequest(command, Method::Post), command, std::move(completion));
+}
+
+void LXAPIManager::uploadFilePath(const QString& path, const QString& keyName,
+                                  LXBaseCommand& command, Completion<> completion) {
+    auto request = makeRequest(command, Method::Upload);
+    request.filePath = path;
+    request.filePart = keyName;
+    transmit(request, [call = Call(command, std::move(completion))](const HttpAnswer& answer) {
+        call.complete(call.end(answer).get());
+    });
+}
+
+void LXAPIManager::startCacheName(const QString& name, LXBaseCommand& command,
+                                  Completion<> completion) {
+    struct Lookup {
+        bool done = false;
+        std::function<void()> next;
+    };
+    const Call call(command, std::move(completion));
+    const auto lookup = std::make_shared<Lookup>();
+    const platform::DiskCache cache(platform::cachesFolder(), name);
+    const auto key = command.baseUrl + command.path;
+
+    cache.read(key, [call, lookup](const std::optional<QVariantMap>& stored) {
+        const auto body = stored ? stored->value("answer").toByteArray() : QByteArray();
+        if (const auto output = call.completion.complete ? call.mapData(body) : nullptr)
+            call.completion.complete(output.get(), false);
+        lookup->done = true;
+        if (lookup->next) lookup->next();
+    });
+    transmit(makeRequest(command, Method::Get), [=](const HttpAnswer& answer) {
+        // The stored answer is the older one, so it always goes first.
+        lookup->next = [=] {
+            if (receive(call, answer)) cache.write(key, {{"answer", answer.body}});
+        };
+        if (lookup->done) lookup->next();
+    });
+}
+
+platform::Fields identityHeaders() {
+    return {{"QP-APPTYPE", clientType},          {"QP-APPVERS", QString::number(interfaceVersion)},
+            {"QP-APPVER", applicationVersion()}, {"QP-UUID", getUUID()},
+            {"QP-SYSVER", systemVersion()},      {"QP-SYSDEV", deviceModel()},
+            {"QP-APPCHG", salesChannel}};
+}
+
+platform::Fields targetHeaders() {
+    const auto& user = UserDataCenter::defaultCenter();
+    return {{"QP-SCHID", user.schid}, {"QP-SPEID", user.speid}, {"QP-YEAR", user.year}};
+}
+
+QString userAgent() {
+    // The service knows this text as it is, with its two blanks and without a closing parenthesis.
+    return QString("Corvina VozUre/1.0 (Corvina-IOS/%1;  iOS/%2; %3")
+        .arg(applicationVersion(),
+             platform::format("%0.2f", platform::Device::current().systemVersionNumber()),
+             deviceModel());
+}
+
+QString getUKey(const QVariantMap& form) {
+    auto names = form.keys();
+    std::stable_sort(names.begin(), names.end(), [](const QString& a, const QString& b) {
+        return a.compare(b, Qt::CaseInsensitive) < 0;
+    });
+    QStringList values;
+    for (const auto& name : names) values << textOf(form[name]);
+    const auto digest = platform::md5(values.join(',').toUtf8());
+    return platform::md5(
+        QStringList{getUUID(), digest, platform::setting("requestSalt")}.join(',').toUtf8());
+}

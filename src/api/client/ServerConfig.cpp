@@ -1,0 +1,72 @@
+#include "api/client/ServerConfig.h"
+
+#include <QFile>
+#include <QRegularExpression>
+
+#include "api/client/LXSettings.h"
+#include "api/misc/LXDomainBackupCommand.h"
+#include "platform/core/Clock.h"
+#include "platform/core/Files.h"
+#include "platform/core/Settings.h"
+#include "platform/core/Text.h"
+
+using platform::isBlank;
+using platform::setting;
+
+namespace {
+
+QString today() { return platform::Clock::date().toString("yyyyMMdd"); }
+
+void save(const QVariantMap& config) { platform::writePropertyList(serverConfigPath(), config); }
+
+/// The list comes unsigned over plain http, and passwords go where it says: it may name hosts and
+/// nothing else.
+void updateDomainBackupListWith(const QVariantMap& published) {
+    if (published.isEmpty()) return;
+    static const QRegularExpression host("\\A[\\w.-]+(:\\d+)?\\z");
+    static const QRegularExpression hosts("\\A[\\w.-]+(,[\\w.-]+)*\\z");
+    const auto named = [&](const char* key, const QRegularExpression& form) {
+        const auto value = published.value(key).toString();
+        return form.match(value).hasMatch() ? value : QString();
+    };
+
+    auto config = LXGetConfig();
+    if (const auto api = named("api", host); !api.isNull()) config["apiUrl"] = "http://" + api;
+    if (const auto domain = named("domain", hosts); !domain.isNull()) config["domain"] = domain;
+    if (const auto loghits = named("loghits", host); !loghits.isNull()) config["loghits"] = loghits;
+    config["apiPort"] = "80";
+    config["version"] = "5";
+    config["ctime"] = today();
+    save(config);
+}
+
+} // namespace
+
+QString serverConfigPath() { return platform::documentsFolder() + "/Config.plist"; }
+
+void setDefaultConfig() {
+    const bool exists = QFile::exists(serverConfigPath());
+    auto config = LXGetConfig();
+    if (!isBlank(config.value("ctime").toString())) return;
+    if (exists && config.value("domain") != QVariant(setting("legacyDomain"))) return;
+    config["apiUrl"] = setting("apiUrl");
+    config["apiHost"] = "";
+    config["apiPort"] = "80";
+    config["domain"] = setting("domain");
+    config["version"] = "5";
+    config["loghits"] = setting("loghits");
+    save(config);
+}
+
+void setUpDomainBackupList() {
+    if (LXGetConfig().value("ctime").toString() == today()) return;
+    LXDomainBackupCommand().getDomainBackupListWith([](auto* output, bool failed) {
+        if (!failed) updateDomainBackupListWith(output->res.toMap());
+    });
+}
+
+void refreshConfigAtNextStart() {
+    auto config = LXGetConfig();
+    config["ctime"] = "0";
+    save(config);
+}

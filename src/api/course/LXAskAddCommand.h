@@ -1,0 +1,32 @@
+#pragma once
+
+#include "api/client/LXBaseCommand.h"
+
+struct LXAskAddCommand_input {
+    QString sid; // the subject
+    QString title;
+    QString content;
+    QString srcid;
+    QString onpic; // address of a picture
+
+    static void fields(auto&& field) {
+        field("sid", &LXAskAddCommand_input::sid);
+        field("title", &LXAskAddCommand_input::title);
+        field("content", &LXAskAddCommand_input::content);
+        field("srcid", &LXAskAddCommand_input::srcid);
+        field("onpic", &LXAskAddCommand_input::onpic);
+    }
+};
+
+using LXAskAddCommand_output = LXBaseCommand_output;
+
+/// Asks the teachers.
+class LXAskAddCommand : public LXCommand<LXAskAddCommand_input, LXAskAddCommand_output> {
+public:
+    LXAskAddCommand() : LXCommand("/course/ask/add") {}
+    void startAddAskWith(const QVariantMap& fields, Completion complete) {
+        input = {};
+        fillParameters(input, fields);
+        startPostWithComplete(std::move(complete));
+    }
+};

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "api/client/LXListCommand.h"
+#include "api/course/LXCourseCommentData.h"
+
+struct LXCommentListCommand_input : PageFields<10> {
+    QString fid;
+    QString ftype;
+
+    static void fields(auto&& field) {
+        PageFields::fields(field);
+        field("fid", &LXCommentListCommand_input::fid);
+        field("ftype", &LXCommentListCommand_input::ftype);
+    }
+};
+
+struct LXCommentListCommand_output : LXBaseCommand_output {
+    LXCourseCommentListData list;
+
+    static void fields(auto&& field) { field("res", &LXCommentListCommand_output::list); }
+};
+
+/// What students say about a video lesson or an exam question.
+class LXCommentListCommand
+    : public LXListCommand<LXCommentListCommand_input, LXCommentListCommand_output> {
+public:
+    LXCommentListCommand() : LXListCommand("/course/comment/list") {}
+    void getCommentListWith(const QString& fid, const QString& ftype, bool refresh,
+                            Completion complete) {
+        input.fid = fid;
+        input.ftype = ftype;
+        startPage(refresh, std::move(complete));
+    }
+};

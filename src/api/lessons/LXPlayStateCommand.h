@@ -1,0 +1,19 @@
+#pragma once
+
+#include "api/client/LXBaseCommand.h"
+#include "api/lessons/LXPlayerStatic.h"
+
+struct LXPlayStateCommand_input {
+    QString data;
+
+    static void fields(auto&& field) { field("data", &LXPlayStateCommand_input::data); }
+};
+
+using LXPlayStateCommand_output = LXBaseCommand_output;
+
+/// Reports what was watched. Records leave LXPlayerStatic once the service has them.
+class LXPlayStateCommand : public LXCommand<LXPlayStateCommand_input, LXPlayStateCommand_output> {
+public:
+    LXPlayStateCommand() : LXCommand("/course/video/playvideo") {}
+    void uploadPlayStatus(const LXPlayRecords& records);
+};

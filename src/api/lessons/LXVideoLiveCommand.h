@@ -1,0 +1,34 @@
+#pragma once
+
+#include "api/client/LXBaseCommand.h"
+#include "api/course/LXCourseServiceData.h"
+
+struct LXVideoLiveCommand_input {
+    QString lessonid; // one or more
+    QString sid;
+
+    static void fields(auto&& field) {
+        field("ids", &LXVideoLiveCommand_input::lessonid);
+        field("sid", &LXVideoLiveCommand_input::sid);
+    }
+};
+
+struct LXVideoLiveCommand_output : LXBaseCommand_output {
+    QList<LXCourseService_list> liveList;
+
+    static void fields(auto&& field) { field("res", &LXVideoLiveCommand_output::liveList); }
+};
+
+/// The live classes of a course, or its stage evaluations.
+class LXVideoLiveCommand : public LXCommand<LXVideoLiveCommand_input, LXVideoLiveCommand_output> {
+public:
+    LXVideoLiveCommand() : LXCommand("/course/live/list") {}
+    /// `type`: 0 live classes, 1 evaluations, any other the same as before.
+    void getVideoLiveBylessonids(const QString& lessonids, const QString& subjectID, int type,
+                                 Completion complete) {
+        if (type == 0) path = "/course/live/list";
+        if (type == 1) path = "/zode/sheet/evaluation";
+        input = {lessonids, subjectID};
+        startGetWithComplete(std::move(complete));
+    }
+};

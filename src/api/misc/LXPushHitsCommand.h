@@ -1,0 +1,64 @@
+#pragma once
+
+#include "api/client/DeviceIdentity.h"
+#include "api/client/LXBaseCommand.h"
+#include "api/client/LXSettings.h"
+#include "api/client/UserDataCenter.h"
+#include "platform/core/Settings.h"
+#include "platform/core/Text.h"
+
+struct LXPushHitsCommand_input {
+    QString ct; // the event: "push", "start", "stop", "ad", "video"
+    QString sid;
+    QString taskid; // the push, advertisement or video
+    QString type;
+    QString tid = clientType;
+    QString uid;
+    QString bid; // where a video stands in its course: subject, chapter, item
+    QString cid;
+    QString nid;
+    QString time;  // seconds
+    QString etime; // position in the video
+
+    static void fields(auto&& field) {
+        field("ct", &LXPushHitsCommand_input::ct);
+        field("sid", &LXPushHitsCommand_input::sid);
+        field("id", &LXPushHitsCommand_input::taskid);
+        field("type", &LXPushHitsCommand_input::type);
+        field("tid", &LXPushHitsCommand_input::tid);
+        field("uid", &LXPushHitsCommand_input::uid);
+        field("bid", &LXPushHitsCommand_input::bid);
+        field("cid", &LXPushHitsCommand_input::cid);
+        field("nid", &LXPushHitsCommand_input::nid);
+        field("time", &LXPushHitsCommand_input::time);
+        field("etime", &LXPushHitsCommand_input::etime);
+    }
+};
+
+using LXPushHitsCommand_output = LXBaseCommand_output;
+
+/// Counts one event on the statistics host, which answers with a picture: nobody reads it.
+class LXPushHitsCommand : public LXCommand<LXPushHitsCommand_input, LXPushHitsCommand_output> {
+public:
+    LXPushHitsCommand() : LXCommand("/x.gif") {
+        const auto host = LXGetConfig().value("loghits").toString();
+        baseUrl = "http://" + (platform::isBlank(host) ? platform::setting("loghits") : host);
+    }
+
+    void startPushHitsWith(const QString& taskid, const QString& type, Completion complete = {}) {
+        input.taskid = taskid;
+        input.type = type;
+        input.uid = UserDataCenter::defaultCenter().uid;
+        input.ct = "push";
+        input.sid = "1";
+        startGetWithComplete(std::move(complete));
+    }
+    void startVideoStaticWithDic(const QVariantMap& fields, Completion complete = {}) {
+        input = {};
+        fillParameters(input, fields);
+        startGetWithComplete(std::move(complete));
+    }
+    void startStartStopWithDic(const QVariantMap& fields, Completion complete = {}) {
+        startVideoStaticWithDic(fields, std::move(complete));
+    }
+};

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "api/account/AccountFields.h"
+#include "api/client/LXBaseCommand.h"
+
+struct LXSubmitTokenCommand_input : DeviceFields {
+    QString uid;
+    QString uname;
+    QString proid;
+    QString cityid;
+    QString schid;
+    QString speid;
+    QString year;
+    QString token;
+
+    static void fields(auto&& field) {
+        DeviceFields::fields(field);
+        field("uid", &LXSubmitTokenCommand_input::uid);
+        field("uname", &LXSubmitTokenCommand_input::uname);
+        field("proid", &LXSubmitTokenCommand_input::proid);
+        field("cityid", &LXSubmitTokenCommand_input::cityid);
+        field("schid", &LXSubmitTokenCommand_input::schid);
+        field("speid", &LXSubmitTokenCommand_input::speid);
+        field("year", &LXSubmitTokenCommand_input::year);
+        field("token", &LXSubmitTokenCommand_input::token);
+    }
+};
+
+using LXSubmitTokenCommand_output = LXBaseCommand_output;
+
+/// Tells the service where to push messages for this user.
+class LXSubmitTokenCommand
+    : public LXCommand<LXSubmitTokenCommand_input, LXSubmitTokenCommand_output> {
+public:
+    LXSubmitTokenCommand() : LXCommand("/misc/push/add") {}
+    void submitTokeInfo(const QVariantMap& fields, Completion complete) {
+        input = {};
+        fillParameters(input, fields);
+        startPostWithComplete(std::move(complete));
+    }
+};

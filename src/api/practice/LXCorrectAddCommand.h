@@ -1,0 +1,37 @@
+#pragma once
+
+#include "api/client/LXBaseCommand.h"
+
+struct LXCorrectAddCommand_input {
+    QString fid;   // a sub-question or the `vid` of a video
+    QString ftype; // "6" a question, "3" a video
+    QString content;
+    QString onpic; // address of a picture
+    QString correctTypeid;
+    QString tid;
+    QString qq;
+
+    static void fields(auto&& field) {
+        field("fid", &LXCorrectAddCommand_input::fid);
+        field("ftype", &LXCorrectAddCommand_input::ftype);
+        field("content", &LXCorrectAddCommand_input::content);
+        field("onpic", &LXCorrectAddCommand_input::onpic);
+        field("typeid", &LXCorrectAddCommand_input::correctTypeid);
+        field("tid", &LXCorrectAddCommand_input::tid);
+        field("qq", &LXCorrectAddCommand_input::qq);
+    }
+};
+
+using LXCorrectAddCommand_output = LXBaseCommand_output;
+
+/// Reports an error in a question or a video.
+class LXCorrectAddCommand
+    : public LXCommand<LXCorrectAddCommand_input, LXCorrectAddCommand_output> {
+public:
+    LXCorrectAddCommand() : LXCommand("/course/debug/add") {}
+    void getCommentListWithDic(const QVariantMap& fields, Completion complete) {
+        input = {};
+        fillParameters(input, fields);
+        startPostWithComplete(std::move(complete));
+    }
+};

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "api/client/LXBaseCommand.h"
+
+struct LXCorrectTypeListData {
+    QString cid;
+    QString name;
+
+    static void fields(auto&& field) {
+        field("id", &LXCorrectTypeListData::cid);
+        field("name", &LXCorrectTypeListData::name);
+    }
+};
+
+struct LXCorrectTypeCommand_output : LXBaseCommand_output {
+    QList<LXCorrectTypeListData> list;
+
+    static void fields(auto&& field) { field("res.list", &LXCorrectTypeCommand_output::list); }
+};
+
+/// The kinds of errors that can be reported.
+class LXCorrectTypeCommand : public LXCommand<LXNoInput, LXCorrectTypeCommand_output> {
+public:
+    LXCorrectTypeCommand() : LXCommand("/course/debug/gettype") {}
+    void getCorrectTypeList(Completion complete) { startGetWithComplete(std::move(complete)); }
+};

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "api/client/LXBaseCommand.h"
+#include "api/practice/LXPracticeData.h"
+
+struct LXCreatePracticeCommand_input {
+    QString stype; // "1" on a special topic, "2" smart, "3" on a chapter
+    QString qtype; // the topic
+    QString sid;
+    QString bid; // book, chapter and section; "0" for all of them
+    QString cid;
+    QString nid;
+
+    static void fields(auto&& field) {
+        field("stype", &LXCreatePracticeCommand_input::stype);
+        field("qtype", &LXCreatePracticeCommand_input::qtype);
+        field("sid", &LXCreatePracticeCommand_input::sid);
+        field("bid", &LXCreatePracticeCommand_input::bid);
+        field("cid", &LXCreatePracticeCommand_input::cid);
+        field("nid", &LXCreatePracticeCommand_input::nid);
+    }
+};
+
+struct LXCreatePracticeCommand_output : LXBaseCommand_output {
+    LXPracticeData practiceData;
+
+    static void fields(auto&& field) {
+        field("res", &LXCreatePracticeCommand_output::practiceData);
+    }
+};
+
+/// Has the service make a sheet.
+class LXCreatePracticeCommand
+    : public LXCommand<LXCreatePracticeCommand_input, LXCreatePracticeCommand_output> {
+public:
+    LXCreatePracticeCommand() : LXCommand("/zode/create/get") {}
+    void getPracticeWithDic(const QVariantMap& fields, Completion complete) {
+        input = {};
+        fillParameters(input, fields);
+        startGetWithComplete(std::move(complete));
+    }
+};

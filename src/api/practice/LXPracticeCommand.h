@@ -1,0 +1,45 @@
+#pragma once
+
+#include "api/client/LXBaseCommand.h"
+#include "api/practice/LXPracticeData.h"
+
+struct LXPracticeCommand_input {
+    QString sheetid;
+    QString type; // "2" the wrong questions, "3" the favourites
+    QString sid;
+    QString bid; // book, chapter and section; "0" for all of them
+    QString cid;
+    QString nid;
+
+    static void fields(auto&& field) {
+        field("id", &LXPracticeCommand_input::sheetid);
+        field("type", &LXPracticeCommand_input::type);
+        field("sid", &LXPracticeCommand_input::sid);
+        field("bid", &LXPracticeCommand_input::bid);
+        field("cid", &LXPracticeCommand_input::cid);
+        field("nid", &LXPracticeCommand_input::nid);
+    }
+};
+
+struct LXPracticeCommand_output : LXBaseCommand_output {
+    LXPracticeData practiceData;
+
+    static void fields(auto&& field) { field("res", &LXPracticeCommand_output::practiceData); }
+};
+
+/// A sheet that the service has.
+class LXPracticeCommand : public LXCommand<LXPracticeCommand_input, LXPracticeCommand_output> {
+public:
+    LXPracticeCommand() : LXCommand("/zode/dosheet/get") {}
+    void getSheetByID(const QString& sheetID, Completion complete) {
+        input = {};
+        input.sheetid = sheetID;
+        startGetWithComplete(std::move(complete));
+    }
+    void getCollectionSheetByType(int type, const QString& subjectID, const QString& bookID,
+                                  const QString& chapterID, const QString& nodeID,
+                                  Completion complete) {
+        input = {{}, QString::number(type), subjectID, bookID, chapterID, nodeID};
+        startGetWithComplete(std::move(complete));
+    }
+};

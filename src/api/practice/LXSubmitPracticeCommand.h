@@ -1,0 +1,30 @@
+#pragma once
+
+#include "api/client/LXBaseCommand.h"
+
+struct LXSubmitPracticeCommand_input {
+    QString sheetid;
+    QString sid;
+    QString answers; // see submissionText
+    QString ptime;   // seconds spent on the sheet
+
+    static void fields(auto&& field) {
+        field("id", &LXSubmitPracticeCommand_input::sheetid);
+        field("sid", &LXSubmitPracticeCommand_input::sid);
+        field("answers", &LXSubmitPracticeCommand_input::answers);
+        field("ptime", &LXSubmitPracticeCommand_input::ptime);
+    }
+};
+
+using LXSubmitPracticeCommand_output = LXBaseCommand_output;
+
+class LXSubmitPracticeCommand
+    : public LXCommand<LXSubmitPracticeCommand_input, LXSubmitPracticeCommand_output> {
+public:
+    LXSubmitPracticeCommand() : LXCommand("/zode/action/submit") {}
+    void submitPractice(const QString& sheetID, const QString& subjectID, const QString& answers,
+                        const QString& ptime, Completion complete) {
+        input = {sheetID, subjectID, answers, ptime};
+        startPostWithComplete(std::move(complete));
+    }
+};

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "api/client/LXBaseCommand.h"
+#include "api/shop/LXCouponData.h"
+
+struct LXAddCouponCommand_input {
+    QString num;
+
+    static void fields(auto&& field) { field("num", &LXAddCouponCommand_input::num); }
+};
+
+struct LXAddCouponCommand_output : LXBaseCommand_output {
+    LXCouponData couponData;
+
+    static void fields(auto&& field) { field("res", &LXAddCouponCommand_output::couponData); }
+};
+
+/// Adds the coupon of a code that the user typed.
+class LXAddCouponCommand : public LXCommand<LXAddCouponCommand_input, LXAddCouponCommand_output> {
+public:
+    LXAddCouponCommand() : LXCommand("/shop/coupon/add") {}
+    void startAddCouponWith(const QString& code, Completion complete) {
+        input = {code};
+        startPostWithComplete(std::move(complete));
+    }
+};

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "api/client/LXBaseCommand.h"
+
+struct LXAppleCheckCommand_input {
+    QString optional; // the receipt in Base64
+    QString ordersn;
+    QString amount;
+
+    static void fields(auto&& field) {
+        field("optional", &LXAppleCheckCommand_input::optional);
+        field("ordersn", &LXAppleCheckCommand_input::ordersn);
+        field("amount", &LXAppleCheckCommand_input::amount);
+    }
+};
+
+using LXAppleCheckCommand_output = LXBaseCommand_output;
+
+/// Shows the receipt of an in-app purchase to the service, which accepts it with `state` 1.
+class LXAppleCheckCommand
+    : public LXCommand<LXAppleCheckCommand_input, LXAppleCheckCommand_output> {
+public:
+    LXAppleCheckCommand() : LXCommand("/shop/pay/applecheck") {}
+    void startAppleCheckWith(const QVariantMap& fields, Completion complete) {
+        input = {};
+        fillParameters(input, fields);
+        startPostWithComplete(std::move(complete));
+    }
+};

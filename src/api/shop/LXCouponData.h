@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QList>
+
+#include "api/shop/LXShopCartData.h"
+
+/// Takes something off the price of goods of one category.
+struct LXCouponData {
+    QString coupon_id;
+    QString uid;
+    QString phone;
+    QString tid;  // the category of goods
+    QString type; // "1" takes off `cut_price`, "2" the share `discount` of the total
+    QString title;
+    QString state; // "2" used
+    QString sday;
+    QString eday;
+    QString full_price; // what the goods of the category must cost together
+    QString cut_price;  // for type "2" the most that is taken off
+    QString discount;
+    QString tname;
+    QString info; // rules
+
+    static void fields(auto&& field) {
+        field("id", &LXCouponData::coupon_id);
+        field("uid", &LXCouponData::uid);
+        field("phone", &LXCouponData::phone);
+        field("tid", &LXCouponData::tid);
+        field("type", &LXCouponData::type);
+        field("title", &LXCouponData::title);
+        field("state", &LXCouponData::state);
+        field("sday", &LXCouponData::sday);
+        field("eday", &LXCouponData::eday);
+        field("full_price", &LXCouponData::full_price);
+        field("cut_price", &LXCouponData::cut_price);
+        field("discount", &LXCouponData::discount);
+        field("tname", &LXCouponData::tname);
+        field("info", &LXCouponData::info);
+    }
+
+    bool isUsable(const QList<LXShopCartData>& goods) const;
+    double amountOff(const QList<LXShopCartData>& goods) const; // in yuan
+};

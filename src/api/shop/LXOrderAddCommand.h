@@ -1,0 +1,39 @@
+#pragma once
+
+#include "api/client/LXBaseCommand.h"
+
+struct LXOrderAddCommand_input {
+    QString gids; // the goods, separated by commas
+    QString aids; // or the joint offer
+    QString phone;
+    QString qq;
+    QString realname;
+    QString address;
+    QString ordersn;
+    QString coupon; // its id, or ""
+
+    static void fields(auto&& field) {
+        field("gids", &LXOrderAddCommand_input::gids);
+        field("aids", &LXOrderAddCommand_input::aids);
+        field("phone", &LXOrderAddCommand_input::phone);
+        field("qq", &LXOrderAddCommand_input::qq);
+        field("realname", &LXOrderAddCommand_input::realname);
+        field("address", &LXOrderAddCommand_input::address);
+        field("ordersn", &LXOrderAddCommand_input::ordersn);
+        field("coupon", &LXOrderAddCommand_input::coupon);
+    }
+};
+
+using LXOrderAddCommand_output = LXBaseCommand_output;
+
+/// Orders goods. `state` above 0: `res` holds the "id" and the "ordersn" of an order to be paid;
+/// -1: there is nothing to pay.
+class LXOrderAddCommand : public LXCommand<LXOrderAddCommand_input, LXOrderAddCommand_output> {
+public:
+    LXOrderAddCommand() : LXCommand("/shop/order/add") {}
+    void startAddOrderWith(const QVariantMap& fields, Completion complete) {
+        input = {};
+        fillParameters(input, fields);
+        startPostWithComplete(std::move(complete));
+    }
+};

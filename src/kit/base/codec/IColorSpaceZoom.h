@@ -1,0 +1,58 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+
+#include "kit/base/core/ResultCodes.h"
+
+/// The kit's numbers for the layouts of raw pictures.
+namespace ColorFormat {
+enum : int {
+    Bgr24 = 0,
+    Rgba = 1,
+    Bgra = 2,   // to convert from
+    Rgb565 = 3, // to convert to
+    Bgr555 = 4, // to convert from
+    Yuyv = 6,
+    Uyvy = 10,      // to convert from
+    Yuv411 = 11,    // to convert from
+    Yuv420 = 12,    // planes Y, U, V
+    Yuv420Too = 16, // the same
+    Nv21 = 21,      // to convert from
+    Nv12 = 22,      // to convert from
+    Rgb24 = 23
+};
+}
+
+struct PictureFormat {
+    int width = 0;
+    int height = 0;
+    int color = ColorFormat::Yuv420;
+
+    bool operator==(const PictureFormat&) const = default;
+};
+
+/// A raw picture in memory: its planes, and the bytes from one row to the next in each of them.
+/// They are negative for a picture that is stored bottom-up.
+struct PicturePlanes {
+    std::array<const uint8_t*, 4> data{};
+    std::array<int, 4> pitch{};
+};
+
+/// Turns raw pictures into another layout and size. What it hands out belongs to the converter and
+/// is valid until its next call. One thread uses it.
+class IColorSpaceZoom {
+public:
+    virtual ~IColorSpaceZoom() = default;
+
+    /// With `flip` the picture is turned upside down.
+    virtual int Init(const PictureFormat& source, const PictureFormat& target, bool flip) = 0;
+
+    virtual int ConvertPicture(const PicturePlanes& source, PicturePlanes& target) = 0;
+    /// The same, but refused by a converter that can't scale.
+    virtual int ConvertPictureAlt(const PicturePlanes&, PicturePlanes&) { return RESULT_FAILURE; }
+    virtual int ConvertToBuffer(const PicturePlanes& source, std::span<const uint8_t>& target) = 0;
+    /// The source is one picture without gaps between its rows and planes.
+    virtual int ConvertFrame(std::span<const uint8_t> source, std::span<const uint8_t>& target) = 0;
+};

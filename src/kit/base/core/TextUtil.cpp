@@ -1,0 +1,115 @@
+#include "kit/base/core/TextUtil.h"
+
+#include <openssl/evp.h>
+
+#include <algorithm>
+#include <cctype>
+
+#include "kit/base/core/ResultCodes.h"
+
+namespace {
+
+constexpr char upperHex[] = "0123456789ABCDEF";
+constexpr char lowerHex[] = "0123456789abcdef";
+
+bool isSpace(char c) { return std::isspace(static_cast<unsigned char>(c)); }
+
+bool isPlainInUrl(char c) {
+    return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') ||
+           std::string_view("*-._").find(c) != std::string_view::npos;
+}
+
+std::string tagged(std::string_view open, std::string_view tag, std::string_view close = {}) {
+    return std::string(open).append(tag).append(close);
+}
+
+} // namespace
+
+std::string MD5Bytes(std::string_view bytes) {
+    unsigned char digest[EVP_MAX_MD_SIZE];
+    unsigned length = 0;
+    EVP_Digest(bytes.data(), bytes.size(), digest, &length, EVP_md5(), nullptr);
+    return {reinterpret_cast<char*>(digest), length};
+}
+
+std::string MD5Hex(std::string_view bytes) {
+    std::string text;
+    for (const unsigned char byte : MD5Bytes(bytes)) {
+        text += lowerHex[byte >> 4];
+        text += lowerHex[byte & 15];
+    }
+    return text;
+}
+
+std::string Base64Encode(std::string_view bytes) {
+    std::string text((bytes.size() + 2) / 3 * 4, '\0'); // OpenSSL's own end goes where ours is
+    EVP_EncodeBlock(reinterpret_cast<unsigned char*>(text.data()),
+                    reinterpret_cast<const unsigned char*>(bytes.data()),
+                    static_cast<int>(bytes.size()));
+    return text;
+}
+
+std::string UrlEncode(std::string_view bytes) {
+    std::string text;
+    for (const char c : bytes) {
+        if (isPlainInUrl(c)) {
+            text += c;
+        } else if (c == ' ') {
+            text += '+';
+        } else {
+            const auto byte = static_cast<unsigned char>(c);
+            text += {'%', upperHex[byte >> 4], upperHex[byte & 15]};
+        }
+    }
+    return text;
+}
+
+size_t FindLastNoCase(std::string_view text, std::string_view pattern) {
+    if (pattern.empty()) return std::string_view::npos;
+    const auto sameLetter = [](unsigned char a, unsigned char b) {
+        return std::tolower(a) == std::tolower(b);
+    };
+    const auto found = std::ranges::find_end(text, pattern, sameLetter);
+    return found.empty() ? std::string_view::npos : found.begin() - text.begin();
+}
+
+int GetXmlElementText(std::string_view xml, size_t& position, std::string_view tag,
+                      std::string& text, bool whole) {
+    constexpr auto none = std::string_view::npos;
+    const size_t start = xml.find(tagged("<", tag), position);
+    if (start == none) return RESULT_FAILURE;
+    const size_t openEnd = xml.find('>', start);
+    if (openEnd == none) return RESULT_FAILURE;
+    if (xml[openEnd - 1] == '/') {
+        position = openEnd + 1;
+        text = xml.substr(start, position - start);
+        return RESULT_OK;
+    }
+    const std::string closing = tagged("</", tag, ">");
+    const size_t contentEnd = xml.find(closing, openEnd);
+    if (contentEnd == none) return RESULT_FAILURE;
+
+    position = contentEnd + closing.size();
+    const size_t content = start + tagged("<", tag, ">").size();
+    text = whole ? xml.substr(start, position - start) : xml.substr(content, contentEnd - content);
+    return RESULT_OK;
+}
+
+int GetXmlValue(std::string_view text, std::string_view name, std::string& value) {
+    constexpr auto none = std::string_view::npos;
+    if (name.empty()) return RESULT_NOT_FOUND;
+    for (size_t at = text.find(name); at != none; at = text.find(name, at + 1)) {
+        const size_t end = at + name.size();
+        if (at == 0 || text[at - 1] != ' ' || end == text.size()) continue;
+        if (text[end] != '=' && !isSpace(text[end])) continue;
+
+        size_t open = text.find('"', at);
+        if (open == none) open = text.find('\'', at);
+        if (open == none) return RESULT_NOT_FOUND;
+        const size_t close = text.find(text[open], open + 1);
+        if (close == none) return RESULT_NOT_FOUND;
+        value = text.substr(open + 1, close - open - 1);
+        return RESULT_OK;
+    }
+    return RESULT_NOT_FOUND;
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <vector>
+
+#include "kit/base/files/CVMFileSimple.h"
+
+/// A file that gathers many small writes, or reads ahead for many small reads. What was written
+/// is in the file after `fflush` or `fclose`, and a few seconds later at the next write.
+class CVMBufferFile : public CVMFileSimple {
+public:
+    ~CVMBufferFile() override { fclose(); }
+
+    int fopen(const std::string& name, const std::string& mode) override;
+    int fclose() override;
+    int fseek(int64_t offset, int origin) override; // relative to what was read so far
+    int fflush() override;
+    using CVMFileSimple::write;
+    int64_t write(const void* data, size_t size) override;
+    int64_t read(void* data, size_t size) override;
+    int64_t ftell() override;
+    bool feof() override;
+    void SetBufferSize(int size) override;
+
+private:
+    int writeOut();
+    void dropReadAhead();
+    void turnAround();
+
+    static constexpr size_t smallest = 1024, largest = 65536;
+    std::vector<char> buffer_ = std::vector<char>(largest);
+    size_t size_ = largest; // how much of the buffer is used
+    size_t position_ = 0;   // of the next byte to hand out
+    size_t held_ = 0;
+    bool reading_ = false;
+    uint32_t writtenOut_ = 0; // tick
+};

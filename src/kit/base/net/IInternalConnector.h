@@ -1,0 +1,22 @@
+#pragma once
+
+#include "kit/base/net/CNetAddress.h"
+#include "kit/base/net/ITransport.h"
+
+/// Makes the connection behind a connector, on a network thread.
+class IInternalConnector {
+public:
+    virtual ~IInternalConnector() = default;
+
+    /// 0 when the owner will be told, -1 when it has failed at once and won't.
+    virtual int Connect(const CNetAddress& remote, const CNetAddress* local) = 0;
+    /// The owner is told nothing more.
+    virtual void Close() = 0;
+};
+
+/// May delete its inner connector in this call.
+class IInternalConnectorOwner {
+public:
+    virtual ~IInternalConnectorOwner() = default;
+    virtual void OnConnectResult(int result, CSmartPointerT<ITransport> transport) = 0;
+};

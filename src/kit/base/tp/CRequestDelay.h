@@ -1,0 +1,31 @@
+#pragma once
+
+#include "kit/base/core/TimeValue.h"
+
+/// How long a receiver waits for missing data before it asks for it: longer when data arrives
+/// twice, because then it had asked too early.
+class CRequestDelay {
+public:
+    /// The log speaks of it as the member of this name in the owner's class, for this connection.
+    CRequestDelay(const char* owner, const char* name, const void* tp, CTimeValueWrapper longest)
+        : owner_(owner), name_(name), tp_(tp), longest_(longest) {}
+
+    CTimeValueWrapper Get() const { return delay_; }
+    void CountReceived() { ++m_dwDumpRecvNum; }
+    void CountRepeated() { ++m_dwDumpRepeatNum; }
+
+    /// Adjusts the delay every few seconds.
+    void CheckRepeat(CTimeValueWrapper now);
+
+private:
+    static constexpr CTimeValueWrapper shortest = 300ms;
+
+    const char* const owner_;
+    const char* const name_;
+    const void* const tp_;
+    const CTimeValueWrapper longest_;
+    CTimeValueWrapper delay_ = shortest;
+    CTimeValueWrapper lastCheck_ = steadyNow();
+    uint32_t m_dwDumpRecvNum = 0; // both since the last check
+    uint32_t m_dwDumpRepeatNum = 0;
+};

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "kit/base/tp/CTPBase.h"
+
+/// TP over the byte stream of a TCP transport.
+class CTcpTPClient final : public CTPBase {
+public:
+    CTcpTPClient(IAcceptorConnectorSink* connectorSink, IAcceptorConnectorId* connector,
+                 std::string connectionId)
+        : CTPBase({CONNECTION_TP_TCP, "CTcpTPClient", "CTPBase"}, connectorSink, connector,
+                  std::move(connectionId)) {}
+
+    int SendData(CDataPackage& package) override;
+    int SendDataByUDP(CDataPackage&, uint32_t, uint32_t, uint8_t) override {
+        return RESULT_NOT_SUPPORTED;
+    }
+
+    void OnReceive(CDataPackage& package, ITransport* transport) override;
+    void OnSend(ITransport* transport) override;
+
+private:
+    int SendConnReq() override;
+    int SendPdu(CDataPackage&& pdu) override;
+    int SendDisconn(int reason) override;
+    bool HasPendingData() const override { return m_sendData.GetPackageLength() > 0; }
+    void OnRecvConnResp() override;
+    void OnRecvDisconn(int reason) override;
+    void OnLossReport(uint32_t rtt, uint32_t peerReceived) override;
+
+    int SendData_i(); // offers the lower transport what is pending
+
+    /// Handles whole messages where they lie and keeps only one that is cut off.
+    void ReadPdus(std::string_view bytes);
+    /// Ends the connection over a message that has no place in it.
+    std::optional<uint64_t> LengthOfPdu(std::string_view start);
+    void LogCutHeader() const;
+
+    CDataPackage m_sendData;   // accepted, but not yet taken by the lower transport
+    int unsentPdus_ = 0;       // in it, besides the caller's message
+    std::string cutPdu_;       // the start of a message whose end hasn't come yet
+    uint32_t requestTime_ = 0; // tick
+};

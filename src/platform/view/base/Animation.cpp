@@ -1,0 +1,134 @@
+#include "platform/view/base/Animation.h"
+
+#include <QEasingCurve>
+#include <QQuickWindow>
+#include <algorithm>
+#include <utility>
+
+#include "platform/view/base/Animator.h"
+
+namespace ui {
+namespace {
+
+platform::Clock::duration duration(double seconds) {
+    return std::chrono::duration_cast<platform::Clock::duration>(
+        std::chrono::duration<double>(seconds));
+}
+
+double eased(double part) {
+    static const QEasingCurve curve = [] {
+        QEasingCurve curve(QEasingCurve::BezierSpline);
+        curve.addCubicBezierSegment({0.42, 0}, {0.58, 1}, {1, 1});
+        return curve;
+    }();
+    return curve.valueForProgress(part);
+}
+
+/// What a view looked like, over the view itself.
+class Before : public View {
+public:
+    Before(const QRectF& frame, const QImage& picture) : View(frame), picture_(picture) {
+        setTouchable(false);
+    }
+
+protected:
+    bool draws() const override { return true; }
+    void draw(QPainter& painter) override { picture_.paint(painter, bounds()); }
+
+private:
+    Image picture_;
+};
+
+} // namespace
+
+Animator& Animator::shared() {
+    static auto* animator = new Animator; // outlives all views
+    return *animator;
+}
+
+void Animator::record(double seconds, const AnimationOptions& options,
+                      const std::function<void()>& changes) {
+    const Recording recording{platform::Clock::now() + duration(options.delay), seconds,
+                              options.curve};
+    const auto* outer = std::exchange(recording_, seconds > 0 ? &recording : nullptr);
+    changes();
+    recording_ = outer;
+}
+
+void Animator::pause(const std::function<void()>& changes) {
+    const auto* outer = std::exchange(recording_, nullptr);
+    changes();
+    recording_ = outer;
+}
+
+void Animator::moved(View* view, View::Moving what) {
+    const auto target = view->target(what);
+    const auto running = std::ranges::find_if(
+        moves_, [&](const Move& move) { return move.view == view && move.what == what; });
+    if (running != moves_.end()) {
+        // A layout pass that sets the same place again lets the view go on to it.
+        if (running->to == target && !recording_) return;
+        view->setSeen(what, at(*running, platform::Clock::now())); // frames may have come seldom
+        moves_.erase(running);
+    }
+    const auto seen = view->seen(what);
+    if (!recording_ || !view->window() || seen == target) return view->setSeen(what, target);
+    view->animated_ = true;
+    moves_.push_back({view, what, seen, target, *recording_});
+    view->window()->update();
+}
+
+void Animator::forget(View* view) {
+    std::erase_if(moves_, [view](const Move& move) { return move.view == view; });
+}
+
+void Animator::step() {
+    const auto now = platform::Clock::now();
+    for (const Move& move : moves_) move.view->setSeen(move.what, at(move, now));
+    std::erase_if(moves_, [now](const Move& move) {
+        return now >= move.time.start + duration(move.time.seconds);
+    });
+}
+
+View::Numbers Animator::at(const Move& move, platform::Clock::time_point moment) {
+    if (moment >= move.time.start + duration(move.time.seconds)) return move.to;
+    const std::chrono::duration<double> passed = moment - move.time.start;
+    double part = std::max(passed.count() / move.time.seconds, 0.0);
+    if (move.time.curve == Curve::Eased) part = eased(part);
+    View::Numbers numbers;
+    for (size_t i = 0; i < numbers.size(); ++i) {
+        numbers[i] = move.from[i] + (move.to[i] - move.from[i]) * part;
+    }
+    return numbers;
+}
+
+void animate(double seconds, const std::function<void()>& changes, std::function<void()> done,
+             AnimationOptions options) {
+    auto& animator = Animator::shared();
+    animator.record(seconds, options, changes);
+    if (done) platform::after(&animator, duration(options.delay + seconds), std::move(done));
+}
+
+void dissolve(View* view, double seconds, const std::function<void()>& changes,
+              std::function<void()> done) {
+    View* above = view->superview();
+    if (!view->window() || !above) {
+        changes();
+        return animate(
+            seconds, [] {}, std::move(done));
+    }
+    auto* before = new Before(view->frame(), view->snapshot());
+    const auto index = std::ranges::find(above->subviews(), view) - above->subviews().begin();
+    above->insertSubview(before, int(index) + 1);
+    changes();
+    animate(
+        seconds, [before] { before->setAlpha(0); },
+        [before, life = before->life(), done = std::move(done)] {
+            if (!life.expired()) before->removeFromSuperview();
+            if (done) done();
+        });
+}
+
+void withoutAnimation(const std::function<void()>& changes) { Animator::shared().pause(changes); }
+
+} // namespace ui

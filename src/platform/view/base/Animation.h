@@ -1,0 +1,29 @@
+#pragma once
+
+#include <functional>
+
+#include "platform/view/base/View.h"
+
+namespace ui {
+
+enum class Curve { Eased, Linear };
+
+struct AnimationOptions {
+    double delay = 0;
+    Curve curve = Curve::Eased;
+};
+
+/// Everything that `changes` sets on views (frame, alpha, colour, rotation, zoom, scroll offsets)
+/// has its new value at once and is seen to get there in `seconds`. `done` runs exactly once,
+/// later, also when the views have gone or were changed again.
+void animate(double seconds, const std::function<void()>& changes, std::function<void()> done = {},
+             AnimationOptions options = {});
+
+/// Shows what `changes` does to the view and those below it as a cross-dissolve.
+void dissolve(View* view, double seconds, const std::function<void()>& changes,
+              std::function<void()> done = {});
+
+/// Runs `changes` without animation, also inside animate().
+void withoutAnimation(const std::function<void()>& changes);
+
+} // namespace ui

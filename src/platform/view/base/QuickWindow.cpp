@@ -1,0 +1,235 @@
+#include "platform/view/base/QuickWindow.h"
+
+#include <QCoreApplication>
+#include <QLineF>
+#include <QMouseEvent>
+#include <QNativeGestureEvent>
+#include <QScreen>
+#include <QTouchEvent>
+#include <QWheelEvent>
+#include <cmath>
+
+#include "platform/view/base/Animator.h"
+
+namespace ui {
+namespace {
+
+constexpr double pointsPerWheelStep = 60;
+
+QPointF middle(const QList<QEventPoint>& points) {
+    QPointF sum;
+    for (const auto& point : points) sum += point.scenePosition();
+    return sum / double(points.size());
+}
+
+} // namespace
+
+QuickWindow::QuickWindow(const platform::Signal<>& willDraw)
+    : willDraw_(willDraw), root_(std::make_unique<View>()), touches_(root_.get()) {
+    root_->setParentItem(contentItem());
+    root_->setTransformOrigin(QQuickItem::TopLeft);
+    root_->setClips(true);
+    setColor(Qt::white);
+    nextFrame_.setSingleShot(true);
+    nextFrame_.setTimerType(Qt::PreciseTimer);
+    connect(&nextFrame_, &QTimer::timeout, this, [this] {
+        QEvent request(QEvent::UpdateRequest);
+        QCoreApplication::sendEvent(this, &request);
+    });
+}
+
+void QuickWindow::setPoints(const QSizeF& points) {
+    root_->setSize(points);
+    fit();
+}
+
+void QuickWindow::resizeEvent(QResizeEvent* event) {
+    QQuickWindow::resizeEvent(event);
+    fit();
+}
+
+/// As large as the window allows, in its middle.
+void QuickWindow::fit() {
+    const QSizeF points = root_->size();
+    if (points.isEmpty() || size().isEmpty()) return;
+    scale_ = std::min(width() / points.width(), height() / points.height());
+    QQuickItem* item = root_.get();
+    item->setScale(scale_);
+    item->setPosition({std::round((width() - points.width() * scale_) / 2),
+                       std::round((height() - points.height() * scale_) / 2)});
+}
+
+void QuickWindow::prepareFrame() {
+    willDraw_();
+    Animator::shared().step();
+    if (pixelsPerPoint() != drawnAt_) root_->redrawAll();
+    drawnAt_ = pixelsPerPoint();
+    layOut();
+    root_->drawIfNeeded(drawnAt_);
+}
+
+/// A pass may ask for another one. What still isn't settled then waits for the next frame.
+void QuickWindow::layOut() {
+    for (int pass = 0; pass < 4 && root_->needsLayoutPass(); ++pass) root_->layoutIfNeeded();
+}
+
+/// Where nothing waits for the screen (no graphics card), frames would follow each other as fast as
+/// the processor allows.
+bool QuickWindow::isTooEarly() {
+    const double interval = 1000 / std::max(30.0, screen()->refreshRate());
+    const double passed = lastFrame_.isValid() ? double(lastFrame_.nsecsElapsed()) / 1e6 : interval;
+    if (passed < interval * 0.7) {
+        if (!nextFrame_.isActive()) nextFrame_.start(int(interval - passed));
+        return true;
+    }
+    nextFrame_.stop();
+    lastFrame_.start();
+    return false;
+}
+
+void QuickWindow::exposeEvent(QExposeEvent* event) {
+    if (isExposed()) prepareFrame();
+    QQuickWindow::exposeEvent(event);
+}
+
+bool QuickWindow::event(QEvent* event) {
+    switch (event->type()) {
+        case QEvent::UpdateRequest: {
+            if (isTooEarly()) return true;
+            prepareFrame();
+            const bool result = QQuickWindow::event(event);
+            if (Animator::shared().isRunning()) update();
+            return result;
+        }
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::MouseMove:
+        case QEvent::MouseButtonRelease:
+            return mouse(static_cast<QMouseEvent*>(event));
+        case QEvent::TouchBegin:
+        case QEvent::TouchUpdate:
+        case QEvent::TouchEnd:
+        case QEvent::TouchCancel:
+            return touch(static_cast<QTouchEvent*>(event));
+        case QEvent::Wheel:
+            return wheel(static_cast<QWheelEvent*>(event));
+        case QEvent::NativeGesture: {
+            auto* gesture = static_cast<QNativeGestureEvent*>(event);
+            if (gesture->gestureType() == Qt::ZoomNativeGesture) {
+                touches_.pinched(1 + gesture->value(), toPoints(gesture->position()));
+            } else if (gesture->gestureType() == Qt::EndNativeGesture) {
+                touches_.pinchEnded();
+            }
+            return true;
+        }
+        default:
+            return QQuickWindow::event(event);
+    }
+}
+
+QPointF QuickWindow::toPoints(const QPointF& inWindow) const {
+    return (inWindow - static_cast<QQuickItem*>(root_.get())->position()) / scale_;
+}
+
+void QuickWindow::sendTouch(QEvent::Type type, const QPointF& at) {
+    const QPointF inWindow = at * scale_ + static_cast<QQuickItem*>(root_.get())->position();
+    const auto button = type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton;
+    const auto buttons = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
+    QMouseEvent event(type, inWindow, inWindow, mapToGlobal(inWindow), button, buttons,
+                      Qt::NoModifier);
+    QCoreApplication::sendEvent(this, &event);
+}
+
+/// Items that are no views (text entry, web pages) take events of their own, where no view covers
+/// them.
+bool QuickWindow::hasForeignItem(const QPointF& at) const {
+    const View* hit = root_->hitTest(at);
+    if (!hit) return false;
+    const QPointF inView = root_->convertTo(hit, at);
+    for (const QQuickItem* item : hit->childItems()) {
+        if (!item->isVisible() || dynamic_cast<const View*>(item)) continue;
+        if (item->contains(item->mapFromItem(hit, inView))) return true;
+    }
+    return false;
+}
+
+void QuickWindow::begin(const QPointF& at) {
+    layOut(); // a finger may be faster than the next frame
+    foreign_ = hasForeignItem(at);
+    touches_.began(at);
+}
+
+void QuickWindow::move(const QPointF& at) {
+    touches_.moved(at);
+    if (!foreign_ || !touches_.isTaken()) return;
+    if (QQuickItem* grabber = mouseGrabberItem()) grabber->ungrabMouse();
+}
+
+bool QuickWindow::mouse(QMouseEvent* event) {
+    const QPointF at = toPoints(event->position());
+    const bool left = event->button() == Qt::LeftButton;
+    if (event->type() == QEvent::MouseButtonPress && left) {
+        begin(at);
+    } else if (event->type() == QEvent::MouseMove && (event->buttons() & Qt::LeftButton)) {
+        move(at);
+    } else if (event->type() == QEvent::MouseButtonRelease && left) {
+        touches_.ended(at);
+    } else if (event->type() == QEvent::MouseButtonPress) {
+        foreign_ = hasForeignItem(at);
+    } else if (event->buttons() == Qt::NoButton) {
+        return QQuickWindow::event(event); // gives the pointer its shape
+    }
+    event->accept();
+    return foreign_ ? QQuickWindow::event(event) : true;
+}
+
+bool QuickWindow::touch(QTouchEvent* event) {
+    QList<QEventPoint> down;
+    for (const auto& point : event->points()) {
+        if (point.state() != QEventPoint::Released) down.append(point);
+    }
+    const int before = std::exchange(fingers_, int(down.size()));
+    event->accept();
+    if (event->type() == QEvent::TouchCancel) {
+        touches_.cancel();
+        fingers_ = 0;
+    } else if (before == 0 && !down.isEmpty()) {
+        shift_ = {};
+        last_ = toPoints(middle(down));
+        begin(last_);
+    } else if (down.isEmpty()) {
+        touches_.ended(last_);
+    } else {
+        // Where fingers come or go the touch goes on from where it was.
+        if (before != fingers_) shift_ = last_ - toPoints(middle(down));
+        last_ = toPoints(middle(down)) + shift_;
+        move(last_);
+    }
+    pinch(down);
+    return foreign_ ? QQuickWindow::event(event) : true;
+}
+
+void QuickWindow::pinch(const QList<QEventPoint>& down) {
+    const double before = std::exchange(
+        spread_,
+        down.size() < 2 ? 0 : QLineF(down[0].scenePosition(), down[1].scenePosition()).length());
+    if (before > 0 && spread_ > 0) touches_.pinched(spread_ / before, toPoints(middle(down)));
+    if (before > 0 && spread_ == 0) touches_.pinchEnded();
+}
+
+bool QuickWindow::wheel(QWheelEvent* event) {
+    const QPointF at = toPoints(event->position());
+    if (hasForeignItem(at) && QQuickWindow::event(event) && event->isAccepted()) return true;
+    event->accept();
+    if (event->modifiers() & Qt::ControlModifier) {
+        touches_.pinched(std::pow(1.2, event->angleDelta().y() / 120.0), at);
+        touches_.pinchEnded();
+        return true;
+    }
+    const bool precise = !event->pixelDelta().isNull();
+    const QPointF delta = precise ? QPointF(event->pixelDelta()) / scale_
+                                  : QPointF(event->angleDelta()) / 120 * pointsPerWheelStep;
+    return touches_.wheel(at, {delta, precise});
+}
+
+} // namespace ui

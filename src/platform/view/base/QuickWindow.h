@@ -1,0 +1,60 @@
+#pragma once
+
+#include <QElapsedTimer>
+#include <QQuickWindow>
+#include <QTimer>
+
+#include "platform/core/Signal.h"
+#include "platform/view/base/TouchDispatcher.h"
+#include "platform/view/base/View.h"
+
+namespace ui {
+
+/// The window of the system: scales the views to its size, prepares them for each frame, and hands
+/// on what comes from mouse, touch screen and trackpad.
+class QuickWindow : public QQuickWindow {
+public:
+    explicit QuickWindow(const platform::Signal<>& willDraw);
+
+    View* root() const { return root_.get(); }
+    TouchDispatcher& touches() { return touches_; }
+    void setPoints(const QSizeF& points);
+    double pixelsPerPoint() const { return scale_ * devicePixelRatio(); }
+    void prepareFrame();
+
+    /// A finger of our own, in points.
+    void sendTouch(QEvent::Type type, const QPointF& at);
+    QPointF toPoints(const QPointF& inWindow) const;
+
+protected:
+    bool event(QEvent* event) override;
+    void exposeEvent(QExposeEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    void fit();
+    void layOut();
+    bool isTooEarly();
+    bool mouse(QMouseEvent* event);
+    bool touch(QTouchEvent* event);
+    bool wheel(QWheelEvent* event);
+    void pinch(const QList<QEventPoint>& down);
+    void begin(const QPointF& at);
+    void move(const QPointF& at);
+    bool hasForeignItem(const QPointF& at) const;
+
+    const platform::Signal<>& willDraw_;
+    std::unique_ptr<View> root_;
+    TouchDispatcher touches_;
+    double scale_ = 1; // points to the window's own unit
+    double drawnAt_ = 0;
+    QElapsedTimer lastFrame_;
+    QTimer nextFrame_;
+    bool foreign_ = false; // the touch began on an item of Qt's own, which gets it too
+    int fingers_ = 0;
+    QPointF last_;
+    QPointF shift_; // from the middle of the fingers to where the touch is said to be
+    double spread_ = 0;
+};
+
+} // namespace ui

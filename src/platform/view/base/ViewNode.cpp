@@ -1,0 +1,162 @@
+#include "platform/view/base/ViewNode.h"
+
+#include <QPainter>
+#include <QPainterPath>
+#include <array>
+#include <cmath>
+
+namespace ui {
+namespace {
+
+constexpr int highestPart = 4096; // pixels, what every screen can take: long texts need several
+
+} // namespace
+
+void Background::paint(QPainter& painter, const QRectF& rect, double scale) const {
+    painter.fillPath(inside(rect, scale), color);
+    paintBorder(painter, rect, scale);
+}
+
+/// Ends below the border, or what is inside would show around that.
+QPainterPath Background::inside(const QRectF& rect, double scale) const {
+    const double inset = borderColor.alpha() == 255 ? lineWidth(border, scale) / 2 : 0;
+    const double inner = std::max(0.0, radius - inset);
+    QPainterPath path;
+    path.addRoundedRect(rect.adjusted(inset, inset, -inset, -inset), inner, inner);
+    return path;
+}
+
+void Background::paintBorder(QPainter& painter, const QRectF& rect, double scale) const {
+    const double width = lineWidth(border, scale);
+    if (width <= 0) return;
+    const double inner = std::max(0.0, radius - width);
+    QPainterPath ring;
+    ring.addRoundedRect(rect, radius, radius);
+    ring.addRoundedRect(rect.adjusted(width, width, -width, -width), inner, inner);
+    painter.fillPath(ring, borderColor);
+}
+
+void ViewNode::setSharp(bool sharp) {
+    if (sharp == sharp_) return;
+    sharp_ = sharp;
+    const auto filtering = sharp ? QSGTexture::Nearest : QSGTexture::Linear;
+    for (QSGImageNode* part : parts_) {
+        if (part) part->setFiltering(filtering);
+    }
+    for (QSGImageNode* part : picture_) part->setFiltering(filtering);
+}
+
+void ViewNode::setBackground(const Background& background, const QSizeF& size) {
+    // Corners may take all of a small view, so that a circle is one.
+    const double thickest = std::max(background.radius, lineWidth(background.border, scale_));
+    const double half = std::min(size.width(), size.height()) * scale_ / 2;
+    const int corner = int(std::min(std::ceil(thickest * scale_), std::floor(half)));
+    if (background != background_ || corner != corner_ || scale_ != builtScale_) {
+        build(background, corner);
+    }
+    if (group_) place(size);
+}
+
+void ViewNode::build(const Background& background, int corner) {
+    delete std::exchange(group_, nullptr);
+    parts_ = {};
+    plain_ = nullptr;
+    background_ = background;
+    corner_ = corner;
+    builtScale_ = scale_;
+    if (!background.isVisible()) return;
+
+    group_ = new QSGNode;
+    if (background.isPlain()) {
+        plain_ = window_->createRectangleNode();
+        plain_->setColor(background.color);
+        group_->appendChildNode(plain_);
+        return prependChildNode(group_);
+    }
+
+    const int side = 2 * corner + 1;
+    QImage image(side, side, QImage::Format_ARGB32_Premultiplied);
+    image.fill(Qt::transparent);
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.scale(scale_, scale_);
+    background.paint(painter, {0, 0, side / scale_, side / scale_}, scale_);
+    painter.end();
+    corners_.reset(window_->createTextureFromImage(image, QQuickWindow::TextureCanUseAtlas));
+    for (auto& part : parts_) part = addImage(group_, corners_.get());
+    prependChildNode(group_);
+}
+
+void ViewNode::place(const QSizeF& size) {
+    if (plain_) {
+        return plain_->setRect(
+            {0, 0, lineWidth(size.width(), scale_), lineWidth(size.height(), scale_)});
+    }
+    const double corner = corner_ / scale_;
+    const std::array x{0.0, corner, size.width() - corner, size.width()};
+    const std::array y{0.0, corner, size.height() - corner, size.height()};
+    const std::array from{0, corner_, corner_ + 1, 2 * corner_ + 1};
+    for (size_t i = 0; i < parts_.size(); ++i) {
+        const size_t row = i / 3;
+        const size_t column = i % 3;
+        parts_[i]->setRect(
+            nudged({QPointF(x[column], y[row]), QPointF(x[column + 1], y[row + 1])}));
+        parts_[i]->setSourceRect(
+            {QPointF(from[column], from[row]), QPointF(from[column + 1], from[row + 1])});
+    }
+}
+
+QSGImageNode* ViewNode::addImage(QSGNode* parent, QSGTexture* texture) {
+    auto* image = window_->createImageNode();
+    image->setTexture(texture);
+    image->setFiltering(sharp_ ? QSGTexture::Nearest : QSGTexture::Linear);
+    parent->appendChildNode(image);
+    return image;
+}
+
+void ViewNode::setPicture(const QImage& picture) {
+    pictureHeight_ = picture.height();
+    const auto parts = size_t((pictureHeight_ + highestPart - 1) / highestPart);
+    while (picture_.size() > parts) removeLastPart();
+    for (size_t i = 0; i < parts; ++i) {
+        const int top = int(i) * highestPart;
+        const QImage part = parts == 1 ? picture
+                                       : picture.copy(0, top, picture.width(),
+                                                      std::min(highestPart, pictureHeight_ - top));
+        auto* texture = window_->createTextureFromImage(part, QQuickWindow::TextureCanUseAtlas);
+        if (i < picture_.size()) {
+            picture_[i]->setTexture(texture);
+            continue;
+        }
+        picture_.push_back(addImage(this, texture));
+        picture_.back()->setOwnsTexture(true);
+    }
+}
+
+void ViewNode::placePicture(const QRectF& target) {
+    QRectF rect = target;
+    for (QSGImageNode* part : picture_) {
+        const double height = target.height() * highestPart / pictureHeight_;
+        rect.setHeight(std::min(height, target.bottom() - rect.top()));
+        part->setRect(nudged(rect));
+        rect.translate(0, height);
+    }
+}
+
+void ViewNode::removePicture() {
+    while (!picture_.empty()) removeLastPart();
+}
+
+void ViewNode::removeLastPart() {
+    delete picture_.back();
+    picture_.pop_back();
+}
+
+/// Moves by less than a pixel can show: where pixels of a picture lie exactly between two of the
+/// screen, each then goes the same way.
+QRectF ViewNode::nudged(const QRectF& rect) const {
+    const double step = 1.0 / 64 / scale_;
+    return rect.translated(step, step);
+}
+
+} // namespace ui

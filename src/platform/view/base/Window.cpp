@@ -1,0 +1,149 @@
+#include "platform/view/base/Window.h"
+
+#include <qpa/qwindowsysteminterface.h>
+
+#include <QCoreApplication>
+
+#include "platform/core/Device.h"
+#include "platform/view/base/QuickWindow.h"
+#include "platform/view/text/InputPanel.h"
+
+namespace ui {
+namespace {
+
+/// A layer as large as the window that takes no touches itself.
+class Clear : public View {
+public:
+    Clear() { setStretch(FlexibleWidth | FlexibleHeight); }
+    View* hitTest(const QPointF& point) override {
+        View* hit = View::hitTest(point);
+        return hit == this ? nullptr : hit;
+    }
+};
+
+Window* made = nullptr;
+
+} // namespace
+
+Window& Window::shared() {
+    if (made) return *made;
+    made = new Window;
+    // The window has to go before the application does. Its views may still ask for it meanwhile.
+    qAddPostRoutine([] {
+        delete made;
+        made = nullptr;
+    });
+    return *made;
+}
+
+Window::Window() : window_(std::make_unique<QuickWindow>(willDraw)) {
+    for (View*& layer : layers_) layer = window_->root()->add<Clear>();
+    window_->setPoints(screenSize());
+    QObject::connect(
+        window_.get(), &QQuickWindow::frameSwapped, window_.get(), [this] { firstFrame(); },
+        Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+}
+
+Window::~Window() { InputPanel::shared().dismiss(); } // while its screen is still there to be told
+
+void Window::show(const QSizeF& points) {
+    platform::Device::current().screen = points;
+    window_->setPoints(points);
+    window_->resize(points.toSize());
+    window_->setMinimumSize((points / 2).toSize());
+    for (Screen* screen = root(); screen; screen = screen->presented()) {
+        screen->place(layer(Layer::Screens)->bounds());
+    }
+    window_->show();
+}
+
+void Window::leadLifecycle() {
+    auto& lifecycle = platform::Lifecycle::shared();
+    QObject::connect(window_.get(), &QWindow::windowStateChanged,
+                     [&lifecycle, wasAway = false](Qt::WindowState state) mutable {
+                         const bool isAway = state == Qt::WindowMinimized;
+                         if (std::exchange(wasAway, isAway) == isAway) return;
+                         if (isAway) {
+                             lifecycle.willResignActive();
+                             lifecycle.didEnterBackground();
+                         } else {
+                             lifecycle.willEnterForeground();
+                             lifecycle.didBecomeActive();
+                         }
+                     });
+    lifecycle.didBecomeActive();
+}
+
+QSizeF Window::size() const { return window_->root()->size(); }
+
+void Window::setBackgroundColor(const QColor& color) { window_->setColor(color); }
+
+View* Window::rootView() const { return window_->root(); }
+
+void Window::turnDialogs(double degrees) {
+    View* dialogs = layer(Layer::Dialogs);
+    dialogs->setRotation(degrees);
+    dialogs->setFrame(rootView()->bounds());
+}
+
+void Window::setRoot(const ScreenRef& screen) {
+    if (const auto old = std::exchange(root_, screen)) old->leaveWindow();
+    if (!screen || root_ != screen) return;
+    View* screens = layer(Layer::Screens);
+    View* view = screen->view();
+    if (root_ != screen) return;
+    screens->insertSubview(view, 0);
+    screen->appear(false);
+    if (root_ != screen) return;
+    screen->place(screens->bounds());
+    screen->didAppear(false);
+}
+
+Screen* Window::topScreen() const { return root_ ? root_->frontmost() : nullptr; }
+
+void Window::touchBegan(const QPointF& at) { window_->sendTouch(QEvent::MouseButtonPress, at); }
+
+void Window::touchMoved(const QPointF& at) { window_->sendTouch(QEvent::MouseMove, at); }
+
+void Window::touchEnded(const QPointF& at) { window_->sendTouch(QEvent::MouseButtonRelease, at); }
+
+void Window::turnWheel(const QPointF& at, const QPointF& delta) {
+    touches().wheel(at, {delta, false});
+}
+
+void Window::pinch(const QPointF& center, double factor) {
+    touches().pinched(factor, center);
+    touches().pinchEnded();
+}
+
+QImage Window::picture(double scale) {
+    const QSize before = window_->size();
+    resizeNow((size() * scale / window_->devicePixelRatio()).toSize());
+    window_->prepareFrame();
+    QImage picture = window_->grabWindow();
+    resizeNow(before);
+    return picture;
+}
+
+/// Without waiting for the display to say that the size is a new one.
+void Window::resizeNow(const QSize& size) {
+    using System = QWindowSystemInterface;
+    using Now = System::SynchronousDelivery;
+    if (size == window_->size()) return;
+    window_->resize(size);
+    System::handleGeometryChange<Now>(window_.get(), {window_->position(), size});
+    System::handleExposeEvent<Now>(window_.get(), QRect({0, 0}, size));
+}
+
+void Window::renderNow() {
+    window_->prepareFrame();
+    window_->grabWindow();
+}
+
+double Window::pixelsPerPoint() const { return window_->pixelsPerPoint(); }
+
+QQuickWindow* Window::quickWindow() const { return window_.get(); }
+
+TouchDispatcher& Window::touches() const { return window_->touches(); }
+
+} // namespace ui

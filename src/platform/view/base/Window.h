@@ -1,0 +1,66 @@
+#pragma once
+
+#include <QImage>
+#include <array>
+#include <memory>
+
+#include "platform/core/Signal.h"
+#include "platform/view/screens/Screen.h"
+
+class QQuickWindow;
+
+namespace ui {
+
+class QuickWindow;
+class TouchDispatcher;
+
+/// The one window. It has a logical size in points, drawn as large as the real window allows.
+class Window {
+public:
+    static Window& shared();
+    ~Window();
+
+    void show(const QSizeF& points = {375, 667});
+    QSizeF size() const;
+    void setBackgroundColor(const QColor& color);
+
+    /// The application is active from now on, and in the background while the window is minimised.
+    /// One that only loses the keyboard goes on: students take notes beside a lesson.
+    void leadLifecycle();
+
+    void setRoot(const ScreenRef& screen); // what the old root presented goes with it
+    Screen* root() const { return root_.get(); }
+    Screen* topScreen() const; // the one that the student sees in front
+
+    View* rootView() const;                                 // everything in the window
+    View* overlay() const { return layer(Layer::Overlay); } // for views that lie over all screens
+    enum class Layer { Screens, FullScreen, Overlay, Dialogs };
+    View* layer(Layer layer) const { return layers_[size_t(layer)]; }
+    void turnDialogs(double degrees); // to be read by who holds the screen that way
+
+    // Touches as if made by a finger, in points. For tests; real ones take the same way.
+    void touchBegan(const QPointF& at);
+    void touchMoved(const QPointF& at);
+    void touchEnded(const QPointF& at);
+    void turnWheel(const QPointF& at, const QPointF& delta);
+    void pinch(const QPointF& center, double factor);
+
+    QImage picture(double scale = 2); // of what is shown now
+    void renderNow();                 // layout and a frame, for tests
+    platform::Signal<> firstFrame;
+    platform::Signal<> willDraw; // before each frame; what changes here is already in it
+
+    double pixelsPerPoint() const;
+    QQuickWindow* quickWindow() const;
+    TouchDispatcher& touches() const;
+
+private:
+    Window();
+    void resizeNow(const QSize& size);
+
+    std::unique_ptr<QuickWindow> window_;
+    std::array<View*, 4> layers_;
+    ScreenRef root_;
+};
+
+} // namespace ui

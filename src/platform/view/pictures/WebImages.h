@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QString>
+#include <functional>
+
+#include "platform/view/pictures/Image.h"
+
+namespace ui {
+
+/// Pictures from the web, kept in memory and on disk by their address.
+class WebImages {
+public:
+    static WebImages& shared();
+
+    /// Answers later, or at once when the picture is in memory. 0 when nothing is left to cancel.
+    quint64 load(const QString& url, std::function<void(const Image&)> done,
+                 std::function<void(double fraction)> progress = {});
+    void cancel(quint64 load);
+    void forget(const QString& url); // the next load asks the web again
+    Image inMemory(const QString& url) const;
+
+private:
+    struct Private;
+    WebImages();
+    ~WebImages();
+    std::unique_ptr<Private> private_;
+};
+
+} // namespace ui

@@ -1,0 +1,388 @@
+#include <algorithm>
+#include <map>
+
+#include "platform/view/base/Gesture.h"
+#include "platform/view/screens/NavigationBar.h"
+#include "platform/view/screens/TabBar.h"
+#include "platform/view/screens/Transition.h"
+
+namespace ui {
+namespace {
+
+constexpr double changeSeconds = 0.35;
+constexpr double barSeconds = 0.2;
+constexpr double edgeWidth = 24;   // where a swipe back may begin
+constexpr double flingSpeed = 300; // that finishes a short one, in points a second
+constexpr double lowerShift = 0.3; // how far the page below gives way, in parts of the width
+constexpr double lowerShade = 0.1; // and how dark it gets
+
+/// Goes before whatever else could be dragged there.
+class EdgeSwipe : public PanGesture {
+public:
+    using PanGesture::PanGesture;
+
+protected:
+    bool goesFirst() const override { return true; }
+};
+
+} // namespace
+
+/// A screen of the stack, with the bars that come or go along with it.
+class NavigationStack::Page : public View {
+public:
+    Page() : shade_(add<View>()) {
+        shade_->setBackgroundColor(Qt::black);
+        shade_->setTouchable(false);
+    }
+    void setShade(double alpha) {
+        addSubview(shade_); // on top
+        shade_->setFrame(bounds());
+        shade_->setAlpha(alpha);
+    }
+
+private:
+    View* shade_;
+};
+
+/// One screen in front takes the place of another.
+struct NavigationStack::Change {
+    ScreenRef from;
+    ScreenRef to;
+    bool isForward = false;
+    bool isAnimated = false;
+    bool isGivenUp = false; // a swipe that ends where it began
+    std::vector<ScreenRef> gone{};
+
+    bool barWasHidden = false;
+    bool bothHaveBar = false;
+};
+
+struct NavigationStack::Private {
+    explicit Private(NavigationStack& stack) : stack(stack) {}
+
+    Page* page(Screen* screen);
+    View* tabBar() const;
+    bool hidesTabBar(const ScreenRef& front) const;
+    void takeBarsFromPages(); // with which they have moved
+    void lay(Screen* screen);
+    void arrange(const Change& change, double part);
+
+    NavigationStack& stack;
+    BarLook look = defaultLook();
+    bool barHidden = false;
+    bool tabBarHidden = false;
+    bool edgeSwipe = true;
+
+    View* pages = nullptr;
+    NavigationBar* bar = nullptr;
+    std::map<const Screen*, Page*> pageOf;
+    Transition transition;
+    std::shared_ptr<Change> swipe;
+};
+
+NavigationStack::NavigationStack(ScreenRef root) : private_(new Private(*this)) {
+    adopt(root);
+    screens_.push_back(std::move(root));
+}
+
+NavigationStack::~NavigationStack() {
+    if (private_->bar) private_->bar->keepOnly(nullptr);
+    for (const auto& screen : screens_) {
+        screen->takeOut();
+        screen->parent_ = screen->navigation_ = nullptr;
+    }
+}
+
+BarLook& NavigationStack::defaultLook() {
+    static BarLook look;
+    return look;
+}
+
+void NavigationStack::adopt(const ScreenRef& screen) {
+    screen->navigation_ = this;
+    screen->parent_ = this;
+}
+
+void NavigationStack::loadView() {
+    auto* view = new View({{0, 0}, screenSize()});
+    private_->pages = view->add<View>(view->bounds());
+    private_->pages->setClips(true);
+    private_->bar = view->add<NavigationBar>(private_->look);
+    auto* swipe = view->addGesture<EdgeSwipe>([this](PanGesture& pan) { swiped(pan); },
+                                              PanGesture::Direction::Horizontal);
+    swipe->shouldBegin = [this, swipe](const Touch& touch) {
+        const double way = swipe->translation().x();
+        return private_->edgeSwipe && screens_.size() > 1 && !private_->transition.isRunning() &&
+               !top()->bar().hidesBack() && way > 0 && touch.position.x() - way < edgeWidth;
+    };
+    setView(view);
+}
+
+// Changing the stack
+
+void NavigationStack::push(const ScreenRef& screen, bool animated) {
+    settle();
+    if (!screen || screen->parent_ || screen->presenting_) return;
+    const ScreenRef from = screens_.back();
+    adopt(screen);
+    screens_.push_back(screen);
+    change(std::make_shared<Change>(Change{from, screen, true, animated}));
+}
+
+void NavigationStack::pop(bool animated) {
+    settle();
+    if (screens_.size() > 1) popTo(screens_[screens_.size() - 2].get(), animated);
+}
+
+void NavigationStack::popToRoot(bool animated) { popTo(root(), animated); }
+
+void NavigationStack::popTo(Screen* screen, bool animated) {
+    settle();
+    const auto found = std::ranges::find(screens_, screen, &ScreenRef::get);
+    if (found == screens_.end() || found + 1 == screens_.end()) return;
+    const ScreenRef from = screens_.back();
+    std::vector<ScreenRef> gone(found + 1, screens_.end());
+    screens_.erase(found + 1, screens_.end());
+    change(std::make_shared<Change>(
+        Change{from, screens_.back(), false, animated, false, std::move(gone)}));
+}
+
+void NavigationStack::setScreens(std::vector<ScreenRef> screens, bool animated) {
+    if (screens.empty()) return;
+    settle();
+    const auto old = std::exchange(screens_, std::move(screens));
+    std::vector<ScreenRef> gone;
+    std::ranges::copy_if(old, std::back_inserter(gone), [this](const ScreenRef& screen) {
+        return std::ranges::find(screens_, screen) == screens_.end();
+    });
+    for (const auto& screen : screens_) adopt(screen);
+    const bool isForward = std::ranges::find(old, screens_.back()) == old.end();
+    change(std::make_shared<Change>(
+        Change{old.back(), screens_.back(), isForward, animated, false, std::move(gone)}));
+}
+
+void NavigationStack::tapBack() {
+    const ScreenRef asked = screens_.back();
+    if (screens_.size() > 1 && asked->goesBack() && asked == screens_.back()) pop(true);
+}
+
+void NavigationStack::letGo(const std::vector<ScreenRef>& screens) {
+    for (const auto& screen : screens) {
+        if (std::ranges::find(screens_, screen) != screens_.end()) continue; // it is back
+        screen->takeOut();
+        screen->parent_ = screen->navigation_ = nullptr;
+        const auto page = private_->pageOf.extract(screen.get());
+        if (page) page.mapped()->removeFromSuperview();
+    }
+    platform::later([screens] {}); // one of them may be what calls
+}
+
+// Showing it
+
+void NavigationStack::change(const std::shared_ptr<Change>& change) {
+    if (!isShown() || change->from == change->to) {
+        const bool isSeen = phase_ != Phase::Hidden && change->to->isLoaded();
+        if (change->from != change->to) change->from->vanish();
+        if (isSeen) placeChildren();
+        return letGo(change->gone);
+    }
+    if (!begin(change)) return;
+    withoutAnimation([&] { private_->arrange(*change, 0); });
+    private_->transition.run(change->isAnimated ? changeSeconds : 0,
+                             [&] { private_->arrange(*change, 1); });
+}
+
+/// Up to where the pages can be moved. False when a callback has already changed the stack again.
+bool NavigationStack::begin(const std::shared_ptr<Change>& change) {
+    auto& p = *private_;
+    p.transition.begin([this, change] { end(*change); });
+    const int number = p.transition.number();
+    const bool hadBar = !p.barHidden;
+    const bool hadTabBar = !p.tabBarHidden;
+    change->barWasHidden = p.barHidden;
+    change->from->disappear(change->isAnimated);
+    if (!p.transition.isAt(number)) return false;
+    change->to->appear(change->isAnimated);
+    if (!p.transition.isAt(number)) return false;
+
+    const bool hasBar = !p.barHidden;
+    const bool hasTabBar = !p.hidesTabBar(change->to);
+    p.tabBarHidden = !hasTabBar;
+    p.lay(change->to.get());
+    if (!p.transition.isAt(number)) return false;
+    Page* from = p.page(change->from.get());
+    Page* to = p.page(change->to.get());
+    to->setHidden(false);
+    p.pages->bringSubviewToFront(change->isForward ? to : from);
+
+    // A bar that only one of them has moves along with that one.
+    change->bothHaveBar = hadBar && hasBar;
+    if (hasBar) p.bar->put(&change->to->bar());
+    if (hasBar && !hadBar) p.bar->keepOnly(&change->to->bar());
+    if (hasBar != hadBar) (hasBar ? to : from)->addSubview(p.bar);
+    p.bar->setHidden(!hasBar && !hadBar);
+    if (View* tabBar = p.tabBar()) {
+        if (hasTabBar != hadTabBar) (hasTabBar ? to : from)->addSubview(tabBar);
+        tabBar->setHidden(!hasTabBar && !hadTabBar);
+    }
+    return true;
+}
+
+/// Also of one that a callback has cut short before the new front screen was told to appear.
+void NavigationStack::end(const Change& change) {
+    auto& p = *private_;
+    const ScreenRef& front = change.isGivenUp ? change.from : change.to;
+    const ScreenRef& other = change.isGivenUp ? change.to : change.from;
+    const auto isStillInFront = [&] { return top() == front.get() && !p.transition.isRunning(); };
+    p.swipe.reset();
+    p.takeBarsFromPages();
+    if (change.isGivenUp) {
+        p.barHidden = change.barWasHidden;
+        other->disappear(true);
+        other->didDisappear(true);
+    }
+    if (isShown() && isStillInFront()) front->appear(change.isAnimated);
+    placeChildren();
+    other->didDisappear(change.isAnimated);
+    letGo(change.gone);
+    if (isStillInFront()) front->didAppear(change.isAnimated);
+}
+
+/// The end of one change may begin the next.
+void NavigationStack::settle() {
+    while (private_->transition.isRunning()) private_->transition.finish();
+}
+
+/// The front screen fills the stack, the others are hidden, and all bars are in their own places.
+void NavigationStack::placeChildren() {
+    auto& p = *private_;
+    if (p.transition.isRunning()) return;
+    const ScreenRef top = screens_.back();
+    p.pages->setFrame(view()->bounds());
+    p.tabBarHidden = p.hidesTabBar(top);
+    p.lay(top.get());
+    if (p.transition.isRunning() || top != screens_.back()) return;
+    for (const auto& [screen, page] : p.pageOf) page->setHidden(screen != top.get());
+    p.page(top.get())->setShade(0);
+
+    p.takeBarsFromPages();
+    p.bar->setFrame(0, 0, view()->width(), navigationBarHeight);
+    p.bar->setHidden(p.barHidden);
+    p.bar->keepOnly(&top->bar());
+    p.bar->put(&top->bar());
+    if (View* tabBar = p.tabBar()) tabBar->setHidden(p.tabBarHidden);
+}
+
+void NavigationStack::Private::takeBarsFromPages() {
+    stack.view()->addSubview(bar);
+    if (View* below = tabBar()) stack.parent_->view()->addSubview(below);
+}
+
+NavigationStack::Page* NavigationStack::Private::page(Screen* screen) {
+    Page*& page = pageOf[screen];
+    if (!page) page = pages->add<Page>();
+    return page;
+}
+
+View* NavigationStack::Private::tabBar() const {
+    auto* tabs = dynamic_cast<TabScreen*>(stack.parent_);
+    return tabs ? tabs->bar_ : nullptr;
+}
+
+/// While such a screen is anywhere on the stack, up to the one in front.
+bool NavigationStack::Private::hidesTabBar(const ScreenRef& front) const {
+    const auto end = std::ranges::find(stack.screens_, front);
+    const auto hides = [](const ScreenRef& screen) { return screen->hidesTabBarWhenPushed; };
+    return end != stack.screens_.begin() && std::any_of(stack.screens_.begin() + 1, end + 1, hides);
+}
+
+void NavigationStack::Private::lay(Screen* screen) {
+    View* view = screen->view();
+    if (screen->parent_ != &stack) return; // it has gone again while it loaded
+    Page* page = this->page(screen);
+    page->setFrame(pages->bounds());
+    if (!view->isInside(page) && screen->fullScreenView() != view) page->insertSubview(view, 0);
+    const double top = barHidden ? 0 : navigationBarHeight;
+    const double bottom = tabBar() && !tabBarHidden ? tabBarHeight : 0;
+    screen->bar().setCanGoBack(screen != stack.root(), [this] { stack.tapBack(); });
+    screen->place({0, top, page->width(), page->height() - top - bottom});
+}
+
+/// Everything at one moment of a change, of which `part` is done.
+void NavigationStack::Private::arrange(const Change& change, double part) {
+    const double width = pages->width();
+    const double covered = change.isForward ? part : 1 - part; // of the lower page
+    Screen* upper = change.isForward ? change.to.get() : change.from.get();
+    Screen* lower = change.isForward ? change.from.get() : change.to.get();
+    page(upper)->setX(width * (1 - covered));
+    page(lower)->setX(-width * lowerShift * covered);
+    page(lower)->setShade(lowerShade * covered);
+    if (!change.bothHaveBar) return;
+    upper->bar().moveTitle(width * lowerShift * (1 - covered), covered);
+    lower->bar().moveTitle(-width * lowerShift * covered, 1 - covered);
+}
+
+// Swiping back
+
+void NavigationStack::swiped(PanGesture& pan) {
+    auto& p = *private_;
+    if (pan.state() == Gesture::State::Began) {
+        const auto swipe = std::make_shared<Change>(
+            Change{screens_.back(), screens_[screens_.size() - 2], false, true, true});
+        if (begin(swipe)) p.swipe = swipe;
+    }
+    const auto swipe = p.swipe;
+    if (!swipe) return;
+    const double part = std::clamp(pan.translation().x() / p.pages->width(), 0.0, 1.0);
+    withoutAnimation([&] { p.arrange(*swipe, part); });
+    if (pan.state() == Gesture::State::Began || pan.state() == Gesture::State::Changed) return;
+
+    const double speed = pan.velocity().x();
+    const bool isFar = speed > flingSpeed || (part > 0.5 && speed > -flingSpeed);
+    const bool goes = pan.state() == Gesture::State::Ended && isFar && swipe->from->goesBack() &&
+                      p.swipe == swipe;
+    if (p.swipe != swipe) return;
+    if (goes) {
+        swipe->isGivenUp = false;
+        swipe->gone = {swipe->from};
+        screens_.pop_back();
+    }
+    p.transition.run(changeSeconds * (goes ? 1 - part : part), [&] { p.arrange(*swipe, goes); });
+}
+
+void NavigationStack::setEdgeSwipe(bool enabled) { private_->edgeSwipe = enabled; }
+
+bool NavigationStack::hasEdgeSwipe() const { return private_->edgeSwipe; }
+
+// The bar
+
+void NavigationStack::setBarHidden(bool hidden, bool animated) {
+    auto& p = *private_;
+    if (hidden == p.barHidden) return;
+    p.barHidden = hidden;
+    const auto placeAll = weakly(this, [this] {
+        if (isShown()) placeChildren();
+    });
+    // While screens come or go, the bar follows them.
+    if (p.transition.isRunning()) return;
+    if (phase_ != Phase::Shown) return platform::later(placeAll); // it may have been placed already
+    if (!animated) return placeChildren();
+    p.bar->setHidden(false);
+    withoutAnimation([&] { p.bar->setY(hidden ? 0 : -navigationBarHeight); });
+    animate(
+        barSeconds,
+        [&] {
+            p.bar->setY(hidden ? -navigationBarHeight : 0);
+            p.lay(top());
+        },
+        placeAll);
+}
+
+bool NavigationStack::isBarHidden() const { return private_->barHidden; }
+
+void NavigationStack::setBarLook(const BarLook& look) {
+    private_->look = look;
+    if (private_->bar) private_->bar->setLook(look);
+}
+
+} // namespace ui

@@ -1,0 +1,190 @@
+#pragma once
+
+#include <QHash>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "platform/view/pictures/ImageView.h"
+#include "platform/view/scroll/ScrollView.h"
+#include "platform/view/scroll/TableRows.h"
+#include "platform/view/text/Label.h"
+
+namespace ui {
+
+class LoadMoreFooter;
+class RefreshHeader;
+class TableView;
+
+/// One row of a table. Reused by its identifier: whoever fills it sets everything.
+class TableCell : public View {
+public:
+    enum class Style { Plain, Subtitle, Value };
+    enum class Accessory { None, Arrow, Check };
+
+    explicit TableCell(Style style = Style::Plain);
+
+    /// Own views go here; it makes room for the accessory.
+    View* content() const { return content_; }
+    Label* textLabel(); // made when first asked for, as are the next two
+    Label* detailLabel();
+    ImageView* imageView();
+
+    void setAccessory(Accessory accessory);
+    void setAccessoryView(View* view);           // owned by the cell; null removes it
+    void setHighlightColor(const QColor& color); // transparent: a touch leaves the row as it is
+    IndexPath indexPath() const { return indexPath_; }
+
+    virtual void prepareForReuse() {}
+    virtual void setHighlighted(bool highlighted);
+    virtual void setSelected(bool selected);
+    bool isSelected() const { return selected_; }
+    virtual void setEditing(bool editing) { editing_ = editing; }
+    bool isEditing() const { return editing_; }
+    virtual void setReordering(bool reordering) { reordering_ = reordering; }
+    bool isReordering() const { return reordering_; }
+    virtual void didLeaveScreen() {}
+
+    void layoutSubviews() override;
+    void touchBegan(const Touch& touch) override;
+    void touchMoved(const Touch& touch) override;
+    void touchEnded(const Touch& touch) override;
+    void touchCancelled() override;
+
+private:
+    friend class TableView;
+    void showHighlight();
+    void setSeparator(bool shown, double leftInset, const QColor& color);
+
+    TableView* table_ = nullptr;
+    Style style_;
+    View* content_;
+    Label* textLabel_ = nullptr;
+    Label* detailLabel_ = nullptr;
+    ImageView* imageView_ = nullptr;
+    std::optional<Accessory> accessory_ = Accessory::None; // nothing: a view of one's own
+    View* accessoryView_ = nullptr;
+    View* highlight_ = nullptr;
+    View* separator_ = nullptr;
+    QColor highlightColor_ = rgb(217, 217, 217);
+    platform::Timer press_;
+    QString identifier_;
+    IndexPath indexPath_;
+    bool highlighted_ = false;
+    bool selected_ = false;
+    bool editing_ = false;
+    bool reordering_ = false;
+};
+
+class TableDataSource {
+public:
+    virtual ~TableDataSource() = default;
+    virtual int numberOfSections(TableView&) { return 1; }
+    virtual int numberOfRows(TableView& table, int section) = 0;
+    virtual TableCell* cellForRow(TableView& table, IndexPath path) = 0;
+    virtual QString titleForHeader(TableView&, int) { return {}; }
+
+private:
+    friend class TableView;
+    platform::Living living_; // no base: most sources are screens or views, which have that one
+};
+
+/// Everything a table asks or tells beyond its data. Heights below 0 mean the table's own.
+class TableDelegate {
+public:
+    virtual ~TableDelegate() = default;
+    virtual double heightForRow(TableView&, IndexPath) { return -1; }
+    virtual double heightForHeader(TableView&, int /*section*/) { return -1; }
+    virtual double heightForFooter(TableView&, int /*section*/) { return -1; }
+    // A new view each time: the table owns it, and destroys it when it has left the screen.
+    virtual View* viewForHeader(TableView&, int /*section*/) { return nullptr; }
+    virtual View* viewForFooter(TableView&, int /*section*/) { return nullptr; }
+    virtual bool shouldHighlightRow(TableView&, IndexPath) { return true; }
+    virtual void didSelectRow(TableView&, IndexPath) {}
+    virtual void didDeselectRow(TableView&, IndexPath) {}
+    virtual void willDisplay(TableView&, TableCell&, IndexPath) {}
+    virtual void didScroll(TableView&) {}
+
+private:
+    friend class TableView;
+    platform::Living living_;
+};
+
+/// A list of rows in sections. Only what can be seen exists as views.
+class TableView : public ScrollView {
+public:
+    enum class Style { Plain, Grouped }; // plain: the header of the top section stays in view
+
+    explicit TableView(const QRectF& frame = {}, Style style = Style::Plain);
+    ~TableView() override;
+
+    // Both are held weakly; null is allowed, also while shown.
+    void setDataSource(TableDataSource* source);
+    void setDelegate(TableDelegate* delegate);
+
+    void setRowHeight(double height); // of every row: rows are then not asked one by one
+    double rowHeight() const;
+    void setSectionHeights(double header, double footer); // where the delegate has no answer
+    void setHeaderView(View* view); // above all rows; owned; a new height counts when set again
+    View* headerView() const;
+    void setFooterView(View* view);
+    View* footerView() const;
+    void setSeparators(bool shown, double leftInset = 15, const QColor& color = rgb(200, 199, 204));
+
+    void setRefreshHeader(std::unique_ptr<RefreshHeader> header); // null removes it
+    RefreshHeader* refreshHeader() const;
+    void setLoadMoreFooter(std::unique_ptr<LoadMoreFooter> footer);
+    LoadMoreFooter* loadMoreFooter() const;
+
+    /// A cell that has left the screen, or a new one. The table owns it.
+    template <class Cell, class... Arguments>
+    Cell* dequeue(const QString& identifier, Arguments&&... arguments) {
+        if (auto* cell = reusable(identifier)) return static_cast<Cell*>(cell);
+        auto* cell = new Cell(std::forward<Arguments>(arguments)...);
+        adopt(cell, identifier);
+        return cell;
+    }
+
+    void reload();
+    void reloadSection(int section, bool animated = true);
+    void reloadRows(const std::vector<IndexPath>& rows);
+    void insertRows(const std::vector<IndexPath>& rows, bool animated = true); // the data has them
+
+    enum class Position { None, Top, Middle, Bottom };
+    void scrollToRow(IndexPath path, Position position = Position::None, bool animated = true);
+    void selectRow(IndexPath path); // by code: nobody is told
+    void deselectRow(IndexPath path, bool animated = true);
+    std::optional<IndexPath> selectedRow() const;
+    void setEditing(bool editing); // for the cells to follow, as is the next
+    bool isEditing() const;
+    void setReordering(bool reordering);
+    bool isReordering() const;
+
+    TableCell* cellAt(IndexPath path) const;      // null when it isn't on the screen
+    std::vector<TableCell*> visibleCells() const; // from top to bottom
+    QRectF rectForRow(IndexPath path) const;
+    int numberOfSections() const;
+    int numberOfRows(int section) const;
+
+    void layoutSubviews() override;
+    bool wheelTurned(const Wheel& wheel) override;
+
+protected:
+    void didScroll() override;
+    void didLetGo() override;
+
+private:
+    friend class RefreshBand;
+    friend class TableCell;
+    void bandsChanged();
+    TableCell* reusable(const QString& identifier);
+    void adopt(TableCell* cell, const QString& identifier);
+    bool canHighlight(const TableCell& cell);
+    void tapped(TableCell& cell);
+    void setEndView(View*& place, View* view);
+
+    struct Private;
+    std::unique_ptr<Private> private_;
+};
+
+} // namespace ui

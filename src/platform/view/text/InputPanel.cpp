@@ -1,0 +1,56 @@
+#include "platform/view/text/InputPanel.h"
+
+#include "platform/view/base/Animation.h"
+#include "platform/view/base/Window.h"
+#include "platform/view/text/TextInput.h"
+
+namespace ui {
+namespace {
+constexpr double keyboardHeight = 216;
+constexpr double seconds = 0.25;
+} // namespace
+
+InputPanel& InputPanel::shared() {
+    static auto* panel = new InputPanel; // outlives every field
+    return *panel;
+}
+
+void InputPanel::setHardwareKeyboard(bool present) { hardware_ = present; }
+
+void InputPanel::dismiss() {
+    if (input_) input_->unfocus();
+}
+
+void InputPanel::show(TextInput* input) {
+    const bool appears = !input_;
+    input_ = input;
+    auto* own = input->inputView();
+    host(own);
+    const double height = own ? own->height() : hardware_ ? 0 : keyboardHeight;
+    const QSizeF screen = Window::shared().size();
+    const QRectF frame(0, screen.height() - height, screen.width(), height);
+    if (!appears && frame == frame_) return;
+    frame_ = frame;
+    willChangeFrame(frame, seconds);
+}
+
+void InputPanel::hide(TextInput* input) {
+    if (input != input_) return;
+    input_ = nullptr;
+    host(nullptr);
+    frame_.moveTop(frame_.bottom());
+    willHide(seconds);
+}
+
+void InputPanel::host(View* view) {
+    if (view == hosted_.get()) return;
+    if (hosted_) hosted_->detach(); // it has an owner of its own
+    hosted_ = view;
+    if (!view) return;
+    const QSizeF screen = Window::shared().size();
+    view->setFrame(0, screen.height(), screen.width(), view->height());
+    Window::shared().rootView()->addSubview(view);
+    animate(seconds, [view, screen] { view->setBottom(screen.height()); });
+}
+
+} // namespace ui

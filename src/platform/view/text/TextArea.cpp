@@ -1,0 +1,64 @@
+#include <cmath>
+
+#include "platform/core/Callback.h"
+#include "platform/view/text/TextInputPrivate.h"
+
+namespace ui {
+
+TextArea::TextArea(const QRectF& frame, const QString& placeholder, const QFont& font)
+    : TextInput(frame, font, true) {
+    setPlaceholder(placeholder);
+}
+
+void TextArea::setGrows(int fewestLines, int mostLines) {
+    fewestLines_ = fewestLines;
+    mostLines_ = mostLines;
+    setNeedsLayout();
+}
+
+double TextArea::contentHeight() const {
+    const auto margins = textMargins();
+    const auto& editor = private_->editor;
+    return (editor ? editor->contentHeight() : 0) + margins.top() + margins.bottom();
+}
+
+void TextArea::layoutSubviews() {
+    TextInput::layoutSubviews();
+    textChanged();
+    scrollTo(scrolled_);
+}
+
+bool TextArea::wheelTurned(const Wheel& wheel) {
+    if (!private_->editor) return false;
+    const double before = scrolled_;
+    scrollTo(scrolled_ - wheel.delta.y());
+    return scrolled_ != before;
+}
+
+void TextArea::textChanged() {
+    const auto& editor = private_->editor;
+    if (!editor || mostLines_ <= 0) return;
+    const auto margins = textMargins();
+    const double line = editor->contentHeight() / std::max(editor->lines(), 1);
+    const int lines = std::clamp(editor->lines(), fewestLines_, mostLines_);
+    const double needed = std::ceil(lines * line) + margins.top() + margins.bottom();
+    if (needed == height()) return;
+    call(willChangeHeight, needed);
+    setHeight(needed);
+}
+
+void TextArea::cursorMoved() {
+    const auto cursor = private_->editor->cursorRect();
+    const auto margins = textMargins();
+    const double room = height() - margins.top() - margins.bottom();
+    scrollTo(std::clamp(scrolled_, cursor.bottom() - room,
+                        std::max(cursor.top(), cursor.bottom() - room)));
+}
+
+void TextArea::scrollTo(double scrolled) {
+    scrolled_ = std::clamp(scrolled, 0.0, std::max(contentHeight() - height(), 0.0));
+    private_->editor->item().setY(textMargins().top() - scrolled_);
+    private_->showCursor();
+}
+
+} // namespace ui

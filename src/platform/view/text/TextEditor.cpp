@@ -1,0 +1,170 @@
+#include "platform/view/text/TextEditor.h"
+
+#include <private/qquicktextedit_p.h>
+#include <private/qquicktextinput_p.h>
+
+#include "platform/core/Callback.h"
+#include "platform/view/text/TextInput.h"
+
+namespace ui {
+namespace {
+
+Qt::InputMethodHints hintsFor(Keyboard keyboard) {
+    switch (keyboard) {
+        case Keyboard::Text:
+            return Qt::ImhNone;
+        case Keyboard::Number:
+            return Qt::ImhDigitsOnly;
+        case Keyboard::Phone:
+            return Qt::ImhDialableCharactersOnly;
+        case Keyboard::Email:
+            return Qt::ImhEmailCharactersOnly;
+        case Keyboard::Url:
+            return Qt::ImhUrlCharactersOnly;
+        case Keyboard::Decimal:
+            return Qt::ImhFormattedNumbersOnly;
+    }
+    return Qt::ImhNone;
+}
+
+Qt::EnterKeyType enterKeyFor(ReturnKey key) {
+    switch (key) {
+        case ReturnKey::Return:
+            return Qt::EnterKeyReturn;
+        case ReturnKey::Done:
+            return Qt::EnterKeyDone;
+        case ReturnKey::Next:
+            return Qt::EnterKeyNext;
+        case ReturnKey::Search:
+            return Qt::EnterKeySearch;
+        case ReturnKey::Send:
+            return Qt::EnterKeySend;
+        case ReturnKey::Go:
+            return Qt::EnterKeyGo;
+    }
+    return Qt::EnterKeyDefault;
+}
+
+// The dots of hidden text are as wide as a Chinese character.
+constexpr double dotScale = 0.6;
+
+template <class Item>
+class EditorItem : public Item, public TextEditor {
+    static constexpr bool severalLines = std::is_same_v<Item, QQuickTextEdit>;
+
+public:
+    explicit EditorItem(QQuickItem* parent) : Item(parent) {
+        this->classBegin();
+        this->setActiveFocusOnTab(true);
+        this->setFocusOnPress(false); // a drag that begins here may want to scroll
+        this->setSelectByMouse(false);
+        this->setPersistentSelection(false);
+        this->setSelectionColor(rgb(52, 149, 232, 0.3));
+        this->setClip(!severalLines);
+        if constexpr (severalLines) {
+            this->setTextFormat(QQuickTextEdit::PlainText);
+            this->setWrapMode(QQuickTextEdit::Wrap);
+        } else {
+            this->setVAlign(QQuickTextInput::AlignVCenter);
+            this->setPasswordCharacter("●");
+            this->setPasswordMaskDelay(0);
+        }
+        this->componentComplete();
+        const auto changed = [this] { changed_ = true; };
+        QObject::connect(this, &Item::textChanged, this, changed);
+        QObject::connect(this, &Item::preeditTextChanged, this, changed);
+        QObject::connect(this, &Item::cursorRectangleChanged, this, [this] { call(onCursor); });
+        // The owner shows a cursor of its own.
+        QObject::connect(this, &Item::cursorVisibleChanged, this, [this](bool visible) {
+            if (visible) this->setCursorVisible(false);
+        });
+        QObject::connect(this, &QQuickItem::activeFocusChanged, this, [this](bool focused) {
+            this->setSelectByMouse(focused);
+            call(onFocus, focused);
+        });
+    }
+
+    /// What Qt still tells while it takes the item down concerns nobody.
+    ~EditorItem() override { QObject::disconnect(this, nullptr, this, nullptr); }
+
+    QQuickItem& item() override { return *this; }
+
+    void setLook(const Look& look) override {
+        QFont font = look.font;
+        if (look.secure) {
+            font.setPixelSize(qRound(font.pixelSize() * dotScale));
+            font.setLetterSpacing(QFont::AbsoluteSpacing, 2);
+        }
+        this->setFont(font);
+        this->setColor(look.color);
+        this->setSelectedTextColor(look.color);
+        this->setReadOnly(!look.editable);
+        using Align = typename Item::HAlignment;
+        this->setHAlign(look.alignment == Alignment::Left     ? Align::AlignLeft
+                        : look.alignment == Alignment::Center ? Align::AlignHCenter
+                                                              : Align::AlignRight);
+        if constexpr (!severalLines)
+            this->setEchoMode(look.secure ? QQuickTextInput::Password : QQuickTextInput::Normal);
+    }
+
+    void setKeyboard(Keyboard keyboard, ReturnKey key) override {
+        this->setInputMethodHints(hintsFor(keyboard));
+        enterKey_ = enterKeyFor(key);
+    }
+
+    QString text() const override { return Item::text(); }
+    void setText(const QString& text) override { Item::setText(text); }
+    bool isComposing() const override { return this->isInputMethodComposing(); }
+
+    Selection selection() const override {
+        return {this->selectionStart(), this->selectionEnd(), this->cursorPosition()};
+    }
+
+    void select(const Selection& selection) override {
+        if (selection.start == selection.end) return this->setCursorPosition(selection.cursor);
+        const bool backwards = selection.cursor == selection.start;
+        Item::select(backwards ? selection.end : selection.start, selection.cursor);
+    }
+
+    QRectF cursorRect() const override { return this->cursorRectangle(); }
+    double contentHeight() const override { return Item::contentHeight(); }
+
+    int lines() const override {
+        if constexpr (severalLines) return this->lineCount();
+        return 1;
+    }
+
+    QVariant inputMethodQuery(Qt::InputMethodQuery query) const override {
+        if (query == Qt::ImEnterKeyType) return int(enterKey_);
+        return Item::inputMethodQuery(query);
+    }
+
+protected:
+    bool event(QEvent* event) override {
+        before_ = selection();
+        changed_ = false;
+        const bool result = Item::event(event);
+        // Not earlier: the item is in no state to get another text while it works on this one.
+        if (changed_) call(onText);
+        return result;
+    }
+
+    void keyPressEvent(QKeyEvent* event) override {
+        const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+        if (isReturn && onReturn && onReturn()) return event->accept();
+        Item::keyPressEvent(event);
+    }
+
+private:
+    Qt::EnterKeyType enterKey_ = Qt::EnterKeyDefault;
+    bool changed_ = false;
+};
+
+} // namespace
+
+std::unique_ptr<TextEditor> TextEditor::make(QQuickItem* parent, bool severalLines) {
+    if (severalLines) return std::make_unique<EditorItem<QQuickTextEdit>>(parent);
+    return std::make_unique<EditorItem<QQuickTextInput>>(parent);
+}
+
+} // namespace ui

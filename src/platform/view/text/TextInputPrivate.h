@@ -1,0 +1,50 @@
+#pragma once
+
+#include "platform/core/Clock.h"
+#include "platform/core/Weak.h"
+#include "platform/view/text/Label.h"
+#include "platform/view/text/TextEditor.h"
+#include "platform/view/text/TextInput.h"
+
+namespace ui {
+
+/// The part of a text control that fields and areas share.
+struct TextInput::Private {
+    struct Change {
+        int start;
+        int length;
+        QString replacement;
+    };
+
+    Private(TextInput& view, bool severalLines) : view(view), severalLines(severalLines) {}
+
+    void makeEditor();
+    void showLook();
+    void showPlaceholder();
+    void showCursor();
+    void edited();
+    bool agrees(const Change& change) const;
+    void replace(const Change& change);
+    void accept(const QString& text);
+    void begin();
+    void end(bool handsOver = false);
+
+    TextInput& view;
+    bool severalLines;
+    std::unique_ptr<TextEditor> editor; // from when it is first seen
+    TextEditor::Look look;
+    Keyboard keyboard = Keyboard::Text;
+    ReturnKey returnKey = ReturnKey::Return;
+    QString text{""};
+    QString placeholder;
+    QColor placeholderColor;
+    Label* placeholderLabel = nullptr;
+    View* cursor = nullptr;
+    platform::Timer blink;
+    platform::Weak<View> inputView;
+
+    bool focused = false;
+    bool wantsFocus = false;
+};
+
+} // namespace ui

@@ -1,0 +1,108 @@
+#include "platform/view/web/WebView.h"
+
+#include <unistd.h>
+
+#include <QLibrary>
+#include <QQuickWindow>
+#include <algorithm>
+
+#include "platform/core/Files.h"
+#include "platform/view/base/Window.h"
+#include "platform/view/screens/Dialogs.h"
+#include "platform/view/web/WebCookies.h"
+
+namespace ui {
+namespace {
+
+constexpr int mostMessages = 10; // a page that never stops asking could not be left
+
+QString userAgentSuffix;
+WebEngine* engine = nullptr;
+
+bool isWebPage(const QUrl& url) { return url.scheme() == "http" || url.scheme() == "https"; }
+
+/// The engine ends the process over a line break or NUL.
+bool isHeaderValue(const QString& value) {
+    return !value.isNull() && std::ranges::none_of(value, [](QChar c) { return c < u' '; });
+}
+
+WebEngine& startedEngine() {
+    if (engine) return *engine;
+    // Its sandbox refuses to run for root.
+    if (geteuid() == 0) qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+    QLibrary library(WEB_ENGINE_LIBRARY);
+    auto* start = reinterpret_cast<StartWebEngine*>(library.resolve("startWebEngine"));
+    if (!start) qFatal("%s", qPrintable(library.errorString()));
+    static WebCookies cookies;
+    engine = start({platform::cachesFolder() + "/web", userAgentSuffix,
+                    [](const auto& cookie) { cookies.added(cookie); },
+                    [](const auto& cookie) { cookies.removed(cookie); }});
+    cookies.share(*engine);
+    return *engine;
+}
+
+} // namespace
+
+WebView::WebView(const QRectF& frame) : View(frame), page_(startedEngine().makePage(this)) {
+    page_->mayLoad = [this](const QUrl& url, Navigation kind) {
+        return (!shouldLoad || shouldLoad(url, kind)) && isWebPage(url);
+    };
+    page_->headers = [this](const QUrl& url) {
+        QList<std::pair<QByteArray, QByteArray>> fields;
+        if (!headers) return fields;
+        for (const auto& [name, value] : headers(url))
+            if (isHeaderValue(value)) fields.emplace_back(name.toUtf8(), value.toUtf8());
+        return fields;
+    };
+    page_->onMessage = [this](const QString& text, bool isQuestion) {
+        showMessage(text, isQuestion);
+    };
+    page_->onProgress = [this](double fraction) {
+        if (onProgress) onProgress(fraction);
+    };
+    page_->onFinish = [this] {
+        if (onFinish) onFinish();
+    };
+    page_->onTitle = [this] {
+        if (onTitle) onTitle(title());
+    };
+    Window::shared().willDraw.connect(this, [this] { layoutSubviews(); });
+}
+
+WebView::~WebView() = default;
+
+void WebView::load(const QUrl& url) {
+    if (isWebPage(url)) page_->load(url);
+}
+
+void WebView::showMessage(const QString& text, bool isQuestion) {
+    if (++messages_ > mostMessages) return page_->answer(false);
+    const auto buttons = isQuestion ? QStringList{"取消", "确定"} : QStringList{"确定"};
+    show(Alert{.title = url().host(), // so that no page passes for the application
+               .message = text,
+               .buttons = buttons,
+               .onButton = weakly(this, [this, last = buttons.size() - 1](int button) {
+                   page_->answer(button == last);
+               })});
+}
+
+void WebView::setUserAgentSuffix(const QString& suffix) {
+    userAgentSuffix = suffix;
+    if (engine) engine->setUserAgentSuffix(suffix);
+}
+
+/// The engine draws for the screen's own scale, not for that of the window: it gets as many pixels
+/// as are seen.
+void WebView::layoutSubviews() {
+    auto& window = Window::shared();
+    const double scale = window.pixelsPerPoint() / window.quickWindow()->devicePixelRatio();
+    auto& item = page_->item();
+    const QSizeF seen = size() * scale;
+    if (item.size() == seen) return;
+    item.setTransformOrigin(QQuickItem::TopLeft);
+    item.setSize(seen);
+    item.setScale(1 / scale);
+    page_->setZoom(scale);
+}
+
+} // namespace ui

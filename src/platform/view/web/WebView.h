@@ -1,0 +1,49 @@
+#pragma once
+
+#include <QUrl>
+#include <functional>
+#include <memory>
+
+#include "platform/net/HttpClient.h"
+#include "platform/view/base/View.h"
+#include "platform/view/web/WebEngine.h"
+
+namespace ui {
+
+/// A web page. The engine is started with the first one. Cookies are those of the HTTP client, both
+/// ways; local files can't be reached.
+class WebView : public View {
+public:
+    using Navigation = WebPage::Navigation;
+
+    explicit WebView(const QRectF& frame = {});
+    ~WebView() override;
+
+    void load(const QUrl& url); // http and https only
+    bool canGoBack() const { return page_->canGoBack(); }
+    void goBack() { page_->goBack(); }
+    QString title() const { return page_->title(); }
+    QUrl url() const { return page_->url(); }
+
+    static void setUserAgentSuffix(const QString& suffix); // for pages opened from now on
+    /// Added to each request for a page itself, not to what it loads.
+    std::function<platform::Fields(const QUrl&)> headers;
+
+    /// Asked before the page goes elsewhere. Also for addresses that are no web pages, of the page
+    /// or a frame in it; those are never opened.
+    std::function<bool(const QUrl&, Navigation)> shouldLoad;
+    std::function<void(double fraction)> onProgress;
+    std::function<void()> onFinish; // also when it failed, and the page before it stays
+    std::function<void(const QString& title)> onTitle;
+
+    void layoutSubviews() override;
+    void touchBegan(const Touch&) override {} // the page gets them itself
+
+private:
+    void showMessage(const QString& text, bool isQuestion);
+
+    std::unique_ptr<WebPage> page_;
+    int messages_ = 0;
+};
+
+} // namespace ui
