@@ -3,14 +3,10 @@
 #include <algorithm>
 
 #include "kit/base/codec/AvcFormat.h"
+#include "kit/base/codec/FFmpeg.h"
 #include "kit/base/codec/SPSParser.h"
 #include "kit/base/core/CLogWrapper.h"
 #include "kit/base/core/ResultCodes.h"
-
-extern "C" {
-#include <libavcodec/avcodec.h>
-#include <libavutil/imgutils.h>
-}
 
 namespace {
 
@@ -39,13 +35,13 @@ size_t planesSize(int width, int height) {
 int getGaplessBuffer(AVCodecContext* context, AVFrame* frame, int flags) {
     const int width = frame->width, height = frame->height;
     if (!isPlanar(*frame) || width % 128 != 0)
-        return avcodec_default_get_buffer2(context, frame, flags);
+        return avcodec().default_get_buffer2(context, frame, flags);
 
     // Motion compensation reads one line too much.
-    frame->buf[0] = av_buffer_alloc(planesSize(width, height + 2));
+    frame->buf[0] = av().buffer_alloc(planesSize(width, height + 2));
     if (!frame->buf[0]) return AVERROR(ENOMEM);
-    av_image_fill_arrays(frame->data, frame->linesize, frame->buf[0]->data, AV_PIX_FMT_YUV420P,
-                         width, height, 1);
+    av().image_fill_arrays(frame->data, frame->linesize, frame->buf[0]->data, AV_PIX_FMT_YUV420P,
+                           width, height, 1);
     frame->extended_data = frame->data;
     return 0;
 }
@@ -59,10 +55,10 @@ bool isGapless(const AVFrame& frame) {
 } // namespace
 
 void CH264Decoder::Free::operator()(AVCodecContext* context) const {
-    avcodec_free_context(&context);
+    avcodec().free_context(&context);
 }
-void CH264Decoder::Free::operator()(AVFrame* frame) const { av_frame_free(&frame); }
-void CH264Decoder::Free::operator()(AVPacket* packet) const { av_packet_free(&packet); }
+void CH264Decoder::Free::operator()(AVFrame* frame) const { av().frame_free(&frame); }
+void CH264Decoder::Free::operator()(AVPacket* packet) const { avcodec().packet_free(&packet); }
 
 CH264Decoder::CH264Decoder() = default;
 CH264Decoder::~CH264Decoder() { logInfo("CH264Decoder::~CH264Decoder() Left"); }
@@ -74,22 +70,23 @@ int CH264Decoder::Init(std::span<const uint8_t> record, int color, bool flip) {
         return RESULT_FAILURE;
     }
 
-    const AVCodec* codec = avcodec_find_decoder(AV_CODEC_ID_H264);
-    context_.reset(avcodec_alloc_context3(codec));
+    if (!loadLibrary<AvUtil>() || !loadLibrary<AvCodec>()) return RESULT_NOT_AVAILABLE;
+    const AVCodec* codec = avcodec().find_decoder(AV_CODEC_ID_H264);
+    context_.reset(avcodec().alloc_context3(codec));
     // A picture is wanted with the call that brings its data, not some calls later.
     context_->thread_count = 1;
     context_->thread_type = 0;
     context_->flags |= AV_CODEC_FLAG_LOW_DELAY;
     context_->max_pixels = largestPicture;
     context_->get_buffer2 = getGaplessBuffer;
-    if (avcodec_open2(context_.get(), codec, nullptr) < 0) {
+    if (avcodec().open2(context_.get(), codec, nullptr) < 0) {
         logError("CH264Decoder::Init, avcodec_open2 m_pCodecContext ",
                  static_cast<const void*>(context_.get()), " this=", this);
         context_.reset();
         return RESULT_OUT_OF_MEMORY;
     }
-    frame_.reset(av_frame_alloc());
-    packet_.reset(av_packet_alloc());
+    frame_.reset(av().frame_alloc());
+    packet_.reset(avcodec().packet_alloc());
     color_ = color;
     flip_ = flip;
     SetAvcData(record);
@@ -165,8 +162,8 @@ bool CH264Decoder::Decode(int tries) {
     packet_->data = input_.data();
     packet_->size = static_cast<int>(size);
     for (; tries > 0; --tries) {
-        if (avcodec_send_packet(context_.get(), packet_.get()) < 0) continue;
-        if (avcodec_receive_frame(context_.get(), frame_.get()) < 0) continue;
+        if (avcodec().send_packet(context_.get(), packet_.get()) < 0) continue;
+        if (avcodec().receive_frame(context_.get(), frame_.get()) < 0) continue;
         return isPlanar(*frame_);
     }
     return false;

@@ -2,14 +2,8 @@
 
 #include <algorithm>
 
+#include "kit/base/codec/FFmpeg.h"
 #include "kit/base/core/CLogWrapper.h"
-
-extern "C" {
-#include <libavutil/frame.h>
-#include <libavutil/imgutils.h>
-#include <libavutil/pixdesc.h>
-#include <libswscale/swscale.h>
-}
 
 namespace {
 
@@ -44,10 +38,11 @@ Format formatOf(int color) {
 
 } // namespace
 
-void CVmVideoColorZoom::Free::operator()(AVFrame* frame) const { av_frame_free(&frame); }
-void CVmVideoColorZoom::Free::operator()(SwsContext* context) const { sws_freeContext(context); }
+void CVmVideoColorZoom::Free::operator()(AVFrame* frame) const { av().frame_free(&frame); }
+void CVmVideoColorZoom::Free::operator()(SwsContext* context) const { sws().freeContext(context); }
 
 int CVmVideoColorZoom::Init(const PictureFormat& source, const PictureFormat& target, bool flip) {
+    if (!loadLibrary<AvUtil>() || !loadLibrary<SwScale>()) return RESULT_NOT_AVAILABLE;
     const AVPixelFormat from = formatOf(source.color).source;
     const AVPixelFormat to = formatOf(target.color).target;
     sourceFormat_ = from;
@@ -56,8 +51,8 @@ int CVmVideoColorZoom::Init(const PictureFormat& source, const PictureFormat& ta
     flip_ = flip;
     context_.reset();
     if (from != AV_PIX_FMT_NONE && to != AV_PIX_FMT_NONE && MakeTarget(target, to))
-        context_.reset(sws_getContext(source.width, source.height, from, target.width,
-                                      target.height, to, SWS_BICUBIC, nullptr, nullptr, nullptr));
+        context_.reset(sws().getContext(source.width, source.height, from, target.width,
+                                        target.height, to, SWS_BICUBIC, nullptr, nullptr, nullptr));
 
     const int result = context_ ? RESULT_OK : RESULT_FAILURE;
     logInfo("CVmVideoColorZoom::Init m_wSrcWidth ", source.width, " m_wSrcHeight ", source.height,
@@ -68,27 +63,27 @@ int CVmVideoColorZoom::Init(const PictureFormat& source, const PictureFormat& ta
 
 bool CVmVideoColorZoom::MakeTarget(const PictureFormat& target, int format) {
     const auto pixels = static_cast<AVPixelFormat>(format);
-    const int size = av_image_get_buffer_size(pixels, target.width, target.height, 1);
+    const int size = av().image_get_buffer_size(pixels, target.width, target.height, 1);
     if (size <= 0) return false;
 
-    target_.reset(av_frame_alloc());
+    target_.reset(av().frame_alloc());
     target_->format = format;
     target_->width = target.width;
     target_->height = target.height;
-    target_->buf[0] = av_buffer_allocz(static_cast<size_t>(size) + slack);
+    target_->buf[0] = av().buffer_allocz(static_cast<size_t>(size) + slack);
     if (!target_->buf[0]) return false;
-    av_image_fill_arrays(target_->data, target_->linesize, target_->buf[0]->data, pixels,
-                         target.width, target.height, 1);
+    av().image_fill_arrays(target_->data, target_->linesize, target_->buf[0]->data, pixels,
+                           target.width, target.height, 1);
 
     // With rows that aren't aligned the scaler leaves out the last pixels of some layouts and
     // crashes with others.
     aligned_.reset();
     if (target_->linesize[0] % 32 == 0 && target_->linesize[1] % 32 == 0) return true;
-    aligned_.reset(av_frame_alloc());
+    aligned_.reset(av().frame_alloc());
     aligned_->format = format;
     aligned_->width = target.width;
     aligned_->height = target.height;
-    return av_frame_get_buffer(aligned_.get(), 0) == 0;
+    return av().frame_get_buffer(aligned_.get(), 0) == 0;
 }
 
 int CVmVideoColorZoom::ConvertPicture(const PicturePlanes& source, PicturePlanes& target) {
@@ -109,16 +104,17 @@ int CVmVideoColorZoom::ConvertToBuffer(const PicturePlanes& source,
 
 int CVmVideoColorZoom::ConvertFrame(std::span<const uint8_t> source,
                                     std::span<const uint8_t>& target) {
+    if (!context_) return RESULT_FAILURE;
     const auto format = static_cast<AVPixelFormat>(sourceFormat_);
-    const int size = av_image_get_buffer_size(format, sourceWidth_, sourceHeight_, 1);
+    const int size = av().image_get_buffer_size(format, sourceWidth_, sourceHeight_, 1);
     if (size <= 0 || source.size() < static_cast<size_t>(size)) return RESULT_FAILURE;
 
     staging_.resize(static_cast<size_t>(size) + slack);
     std::copy_n(source.begin(), size, staging_.begin());
     uint8_t* data[4];
     PicturePlanes planes;
-    av_image_fill_arrays(data, planes.pitch.data(), staging_.data(), format, sourceWidth_,
-                         sourceHeight_, 1);
+    av().image_fill_arrays(data, planes.pitch.data(), staging_.data(), format, sourceWidth_,
+                           sourceHeight_, 1);
     std::ranges::copy(data, planes.data.begin());
     return ConvertToBuffer(planes, target);
 }
@@ -127,15 +123,15 @@ int CVmVideoColorZoom::Scale(PicturePlanes source) {
     if (!context_) return assertFailed("m_pSwscale", RESULT_FAILURE);
     if (flip_) TurnUpsideDown(source);
     AVFrame& target = aligned_ ? *aligned_ : *target_;
-    if (sws_scale(context_.get(), source.data.data(), source.pitch.data(), 0, sourceHeight_,
-                  target.data, target.linesize) <= 0)
+    if (sws().scale(context_.get(), source.data.data(), source.pitch.data(), 0, sourceHeight_,
+                    target.data, target.linesize) <= 0)
         return RESULT_FAILURE;
-    if (aligned_) av_frame_copy(target_.get(), aligned_.get());
+    if (aligned_) av().frame_copy(target_.get(), aligned_.get());
     return RESULT_OK;
 }
 
 void CVmVideoColorZoom::TurnUpsideDown(PicturePlanes& source) const {
-    const auto* layout = av_pix_fmt_desc_get(static_cast<AVPixelFormat>(sourceFormat_));
+    const auto* layout = av().pix_fmt_desc_get(static_cast<AVPixelFormat>(sourceFormat_));
     for (size_t plane = 0; plane < source.data.size() && source.data[plane]; ++plane) {
         const int shift = plane == 0 ? 0 : layout->log2_chroma_h;
         const int rows = AV_CEIL_RSHIFT(sourceHeight_, shift);

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "kit/media/IAudioEngine.h"
+#include "kit/media/IVideoEngine.h"
+
+// The way into the media engine, on the main thread. Every get needs its release; both engines
+// live until the last one. An engine that has lost its own last user stops its devices and threads
+// and never calls its sink again.
+
+IAudioEngine* GetAudioEngine();
+void ReleaseAudioEngine();
+
+IVideoEngine* GetVideoEngine();
+void ReleaseVideoEngine();
