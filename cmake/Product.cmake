@@ -12,7 +12,8 @@ set(CMAKE_C_FLAGS_OPTIMISED "-O2 -g1")
 add_compile_options(-Wall -Wextra -Werror -fpch-preprocess)
 add_link_options(-fuse-ld=mold)
 if(SANITIZE)
-    add_compile_options(-fsanitize=${SANITIZE} -fno-omit-frame-pointer -fno-sanitize-recover=all)
+    # Unoptimised: that builds several times as fast, and no faulty access is optimised away.
+    add_compile_options(-O0 -fsanitize=${SANITIZE} -fno-omit-frame-pointer -fno-sanitize-recover=all)
     add_link_options(-fsanitize=${SANITIZE})
 endif()
 

@@ -4,16 +4,14 @@
 #include <QQuickWindow>
 #include <QTimer>
 
-#include "account/Account.h"
 #include "api/client/DeviceIdentity.h"
 #include "app/AppDelegate.h"
-#include "app/AppScreens.h"
+#include "features/Features.h"
 #include "platform/core/Device.h"
 #include "platform/core/Settings.h"
 #include "platform/kits/OpenedUrls.h"
 #include "platform/net/HttpClient.h"
 #include "platform/view/base/Window.h"
-#include "ui/Artwork.h"
 
 /// What is still on its way to the service may take another second; the window is gone by then.
 static void finishRequests() {
@@ -41,12 +39,10 @@ int main(int count, char** arguments) {
     if (platform::handOver(address)) return 0;
 
     recoverUUID();
-    artwork::addAll();
-    addAppScreens();
-    addAccountScreens();
     auto& window = ui::Window::shared();
     window.show();
     AppDelegate delegate;
+    addFeatures(delegate);
     delegate.didFinishLaunching();
     window.leadLifecycle();
     if (!address.isEmpty()) delegate.openUrl(address);

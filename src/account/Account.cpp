@@ -1,9 +1,6 @@
 #include "account/Account.h"
 
 #include "account/LXLoginViewController.h"
-#include "app/Screens.h"
+#include "app/routes/AccountRoutes.h"
 
-void addAccountScreens() {
-    screens::add("LXLoginViewController",
-                 [](const auto&) { return std::make_shared<LXLoginViewController>(); });
-}
+void addAccount(AppDelegate&) { screens::add<routes::SignIn, LXLoginViewController>(); }

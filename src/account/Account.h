@@ -1,4 +1,5 @@
 #pragma once
 
-/// Makes the account screens known by their names.
-void addAccountScreens();
+class AppDelegate;
+
+void addAccount(AppDelegate& delegate);

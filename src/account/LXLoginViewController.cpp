@@ -4,7 +4,7 @@
 #include "api/account/LXLoginCommand.h"
 #include "api/client/HostApplication.h"
 #include "api/client/UserDataCenter.h"
-#include "app/Screens.h"
+#include "app/routes/AccountRoutes.h"
 #include "platform/core/Device.h"
 #include "platform/core/Text.h"
 #include "platform/kits/Partners.h"
@@ -179,10 +179,8 @@ void LXLoginViewController::loginButtonMethod() {
          weakly(this, [this] { ui::hideBusy(view(), false); })});
 }
 
-void LXLoginViewController::registerButtonMethod() {
-    pushView(screens::make("LXRegisterViewController"));
-}
+void LXLoginViewController::registerButtonMethod() { pushView(screens::make(routes::Register{})); }
 
 void LXLoginViewController::forgetPwdButtonMethod() {
-    pushView(screens::make("LXResetPwdCodeViewController", {{"title", "找回密码"}}));
+    pushView(screens::make(routes::ResetPassword{.title = "找回密码"}));
 }

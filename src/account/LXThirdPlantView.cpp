@@ -4,7 +4,7 @@
 #include "api/client/HostApplication.h"
 #include "api/client/UserDataCenter.h"
 #include "app/LXSkipUrlViewController.h"
-#include "app/Screens.h"
+#include "app/routes/AccountRoutes.h"
 #include "platform/core/Settings.h"
 #include "platform/view/base/Gesture.h"
 #include "platform/view/controls/Button.h"
@@ -61,8 +61,7 @@ void LXThirdPlantView::bind(const QVariantMap& account) {
             if (!output) return ui::toast("网络链接失败");
             if (output->state < 0) return ui::toast(output->errmsg);
             if (output->state == 0)
-                return screen->pushView(
-                    screens::make("LXThirdLoginViewController", {{"snsAccountDic", account}}));
+                return screen->pushView(screens::make(routes::BindAccount{account}));
             const bool complete = UserDataCenter::defaultCenter().isdone.value_or(0) != 0;
             if (screen->navigation()) screen->navigation()->dismiss(complete);
             HostApplication::current().addUserLoginStateObserver();

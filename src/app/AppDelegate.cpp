@@ -8,7 +8,9 @@
 #include "app/LXSkipUrlViewController.h"
 #include "app/LXSplashManager.h"
 #include "app/LaunchView.h"
-#include "app/Screens.h"
+#include "app/routes/AccountRoutes.h"
+#include "app/routes/CourseRoutes.h"
+#include "app/routes/PracticeRoutes.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
@@ -24,12 +26,22 @@ static QString uidOr(const QString& nobody) {
     return platform::isBlank(uid) ? nobody : uid;
 }
 
+/// In place of whatever else is presented, which would keep the student from getting there.
+template <class Route>
+static void presentAlone(ui::Screen& over) {
+    const auto* presented = dynamic_cast<ui::NavigationStack*>(over.presented());
+    if (presented && screens::is<Route>(presented->root())) return;
+    over.dismiss(false);
+    over.present(std::make_shared<ui::NavigationStack>(screens::make(Route{})));
+}
+
 AppDelegate::AppDelegate() {
     running = this;
     HostApplication::setCurrent(this);
 }
 
 AppDelegate::~AppDelegate() {
+    endLife();
     HostApplication::setCurrent(nullptr);
     running = nullptr;
 }
@@ -74,13 +86,13 @@ void AppDelegate::showMain(int tab) {
     const auto stack = [](auto root, const char* icon, const char* title) {
         return std::make_shared<LXCustomNavigationController>(root, icon, title);
     };
-    studyMainVC = screens::make("LXStudyMainViewController");
+    studyMainVC = screens::make(routes::StudyHome{});
     tabBarController = std::make_shared<LXTabbarController>();
     tabBarController->setViewControllers(
         {stack(studyMainVC, "study", "课程"),
-         stack(screens::make("LXExerciseViewController"), "exercise", "练习"),
-         stack(screens::make("LXDiscoverViewController"), "discovery", "发现"),
-         stack(screens::make("LXMyZoneViewController"), "mine", "我的")});
+         stack(screens::make(routes::PracticeHome{}), "exercise", "练习"),
+         stack(screens::make(routes::Discover{}), "discovery", "发现"),
+         stack(screens::make(routes::MyZone{}), "mine", "我的")});
     window.setRoot(tabBarController);
 
     if (platform::UserDefaults::boolValue("firstLaunch")) {
@@ -112,7 +124,7 @@ void AppDelegate::initIntroduction() {
         addUserLoginStateObserver();
     };
     platform::UserDefaults::set("firstLaunch", true);
-    intro_->showIn(window.overlay(), 0.3);
+    intro_->showIn(window.layer(ui::Window::Layer::Overlay), 0.3);
 }
 
 void AppDelegate::finishClick() {
@@ -122,26 +134,19 @@ void AppDelegate::finishClick() {
 void AppDelegate::addUserLoginStateObserver() {
     if (!tabBarController || intro_) return; // the start ends in the gate anyway
     const auto& user = UserDataCenter::defaultCenter();
-    if (!user.isLogined()) return presentAlone("LXLoginViewController");
-    if (user.isdone.value_or(0) == 0) return presentAlone("LXCompleteInfoViewController");
+    if (!user.isLogined()) return presentAlone<routes::SignIn>(*tabBarController);
+    if (user.isdone.value_or(0) == 0) return presentAlone<routes::CompleteInfo>(*tabBarController);
     if (startVideoDownload) startVideoDownload();
 }
 
-/// In place of whatever else is presented, which would keep the student from getting there.
-void AppDelegate::presentAlone(const QString& name) {
-    const auto* presented = dynamic_cast<ui::NavigationStack*>(tabBarController->presented());
-    if (presented && screens::is(presented->root(), name)) return;
-    tabBarController->dismiss(false);
-    tabBarController->present(std::make_shared<ui::NavigationStack>(screens::make(name)));
-}
-
 void AppDelegate::showUpdateView() {
-    ui::show(
-        ui::Alert{.title = "",
-                  .message = "应用版本过低，请升级",
-                  .buttons = {"确认"},
-                  .tag = 10006,
-                  .onButton = [](int) { platform::openOutside(platform::setting("storePage")); }});
+    ui::show(this, ui::Alert{.title = "",
+                             .message = "应用版本过低，请升级",
+                             .buttons = {"确认"},
+                             .tag = 10006,
+                             .onButton = [](int) {
+                                 platform::openOutside(platform::setting("storePage"));
+                             }});
 }
 
 void AppDelegate::observeLifecycle() {

@@ -49,6 +49,7 @@ public:
 
     // The features behind these put themselves here when they are there.
     std::function<void()> startVideoDownload;
+    std::function<void()> pauseCurrentDownload; // at signing out
     std::function<void()> startPostIAPData;
     std::function<void()> pauseVodPlayer;
     std::function<void()> resumeVodPlayer;
@@ -67,7 +68,6 @@ private:
     void enterAppAfterSplash(const QString& link);
     void initIntroduction();
     void finishClick();
-    void presentAlone(const QString& name);
 
     std::unique_ptr<LXLaunchAnimationManager> launchAnimation_;
     std::unique_ptr<LXSplashManager> splash_;

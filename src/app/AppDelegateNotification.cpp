@@ -56,13 +56,13 @@ void AppDelegate::didReceiveRemoteNotification(const QVariantMap& payload) {
     const auto aps = apsOf(payload);
     if (typeOf(aps) != OpenLink) return dealLaunchWithRemoteNotification();
     const auto text = aps.value("alert").toString();
-    ui::show(ui::Alert{.title = "提示",
-                       .message = platform::isBlank(text) ? newMessage : text,
-                       .buttons = {"取消", "确定"},
-                       .tag = 10005,
-                       .onButton = weakly(this, [this](int button) {
-                           if (button == 1) dealLaunchWithRemoteNotification();
-                       })});
+    ui::show(this, ui::Alert{.title = "提示",
+                             .message = platform::isBlank(text) ? newMessage : text,
+                             .buttons = {"取消", "确定"},
+                             .tag = 10005,
+                             .onButton = [this](int button) {
+                                 if (button == 1) dealLaunchWithRemoteNotification();
+                             }});
 }
 
 void AppDelegate::dealLaunchWithRemoteNotification() {
@@ -76,9 +76,9 @@ void AppDelegate::dealLaunchWithRemoteNotification() {
             break;
         case ShowMessage: {
             const auto text = aps.value("alert").toString();
-            ui::show(ui::Alert{.title = "提示",
-                               .message = text.isEmpty() ? newMessage : text,
-                               .buttons = {"确定"}});
+            ui::show(this, ui::Alert{.title = "提示",
+                                     .message = text.isEmpty() ? newMessage : text,
+                                     .buttons = {"确定"}});
             break;
         }
         case OpenLink:

@@ -38,10 +38,10 @@ void LXLaunchAnimationManager::showLogo() {
     logo->setY(animation_->bottom() + 35);
     logo->setAlpha(0);
     ui::animate(
-        0.8,
+        this, 0.8,
         [&] {
             logo->setAlpha(1);
             logo->setCenterY(animation_->bottom() + 20);
         },
-        weakly(this, [this] { platform::after(this, 500ms, [this] { done_(); }); }));
+        [this] { platform::after(this, 500ms, [this] { done_(); }); });
 }

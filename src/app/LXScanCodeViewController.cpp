@@ -36,7 +36,7 @@ void LXScanCodeViewController::viewDidLoad() {
 
 void LXScanCodeViewController::goWithoutCamera() {
     hasCamera_ = false;
-    ui::show(ui::Alert{.title = "提示", .message = "此设备不支持扫描", .buttons = {"确定"}});
+    ui::show(this, ui::Alert{.title = "提示", .message = "此设备不支持扫描", .buttons = {"确定"}});
 }
 
 void LXScanCodeViewController::addScanView() {

@@ -5,7 +5,13 @@
 #include "api/client/UserDataCenter.h"
 #include "app/AppDelegate.h"
 #include "app/Links.h"
-#include "app/Screens.h"
+#include "app/routes/AccountRoutes.h"
+#include "app/routes/AppRoutes.h"
+#include "app/routes/CourseRoutes.h"
+#include "app/routes/LiveRoutes.h"
+#include "app/routes/PracticeRoutes.h"
+#include "app/routes/ShopRoutes.h"
+#include "app/routes/VideoRoutes.h"
 #include "platform/core/Text.h"
 #include "platform/kits/Partners.h"
 #include "platform/view/screens/Dialogs.h"
@@ -27,9 +33,9 @@ struct Link {
 };
 using Action = std::function<void(const Link&)>;
 
-void push(const Link& link, const QString& screen, const QVariantMap& fields = {}) {
+void push(const Link& link, const auto& route) {
     if (!link.source) return;
-    const auto next = screens::make(screen, fields);
+    const auto next = screens::make(route);
     next->hidesTabBarWhenPushed = true;
     link.source->pushView(next);
 }
@@ -46,7 +52,8 @@ void countPractice(const QString& name, const QString& subject) {
 
 Action tip(const QString& message) {
     return [=](const Link&) {
-        ui::show(ui::Alert{.title = "提示", .message = message, .buttons = {"确定"}});
+        ui::show(&AppDelegate::shared(),
+                 ui::Alert{.title = "提示", .message = message, .buttons = {"确定"}});
     };
 }
 
@@ -56,30 +63,38 @@ Action tab(int index) {
     };
 }
 
-/// A screen that gets the link's id in one of its fields.
-Action screen(const QString& name, const QString& idField = {}) {
-    return [=](const Link& link) {
-        push(link, name, idField.isNull() ? QVariantMap() : QVariantMap{{idField, link["id"]}});
-    };
+template <class Route>
+void openPlain(const Link& link) {
+    push(link, Route{});
+}
+
+/// A screen whose first field is the link's id.
+template <class Route>
+void openWithId(const Link& link) {
+    push(link, Route{link["id"]});
 }
 
 /// A list of the practice features for one subject.
-Action practice(const QString& screen, const QString& name, const QVariantMap& fixed = {}) {
+template <class Route>
+Action practice(const QString& name, const Route& fixed = {}) {
     return [=](const Link& link) {
-        auto fields = fixed;
-        fields["sid"] = link.number();
-        push(link, screen, fields);
-        countPractice(name, link.number());
+        auto route = fixed;
+        route.sid = link.number();
+        push(link, route);
+        countPractice(name, route.sid);
     };
 }
 
-Action lessons(const QVariantMap& fixed) {
+Action tree(const QString& name, routes::QuestionTree::Type type) {
+    return practice(name, routes::QuestionTree{type, {}});
+}
+
+Action lessons(const routes::LiveList& fixed) {
     return [=](const Link& link) {
-        auto data = fixed;
-        for (const auto key : {"ids", "sid"}) {
-            if (link.parameters.contains(key)) data[key] = link[key];
-        }
-        push(link, "LXVideoLiveViewController", {{"dataDict", data}});
+        auto route = fixed;
+        route.ids = link["ids"];
+        route.sid = link["sid"];
+        push(link, route);
     };
 }
 
@@ -88,37 +103,33 @@ void nothing(const Link&) {}
 void openExamList(const Link& link) {
     static const QHash<int, QString> names{{1, "每日一练"}, {2, "历年真题"}, {3, "模考"}};
     const int type = platform::intValue(link["type"]);
-    push(link, "LXExerciseListViewController", {{"myExerciseListType", type}, {"sid", link["id"]}});
+    push(link, routes::PaperList{type, link["id"]});
     countPractice(names.value(type, ""), link["id"]);
 }
 
 void createPractice(const Link& link) {
-    std::weak_ptr<LXViewController> source;
-    if (link.source)
-        source = std::static_pointer_cast<LXViewController>(link.source->shared_from_this());
-    push(link, "LXPracticeViewController",
-         {{"popToViewController", QVariant::fromValue(source)},
-          {"isCreatePractice", true},
-          {"collectionDic", QVariantMap{{"stype", "2"}, {"sid", link.number()}}}});
+    push(link, routes::Practice{.isCreatePractice = true,
+                                .collectionDic = {{"stype", "2"}, {"sid", link.number()}},
+                                .popToViewController = link.source});
     countPractice("智能练习", link.number());
 }
 
 /// The page's address stands last in the link and keeps its own parameters.
 void openPage(const Link& link) {
-    push(link, "LXWebViewController",
-         {{"urlString", percentDecoded(link.text.section("url=", 1, 1))}});
+    push(link, routes::WebPage{percentDecoded(link.text.section("url=", 1, 1))});
 }
 
 void openOutside(const Link& link) { platform::openOutside(percentDecoded(link["url"])); }
 
 void scanCode(const Link& link) {
-    push(link, "LXScanCodeViewController");
+    push(link, routes::Scanner{});
     count("find", {{"action", "扫一扫"}});
 }
 
 void call(const Link& link) {
     const auto number = link["tel"];
-    ui::show(ui::Alert{.title = {},
+    ui::show(&AppDelegate::shared(),
+             ui::Alert{.title = {},
                        .message = number,
                        .buttons = {"取消", "呼叫"},
                        .onButton = [number](int button) {
@@ -130,11 +141,10 @@ void signIn(const Link& link) {
     if (UserDataCenter::defaultCenter().isLogined()) return ui::toast("您已经登录");
     if (!link.source || !link.source->navigation()) return;
     auto* stack = link.source->navigation();
-    if (screens::is(stack->root(), "LXLoginViewController")) return stack->popToRoot();
+    if (screens::is<routes::SignIn>(stack->root())) return stack->popToRoot();
     stack->popToRoot(false);
     if (auto* visible = AppDelegate::shared().visibleScreen())
-        visible->present(
-            std::make_shared<ui::NavigationStack>(screens::make("LXLoginViewController")));
+        visible->present(std::make_shared<ui::NavigationStack>(screens::make(routes::SignIn{})));
 }
 
 /// By the link's "act".
@@ -145,32 +155,29 @@ const QHash<QString, Action> actions{
     {"find", tab(2)},
     {"learn_examlist", openExamList},
     {"learn_smarttiku", createPractice},
-    {"learn_chapter",
-     practice("LXSheetExamListViewController", "章节练习", {{"myExerciseListType", 0}})},
-    {"learn_special", practice("LXEnglishExamListViewController", "专项练习")},
-    {"learn_wrong",
-     practice("LXSheetExamListViewController", "错题本", {{"myExerciseListType", 1}})},
-    {"learn_coll",
-     practice("LXSheetExamListViewController", "收藏夹", {{"myExerciseListType", 2}})},
-    {"learn_record", practice("LXExerciseRecordListViewController", "练习记录")},
-    {"good_topic", screen("LXStudyDetailViewController", "goodsID")},
-    {"cart", screen("LXShoppingCartViewController")},
-    {"order_my", screen("LXOrderListViewController")},
-    {"order_topic", screen("LXOrderDetailViewController", "oid")},
-    {"coupon", screen("LXCouponListViewController")},
-    {"feedback", screen("LXCouponListViewController")},
+    {"learn_chapter", tree("章节练习", routes::QuestionTree::Chapters)},
+    {"learn_special", practice<routes::SpecialTopics>("专项练习")},
+    {"learn_wrong", tree("错题本", routes::QuestionTree::WrongQuestions)},
+    {"learn_coll", tree("收藏夹", routes::QuestionTree::Favourites)},
+    {"learn_record", practice<routes::PracticeRecords>("练习记录")},
+    {"good_topic", openWithId<routes::CourseDetail>},
+    {"cart", openPlain<routes::Cart>},
+    {"order_my", openPlain<routes::Orders>},
+    {"order_topic", openWithId<routes::OrderDetail>},
+    {"coupon", openPlain<routes::Coupons>},
+    {"feedback", openPlain<routes::Coupons>},
     {"tel", call},
     {"share", nothing},
     {"ppt_list", nothing},
     {"h5", openPage},
     {"webh5", openOutside},
     {"qrcode", scanCode},
-    {"activity_topic", screen("LXActivityDetailViewController", "activityID")},
-    {"live_topic", screen("LXVideoLiveDetaiViewController", "lessonid")},
-    {"live_list", lessons({{"type", "1"}, {"cellType", "2"}, {"isBuy", true}})},
-    {"exam_list", lessons({{"type", "2"}, {"cellType", "1"}})},
-    {"video_topic", screen("LXVideoStudyViewController", "subjectID")},
-    {"ask_my", screen("LXMyAskListViewController", "selectSid")},
+    {"activity_topic", openWithId<routes::JointOffer>},
+    {"live_topic", openWithId<routes::LiveCourse>},
+    {"live_list", lessons({.type = "1", .cellType = "2", .isBuy = true})},
+    {"exam_list", lessons({.type = "2", .cellType = "1"})},
+    {"video_topic", openWithId<routes::VideoStudy>},
+    {"ask_my", openWithId<routes::MyQuestions>},
     {"login", signIn},
 };
 
@@ -200,7 +207,7 @@ void LXSkipUrlViewController::skipUrlWithUrl(const QString& url, LXViewControlle
         return;
     }
     if (!viewController) return;
-    const auto page = screens::make("LXWebViewController", {{"urlString", percentDecoded(url)}});
+    const auto page = screens::make(routes::WebPage{percentDecoded(url)});
     page->hidesTabBarWhenPushed = !url.startsWith("https://");
     viewController->pushView(page);
 }

@@ -1,26 +1,14 @@
 #include "app/LXViewController.h"
 
+#include <cxxabi.h>
+
+#include <cstdlib>
 #include <utility>
 
 #include "platform/core/Callback.h"
 #include "platform/kits/Partners.h"
-#include "platform/view/text/Label.h"
-#include "ui/LXFont.h"
 
 namespace {
-
-struct Tips {
-    const char* picture;
-    const char* title;
-    const char* hint;
-};
-constexpr Tips presets[] = {
-    {"icon_neterror", "网络链接失败，页面跑丢啦", "点击加载重试"},
-    {"icon_null", "这里什么都没有", ""},
-    {"icon_error", "出错啦", "你访问的页面不存在"},
-    {"icon_cartnull", "购物车是空的很寂寞", "快去选课中心挑选商品吧"},
-    {"icon_coursenull", "您暂时没有课程缓存", "缓存课程，流量不再阻碍求知"},
-};
 
 platform::Analytics& analytics() { return *platform::Partners::shared().analytics; }
 
@@ -31,6 +19,12 @@ void LXViewController::viewDidLoad() { view()->setBackgroundColor(ui::rgb(238, 2
 void LXViewController::viewWillAppear(bool) { analytics().pageBegins(pageName()); }
 void LXViewController::viewWillDisappear(bool) { analytics().pageEnds(pageName()); }
 
+QString LXViewController::name() const {
+    const std::unique_ptr<char, decltype(&std::free)> name(
+        abi::__cxa_demangle(typeid(*this).name(), nullptr, nullptr, nullptr), std::free);
+    return name.get();
+}
+
 QString LXViewController::pageName() const { return logPageName.isNull() ? title() : logPageName; }
 
 void LXViewController::showTipsWithText(const QString& title, const QString& tipsText,
@@ -38,34 +32,14 @@ void LXViewController::showTipsWithText(const QString& title, const QString& tip
                                         std::function<void()> onTouch) {
     removeTipsView();
     onPressed_ = std::move(onTouch);
-
-    const double width = inView->bounds().width();
-    tips_ = inView->add<ui::Control>(QRectF(0, 0, width, 100));
-    tips_->onTap = [this] { refreshView(); };
-
-    const auto picture = ui::Image::named(imageName.isNull() ? "icon_null" : imageName);
-    auto* image = tips_->add<ui::ImageView>(picture);
-    image->setCenterX(width / 2);
-    const auto addLine = [&](double top, const QString& text, const QColor& color, double size) {
-        // A little higher than the text's own 14 points, so that no letter is cut.
-        const double room = 4;
-        auto* label =
-            tips_->add<ui::Label>(QRectF(0, top - room, width, 14 + 2 * room), text,
-                                  lx_systemFontOfSize(size), color, ui::Alignment::Center);
-        return label->bottom() - room;
-    };
-    const double titleBottom = addLine(
-        image->bottom() + 30, title.isNull() ? "这里什么都没有" : title, ui::rgb(51, 51, 51), 16);
-    const double hintBottom = addLine(titleBottom + 10, tipsText, ui::rgb(153, 153, 153), 12);
-
-    tips_->setHeight(hintBottom + 10);
-    tips_->setCenterY(inView->bounds().height() / 2 - 32);
+    tips_ = inView->add<TipsView>(Tips{title, tipsText, imageName}, inView->bounds().size(),
+                                  [this] { refreshView(); });
 }
 
-void LXViewController::showTipsViewWithType(TipsType type, ui::View* inView,
+void LXViewController::showTipsViewWithType(Tips::Type type, ui::View* inView,
                                             std::function<void()> onTouch) {
-    const auto& preset = presets[type];
-    showTipsWithText(preset.title, preset.hint, preset.picture, inView, std::move(onTouch));
+    const auto preset = Tips::of(type);
+    showTipsWithText(preset.title, preset.hint, preset.imageName, inView, std::move(onTouch));
 }
 
 void LXViewController::removeTipsView() {

@@ -3,6 +3,7 @@
 #include <QPointer>
 #include <functional>
 
+#include "app/TipsView.h"
 #include "platform/view/pictures/ImageView.h"
 #include "platform/view/screens/Screen.h"
 
@@ -14,16 +15,15 @@ public:
     void viewWillAppear(bool animated) override;
     void viewWillDisappear(bool animated) override;
 
-    QString logPageName;                   // null: the title
-    QString name() const { return name_; } // under which the screen was made
-    void setName(const QString& name) { name_ = name; }
+    QString logPageName;          // null: the title
+    virtual QString name() const; // of its class
 
     /// Tips in the middle of a view, in place of those shown before. A tap runs the action. A null
     /// title or picture name stands for "nothing here".
     void showTipsWithText(const QString& title, const QString& tipsText, const QString& imageName,
                           ui::View* inView, std::function<void()> onTouch = {});
-    enum TipsType { NetworkFailure, Empty, Error, EmptyCart, NoCachedCourse };
-    void showTipsViewWithType(TipsType type, ui::View* inView, std::function<void()> onTouch = {});
+    void showTipsViewWithType(Tips::Type type, ui::View* inView,
+                              std::function<void()> onTouch = {});
     void removeTipsView();
     void refreshView(); // what a tap on the tips does
 
@@ -43,10 +43,9 @@ public:
 private:
     QString pageName() const;
 
-    QString name_;
     std::function<void()> onPressed_;
     // The views that hold these two may go before the screen does.
-    QPointer<ui::Control> tips_;
+    QPointer<TipsView> tips_;
     QPointer<ui::ImageView> loading_;
     bool canDragBack_ = true;
 };

@@ -47,7 +47,11 @@ void LXAlertView::addAction(const LXAlertAction& action) {
     setNeedsLayout();
 }
 
-void LXAlertView::show() { showInView(ui::Window::shared().overlay()); }
+void LXAlertView::show(const platform::Living* owner) {
+    auto& window = ui::Window::shared();
+    showInView(window.layer(ui::Window::Layer::Overlay));
+    window.showOverlay(owner, this);
+}
 
 void LXAlertView::showInView(ui::View* view) {
     if (actions_.empty()) addAction({"取消", LXAlertAction::Outlined});

@@ -30,7 +30,7 @@ public:
                 Style preferredStyle = SideBySide);
 
     void addAction(const LXAlertAction& action);
-    void show(); // over everything
+    void show(const platform::Living* owner); // over everything; it goes with its owner
     void showInView(ui::View* view);
 
     void layoutSubviews() override;

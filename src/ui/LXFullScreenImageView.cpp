@@ -77,12 +77,12 @@ void LXFullScreenImageView::removeFullScreenImage() {
 void LXFullScreenImageView::moveImage(const QRectF& to, std::function<void()> done) {
     singleTap_->setEnabled(false);
     ui::animate(
-        0.5, [&] { imageView_->setFrame(to); },
-        weakly(this, [this, number = ++moves_, done = std::move(done)] {
+        this, 0.5, [&] { imageView_->setFrame(to); },
+        [this, number = ++moves_, done = std::move(done)] {
             if (number != moves_) return;
             singleTap_->setEnabled(true);
             done();
-        }));
+        });
 }
 
 /// From the smallest scale, at which it is shown now, up to its largest size.

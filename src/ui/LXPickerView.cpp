@@ -71,5 +71,5 @@ void LXPickerView::completeBtn() {
 void LXPickerView::cancelBtn() {
     setTouchable(false);
     ui::animate(
-        0.2, [this] { setY(y() + panelHeight); }, weakly(this, [this] { removeFromSuperview(); }));
+        this, 0.2, [this] { setY(y() + panelHeight); }, [this] { removeFromSuperview(); });
 }

@@ -26,9 +26,8 @@ TEST(BaseScreen, TipsReplaceEachOtherAndRunTheirActionForEachTap) {
     App app({.signedIn = true});
     const auto screen = push(app, "订单");
     int retries = 0;
-    screen->showTipsViewWithType(LXViewController::Empty, screen->view());
-    screen->showTipsViewWithType(LXViewController::NetworkFailure, screen->view(),
-                                 [&] { ++retries; });
+    screen->showTipsViewWithType(Tips::Empty, screen->view());
+    screen->showTipsViewWithType(Tips::NetworkFailure, screen->view(), [&] { ++retries; });
     EXPECT_FALSE(app.shows("这里什么都没有"));
     app.tap("网络链接失败，页面跑丢啦").tap("点击加载重试");
     EXPECT_EQ(retries, 2);
@@ -45,14 +44,14 @@ TEST(BaseScreen, TipsAndTheLoadingAnimationMayGoWithTheViewThatHoldsThem) {
     App app({.signedIn = true});
     const auto screen = push(app, "订单");
     auto* list = screen->view()->add<ui::View>(screen->view()->bounds());
-    screen->showTipsViewWithType(LXViewController::Empty, list);
+    screen->showTipsViewWithType(Tips::Empty, list);
     screen->showLoadingAnimationInView(list);
     list->removeFromSuperview();
     app.pass(1s);
 
     screen->showLoadingAnimationInView(screen->view());
     screen->showLoadingAnimationInView(screen->view());
-    screen->showTipsViewWithType(LXViewController::Error, screen->view());
+    screen->showTipsViewWithType(Tips::Error, screen->view());
     EXPECT_EQ(screen->view()->subviews().size(), 2);
 }
 

@@ -2,12 +2,12 @@
 
 #include <gtest/gtest.h>
 
-#include <QJsonDocument>
-#include <QJsonObject>
-
 #include "api/client/UserDataCenter.h"
 #include "app/LXSkipUrlViewController.h"
-#include "app/Screens.h"
+#include "app/routes/AppRoutes.h"
+#include "app/routes/CourseRoutes.h"
+#include "app/routes/LiveRoutes.h"
+#include "app/routes/PracticeRoutes.h"
 #include "platform/kits/Partners.h"
 #include "tests/support/App.h"
 
@@ -22,22 +22,10 @@ struct Case {
 class Links : public testing::Test {
 protected:
     Links() {
-        for (const QString name : {"LXWebViewController", "LXSheetExamListViewController",
-                                   "LXStudyDetailViewController", "LXExerciseListViewController",
-                                   "LXVideoLiveViewController", "LXPracticeViewController"}) {
-            factories_[name] = screens::add(name, [this](const QVariantMap& fields) {
-                told_ = fields;
-                return std::make_shared<LXViewController>();
-            });
-        }
         platform::setOpener([this](const QString& url) {
             outside = url;
             return true;
         });
-    }
-    ~Links() override {
-        for (const auto& [name, factory] : factories_.asKeyValueRange())
-            screens::add(name, factory);
     }
 
     void follow(const QString& link) {
@@ -46,13 +34,25 @@ protected:
         app.pass(1s);
     }
 
+    /// Notes what the screen of a route is told, in place of opening it.
+    template <class Route>
+    void watch(auto... fields) {
+        screens::factory<Route>() = [=, this](const Route& route) {
+            told_ = QStringList{Route::screen, plain(route.*fields)...};
+            return std::make_shared<LXViewController>();
+        };
+    }
+    static QString plain(const QString& text) { return text; }
+    static QString plain(int number) { return QString::number(number); }
+    static QString plain(const QVariantMap& map) {
+        return QVariant(map.values()).toStringList().join('+');
+    }
+
     /// The screen that a link opens, with what it is told.
     std::string opened(const QString& link) {
         told_.clear();
         follow(link);
-        told_.remove("popToViewController");
-        const auto fields = QJsonDocument::fromVariant(told_).toJson(QJsonDocument::Compact);
-        const auto screen = app.screen()->name() + (told_.isEmpty() ? "" : " " + fields);
+        const auto screen = told_.isEmpty() ? app.screen()->name() : told_.join(' ');
         app.screen()->navigation()->popToRoot(false);
         return screen.toStdString();
     }
@@ -61,30 +61,29 @@ protected:
     QString outside; // the address that was opened there last
 
 private:
-    QVariantMap told_;
-    QHash<QString, screens::Factory> factories_;
+    QStringList told_;
 };
 
 TEST_F(Links, OpenScreensAndTellThemWhatToShow) {
+    using namespace routes;
+    watch<WebPage>(&WebPage::urlString);
+    watch<CourseDetail>(&CourseDetail::goodsID);
+    watch<QuestionTree>(&QuestionTree::myExerciseListType, &QuestionTree::sid);
+    watch<PaperList>(&PaperList::myExerciseListType, &PaperList::sid);
+    watch<Practice>(&Practice::isCreatePractice, &Practice::collectionDic);
+    watch<LiveList>(&LiveList::type, &LiveList::cellType, &LiveList::isBuy, &LiveList::ids);
     const Case cases[] = {
         {"velmar://?act=cart", "LXShoppingCartViewController"},
-        {"velmar://?act=good_topic&id=7&id=112&x",
-         R"(LXStudyDetailViewController {"goodsID":"112"})"},
-        {"velmar://?act=learn_chapter&id=12ab",
-         R"(LXSheetExamListViewController {"myExerciseListType":0,"sid":"12"})"},
-        {"velmar://?act=learn_wrong",
-         R"(LXSheetExamListViewController {"myExerciseListType":1,"sid":"0"})"},
-        {"velmar://?act=learn_examlist&type=2&id=a=3",
-         R"(LXExerciseListViewController {"myExerciseListType":2,"sid":"a=3"})"},
-        {"velmar://?act=learn_smarttiku&id=3",
-         R"(LXPracticeViewController {"collectionDic":{"sid":"3","stype":"2"},"isCreatePractice":true})"},
-        {"velmar://?act=live_list&ids=1,2",
-         R"(LXVideoLiveViewController {"dataDict":{"cellType":"2","ids":"1,2","isBuy":true,"type":"1"}})"},
+        {"velmar://?act=good_topic&id=7&id=112&x", "LXStudyDetailViewController 112"},
+        {"velmar://?act=learn_chapter&id=12ab", "LXSheetExamListViewController 0 12"},
+        {"velmar://?act=learn_wrong", "LXSheetExamListViewController 1 0"},
+        {"velmar://?act=learn_examlist&type=2&id=a=3", "LXExerciseListViewController 2 a=3"},
+        {"velmar://?act=learn_smarttiku&id=3", "LXPracticeViewController 1 3+2"},
+        {"velmar://?act=live_list&ids=1,2", "LXVideoLiveViewController 1 2 1 1,2"},
         {"velmar://?act=h5&url=http%3A%2F%2Fa.cn%2F%3Fx%3D1&y=2",
-         R"(LXWebViewController {"urlString":"http://a.cn/?x=1&y=2"})"},
-        {"https://a.cn/%E8%AF%BE?q=%FF",
-         R"(LXWebViewController {"urlString":"https://a.cn/%E8%AF%BE?q=%FF"})"},
-        {"http://a.cn/%E8%AF%BE", R"(LXWebViewController {"urlString":"http://a.cn/课"})"},
+         "LXWebViewController http://a.cn/?x=1&y=2"},
+        {"https://a.cn/%E8%AF%BE?q=%FF", "LXWebViewController https://a.cn/%E8%AF%BE?q=%FF"},
+        {"http://a.cn/%E8%AF%BE", "LXWebViewController http://a.cn/课"},
         {"velmar://?act=share", "LXStudyMainViewController"},
     };
     for (const auto& [link, result] : cases) EXPECT_EQ(opened(link), result) << link;

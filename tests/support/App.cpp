@@ -2,11 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "account/Account.h"
 #include "api/account/LXLoginCommand.h"
 #include "api/client/ServerConfig.h"
 #include "api/client/UserDataCenter.h"
-#include "app/AppScreens.h"
+#include "features/Features.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
@@ -15,7 +14,6 @@
 #include "platform/net/HttpClient.h"
 #include "platform/view/screens/Dialogs.h"
 #include "platform/view/text/Label.h"
-#include "ui/Artwork.h"
 
 using platform::Clock;
 
@@ -50,18 +48,9 @@ void useService(const QString& address) {
     platform::setSetting("loghits", address);
 }
 
-void addEverythingOnce() {
-    static bool added = false;
-    if (std::exchange(added, true)) return;
-    artwork::addAll();
-    addAppScreens();
-    addAccountScreens();
-}
-
 } // namespace
 
 App::App(const Start& start) : service_(std::make_unique<local::Service>()) {
-    addEverythingOnce();
     if (!Clock::isHeld()) Clock::hold(QDateTime(QDate(2018, 10, 8), QTime(9, 30)));
     useService(service_->address());
     platform::Partners::shared() = platform::localPartners(); // a test may have had others
@@ -86,6 +75,7 @@ App& App::launch(const QVariantMap& push) {
     platform::CookieStore::shared().load();
     UserDataCenter::defaultCenter() = {};
     delegate_ = std::make_unique<AppDelegate>();
+    addFeatures(*delegate_);
     delegate_->didFinishLaunching(push);
     return *this;
 }

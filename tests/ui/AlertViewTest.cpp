@@ -15,7 +15,7 @@ TEST_F(AlertViewTest, ItsButtonsStandInARowOrBelowEachOther) {
     auto* row = new LXAlertView("", "确定删除吗？");
     row->addAction({"取消", LXAlertAction::Outlined});
     row->addAction({"确定"});
-    row->show();
+    row->show(page);
     window.renderNow();
     const auto message = place("确定删除吗？");
     EXPECT_EQ(message.topLeft(), QPointF(16, 20 + 66 + 16)); // right below the picture
@@ -26,7 +26,7 @@ TEST_F(AlertViewTest, ItsButtonsStandInARowOrBelowEachOther) {
 
     auto* stack = new LXAlertView("选择", " \n", {}, LXAlertView::Stacked);
     for (const auto title : {"一", "二", "三"}) stack->addAction({title});
-    stack->show();
+    stack->show(page);
     window.renderNow();
     const double y = place("选择").bottom() + 20;
     EXPECT_EQ(place("一"), QRectF(16, y, 180, 40));
@@ -46,7 +46,7 @@ TEST_F(AlertViewTest, RunsTheActionWhileItIsStillShownAndThenCloses) {
     };
     auto* alert = new LXAlertView("提示", "");
     alert->addAction({"好", LXAlertAction::Filled, handler});
-    alert->show();
+    alert->show(page);
     hands::tap({10, 10}); // beside it
     EXPECT_TRUE(find("提示"));
     tap("好");

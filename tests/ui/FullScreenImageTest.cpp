@@ -15,8 +15,10 @@ QImage pixels(const QSize& size) {
 struct FullScreenImageTest : Page {
     /// Opened, and loaded when there is something to load.
     void open(const QSize& size, const QString& url = {}, bool hasDeleteButton = false) {
-        viewer = window.overlay()->add<LXFullScreenImageView>(
-            ui::Image(pixels(size)), window.overlay()->bounds(), thumbnail, url, hasDeleteButton);
+        viewer =
+            window.layer(ui::Window::Layer::Overlay)
+                ->add<LXFullScreenImageView>(ui::Image(pixels(size)), window.overlay()->bounds(),
+                                             thumbnail, url, hasDeleteButton);
         scroll = dynamic_cast<ui::ScrollView*>(viewer->subviews().front());
         watch(500ms);
         hands::settle();
@@ -85,8 +87,10 @@ TEST_F(FullScreenImageTest, OffersToDeleteAndStaysOpen) {
     EXPECT_EQ(deletions, 1);
     EXPECT_TRUE(closes());
 
-    viewer = window.overlay()->add<LXFullScreenImageView>(
-        ui::Image(pixels({640, 400})), window.overlay()->bounds(), thumbnail, QString(), true);
+    viewer =
+        window.layer(ui::Window::Layer::Overlay)
+            ->add<LXFullScreenImageView>(ui::Image(pixels({640, 400})), window.overlay()->bounds(),
+                                         thumbnail, QString(), true);
     scroll = dynamic_cast<ui::ScrollView*>(viewer->subviews().front());
     viewer->onDeleteEvent = [&] { viewer->removeFullScreenImage(); };
     watch(200ms); // it is still growing
@@ -96,8 +100,9 @@ TEST_F(FullScreenImageTest, OffersToDeleteAndStaysOpen) {
 }
 
 TEST_F(FullScreenImageTest, ATapCountsOnlyWhenNothingMoves) {
-    viewer = window.overlay()->add<LXFullScreenImageView>(ui::Image(pixels({60, 45})),
-                                                          window.overlay()->bounds(), thumbnail);
+    viewer = window.layer(ui::Window::Layer::Overlay)
+                 ->add<LXFullScreenImageView>(ui::Image(pixels({60, 45})),
+                                              window.overlay()->bounds(), thumbnail);
     watch(200ms);
     hands::tap({160, 284});
     watch(2s);

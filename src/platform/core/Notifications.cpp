@@ -6,18 +6,25 @@
 
 namespace platform {
 
-static QHash<QString, Signal<>>& signalsByName() {
-    static QHash<QString, Signal<>> signals_;
+static QHash<QString, Signal<const void*>>& signalsByName() {
+    static QHash<QString, Signal<const void*>> signals_;
     return signals_;
 }
 
-void notify(const QString& name) {
+void untyped::notify(const QString& name, const void* value) {
     const auto signal = signalsByName().value(name); // a copy: listeners may observe other names
-    signal();
+    signal(value);
 }
 
-void observe(const Living* owner, const QString& name, std::function<void()> listener) {
+void untyped::observe(const Living* owner, const QString& name,
+                      std::function<void(const void*)> listener) {
     signalsByName()[name].connect(owner, std::move(listener));
+}
+
+void notify(const QString& name) { untyped::notify(name, nullptr); }
+
+void observe(const Living* owner, const QString& name, std::function<void()> listener) {
+    untyped::observe(owner, name, [listener = std::move(listener)](const void*) { listener(); });
 }
 
 } // namespace platform

@@ -37,7 +37,7 @@ public:
 private:
     struct Slot {
         const Living* owner;
-        std::weak_ptr<const void> life;
+        Life life;
         Listener listener;
     };
     std::vector<std::shared_ptr<Slot>> slots_;
@@ -54,7 +54,10 @@ public:
     operator const Value&() const { return value_; }
 
     void set(Value value) {
-        if (value == value_) return;
+        if (value != value_) write(std::move(value));
+    }
+    /// Tells also when the value is the same.
+    void write(Value value) {
         value_ = std::move(value);
         changed(value_);
     }

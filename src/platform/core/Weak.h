@@ -20,7 +20,7 @@ public:
 
 private:
     Interface* object_ = nullptr;
-    std::weak_ptr<const void> life_;
+    Life life_;
 };
 
 } // namespace platform

@@ -1,25 +1,51 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <type_traits>
 #include <utility>
 
 namespace platform {
 
-/// Lets others find out whether an object still lives. Main thread only.
+class Living;
+
+/// Knows whether an object may still be called.
+class Life {
+public:
+    Life() = default; // of nobody: it has expired
+    bool expired() const;
+    void reset() { record_.reset(); }
+
+private:
+    friend class Living;
+    struct Record;
+    explicit Life(std::weak_ptr<const Record> record) : record_(std::move(record)) {}
+
+    std::weak_ptr<const Record> record_;
+};
+
+/// Lets others find out whether an object still lives. The life of screens and views is over before
+/// their first destructor runs; any other object whose members call out while they go begins its
+/// destructor with endLife(). Main thread only.
 class Living {
 public:
     Living() = default;
     Living(const Living&) {}                           // a copy lives its own life
     Living& operator=(const Living&) { return *this; } // NOLINT: nothing is assigned
+    virtual ~Living();
 
-    std::weak_ptr<const void> life() const {
-        if (!life_) life_ = std::make_shared<char>();
-        return life_;
-    }
+    Life life() const;
+    /// Sends a guest away when this life ends, unless the guest has gone before.
+    void atEnd(const Living* guest, std::function<void()> sendAway) const;
+
+protected:
+    void endLife();
+    virtual bool isEnding() const { return false; } // for those who aren't told in time
 
 private:
-    mutable std::shared_ptr<const void> life_;
+    friend class Life;
+    mutable std::shared_ptr<Life::Record> record_;
+    bool hasEnded_ = false;
 };
 
 /// A callback that does nothing (and returns an empty value) once its owner is gone.

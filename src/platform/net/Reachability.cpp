@@ -2,6 +2,8 @@
 
 #include <QNetworkInformation>
 
+#include "platform/core/Callback.h"
+#include "platform/core/Clock.h"
 #include "platform/core/Device.h"
 #include "platform/core/Settings.h"
 
@@ -53,9 +55,21 @@ void Reachability::report(Reach state) {
     if (state == state_) return;
     state_ = state;
     Device::current().dataNetwork = kindOf(state);
-    const auto handler = handler_;
     changed(state);
-    if (handler) handler(state);
+    tellHandler();
+}
+
+void Reachability::setHandler(const Living* owner, std::function<void(Reach)> handler) {
+    handler_ = weakly(owner, std::move(handler));
+    isHandlerTold_ = false;
+    later([this] {
+        if (!isHandlerTold_) tellHandler();
+    });
+}
+
+void Reachability::tellHandler() {
+    isHandlerTold_ = true;
+    call(handler_, state_);
 }
 
 } // namespace platform

@@ -19,16 +19,19 @@ public:
     void set(Reach state); // by hand; the system is no longer asked
 
     Signal<Reach> changed;
-    /// The one handler that some screens share: a new one replaces the old one.
-    void setHandler(std::function<void(Reach)> handler) { handler_ = std::move(handler); }
+    /// The one handler that some screens share: a new one replaces the old one. It is told the
+    /// present state once, soon after it was set.
+    void setHandler(const Living* owner, std::function<void(Reach)> handler);
 
 private:
     Reachability();
     void report(Reach state);
+    void tellHandler();
 
     Reach state_ = Reach::Unknown;
     bool isSetByHand_ = false;
     std::function<void(Reach)> handler_;
+    bool isHandlerTold_ = true;
 };
 
 } // namespace platform

@@ -73,7 +73,9 @@ protected:
     }
 
     local::Service service;
-    ui::View* page = ui::Window::shared().overlay()->add<ui::View>(QRectF(0, 0, 320, 320));
+    ui::View* page = ui::Window::shared()
+                         .layer(ui::Window::Layer::Overlay)
+                         ->add<ui::View>(QRectF(0, 0, 320, 320));
     MoviePlayer* player = page->add<MoviePlayer>(page->bounds());
     QStringList events;
     QStringList loads;

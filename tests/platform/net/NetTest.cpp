@@ -286,8 +286,11 @@ TEST(Reachability, TellsEverybodyAndTheOneHandler) {
     int told = 0, handled = 0;
     Living owner;
     reachability.changed.connect(&owner, [&](Reach) { ++told; });
-    reachability.setHandler([&](Reach) { handled = 100; });
-    reachability.setHandler([&](Reach) { ++handled; });
+    reachability.setHandler(&owner, [&](Reach) { handled = 100; });
+    reachability.setHandler(&owner, [&](Reach) { ++handled; });
+    EXPECT_EQ(handled, 0);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(std::exchange(handled, 0), 1) << "the present state";
     reachability.set(Reach::Cellular);
     reachability.set(Reach::Cellular);
     reachability.set(Reach::None);

@@ -33,13 +33,14 @@ struct AnimationTest : testing::Test {
     Window& window = Window::shared();
     View* page = window.rootView()->add<View>(window.rootView()->bounds());
     View* view = page->add<View>(QRectF(0, 0, 20, 20));
-    std::weak_ptr<const void> life;
+    platform::Living owner;
 };
 
 TEST_F(AnimationTest, TheValueIsThereAtOnceAndThePictureFollows) {
     int done = 0;
     animate(
-        1, [this] { view->setX(200); }, [&] { ++done; }, {.delay = 1, .curve = Curve::Linear});
+        &owner, 1, [this] { view->setX(200); }, [&] { ++done; },
+        {.delay = 1, .curve = Curve::Linear});
     EXPECT_EQ(view->x(), 200);
     EXPECT_EQ(seenX(), 0);
     Clock::advance(1500ms);
@@ -56,9 +57,9 @@ TEST_F(AnimationTest, TheValueIsThereAtOnceAndThePictureFollows) {
 TEST_F(AnimationTest, GoesOnFromWhereTheViewIsSeen) {
     int done = 0;
     const auto count = [&] { ++done; };
-    animate(1, [this] { view->setX(200); }, count, {.delay = 0, .curve = Curve::Linear});
+    animate(&owner, 1, [this] { view->setX(200); }, count, {.delay = 0, .curve = Curve::Linear});
     Clock::advance(500ms);
-    animate(1, [this] { view->setX(0); }, count, {.delay = 0, .curve = Curve::Linear});
+    animate(&owner, 1, [this] { view->setX(0); }, count, {.delay = 0, .curve = Curve::Linear});
     EXPECT_EQ(seenX(), 100);
     Clock::advance(500ms);
     EXPECT_EQ(seenX(), 50);
@@ -85,7 +86,7 @@ TEST_F(AnimationTest, APictureThatShrinksIsAsFineAsItIsSeen) {
 TEST_F(AnimationTest, EndsOnceWhateverBecomesOfTheView) {
     int done = 0;
     animate(
-        1, [this] { view->setAlpha(0); }, [&] { ++done; });
+        &owner, 1, [this] { view->setAlpha(0); }, [&] { ++done; });
     page->removeFromSuperview();
     Clock::advance(999ms);
     EXPECT_EQ(done, 0);
@@ -93,7 +94,7 @@ TEST_F(AnimationTest, EndsOnceWhateverBecomesOfTheView) {
     EXPECT_EQ(done, 1);
 
     animate(
-        0, [] {}, [&] { ++done; });
+        &owner, 0, [] {}, [&] { ++done; });
     EXPECT_EQ(done, 1) << "never inside the call";
     Clock::advance(0ms);
     EXPECT_EQ(done, 2);

@@ -49,11 +49,12 @@ TEST_F(DialogsTest, AlertsWaitForEachOtherAndAnswerOnce) {
     auto* button = page->add<Button>(page->bounds());
     button->onTap = [&] { ++below; };
 
-    show(Alert{"提示", "第一个", {"取消", "确定"}, 0, tell("first ")});
-    show(ActionSheet{"", {"拍照", "相册"}, "取消", -1, tell("sheet ")});
-    show(Alert{"提示", QString("很长\n").repeated(100), {"一", "二", "三"}, 0, [&](int button) {
+    show(window.rootView(), Alert{"提示", "第一个", {"取消", "确定"}, 0, tell("first ")});
+    show(window.rootView(), ActionSheet{"", {"拍照", "相册"}, "取消", -1, tell("sheet ")});
+    show(window.rootView(),
+         Alert{"提示", QString("很长\n").repeated(100), {"一", "二", "三"}, 0, [&](int button) {
                    tell("last ")(button);
-                   show(Alert{"又一个", "", {}, 0, tell("next ")});
+                   show(window.rootView(), Alert{"又一个", "", {}, 0, tell("next ")});
                }});
     EXPECT_FALSE(find("拍照"));
     hands::tap({5, 5}); // beside it
@@ -63,7 +64,7 @@ TEST_F(DialogsTest, AlertsWaitForEachOtherAndAnswerOnce) {
     tap("确定");
     EXPECT_EQ(hands::joined(told), "first 1, sheet 1, last 0, next 0");
 
-    show(ActionSheet{"", {"拍照"}, "取消", -1, tell("sheet ")});
+    show(window.rootView(), ActionSheet{"", {"拍照"}, "取消", -1, tell("sheet ")});
     Clock::advance(1s);
     EXPECT_EQ(below, 0);
     hands::tap({100, 100});
@@ -124,7 +125,7 @@ TEST_F(DialogsTest, AnIntroductionEndsAfterItsLastPageOrWhenHidden) {
         auto* introduction =
             new IntroductionView(window.rootView()->bounds(), {new View, new View});
         introduction->onFinish = [&] { ++ends; };
-        introduction->showIn(window.overlay(), 0.3);
+        introduction->showIn(window.layer(Window::Layer::Overlay), 0.3);
         Clock::advance(1s);
         const auto swipe = [] {
             hands::flick({300, 300}, {50, 300});

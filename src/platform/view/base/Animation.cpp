@@ -102,11 +102,14 @@ View::Numbers Animator::at(const Move& move, platform::Clock::time_point moment)
     return numbers;
 }
 
-void animate(double seconds, const std::function<void()>& changes, std::function<void()> done,
-             AnimationOptions options) {
-    auto& animator = Animator::shared();
-    animator.record(seconds, options, changes);
-    if (done) platform::after(&animator, duration(options.delay + seconds), std::move(done));
+void animate(double seconds, const std::function<void()>& changes, AnimationOptions options) {
+    Animator::shared().record(seconds, options, changes);
+}
+
+void animate(const platform::Living* owner, double seconds, const std::function<void()>& changes,
+             std::function<void()> done, AnimationOptions options) {
+    animate(seconds, changes, options);
+    if (done) platform::after(owner, duration(options.delay + seconds), std::move(done));
 }
 
 void dissolve(View* view, double seconds, const std::function<void()>& changes,
@@ -115,18 +118,16 @@ void dissolve(View* view, double seconds, const std::function<void()>& changes,
     if (!view->window() || !above) {
         changes();
         return animate(
-            seconds, [] {}, std::move(done));
+            view, seconds, [] {}, std::move(done));
     }
     auto* before = new Before(view->frame(), view->snapshot());
     const auto index = std::ranges::find(above->subviews(), view) - above->subviews().begin();
     above->insertSubview(before, int(index) + 1);
     changes();
     animate(
-        seconds, [before] { before->setAlpha(0); },
-        [before, life = before->life(), done = std::move(done)] {
-            if (!life.expired()) before->removeFromSuperview();
-            if (done) done();
-        });
+        before, seconds, [before] { before->setAlpha(0); },
+        [before] { before->removeFromSuperview(); });
+    if (done) platform::after(view, duration(seconds), std::move(done));
 }
 
 void withoutAnimation(const std::function<void()>& changes) { Animator::shared().pause(changes); }

@@ -14,12 +14,15 @@ struct AnimationOptions {
 };
 
 /// Everything that `changes` sets on views (frame, alpha, colour, rotation, zoom, scroll offsets)
-/// has its new value at once and is seen to get there in `seconds`. `done` runs exactly once,
-/// later, also when the views have gone or were changed again.
-void animate(double seconds, const std::function<void()>& changes, std::function<void()> done = {},
-             AnimationOptions options = {});
+/// has its new value at once and is seen to get there in `seconds`.
+void animate(double seconds, const std::function<void()>& changes, AnimationOptions options = {});
+/// While the owner lives, `done` runs exactly once, later, also when the views have gone or were
+/// changed again.
+void animate(const platform::Living* owner, double seconds, const std::function<void()>& changes,
+             std::function<void()> done, AnimationOptions options = {});
 
-/// Shows what `changes` does to the view and those below it as a cross-dissolve.
+/// Shows what `changes` does to the view and those below it as a cross-dissolve. The view is the
+/// owner of `done`.
 void dissolve(View* view, double seconds, const std::function<void()>& changes,
               std::function<void()> done = {});
 

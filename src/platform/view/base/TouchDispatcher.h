@@ -39,7 +39,7 @@ private:
     friend class TapGesture;
     struct Watcher {
         Gesture* gesture;
-        std::weak_ptr<const void> life;
+        platform::Life life;
         bool tapsTaken;  // a view further inside wants
         bool dragsTaken; // the taps or the drags for itself
     };

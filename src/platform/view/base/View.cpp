@@ -36,7 +36,7 @@ void stretchAxis(double& start, double& length, double before, double after, int
 } // namespace
 
 void DestroyLater::operator()(View* view) const {
-    platform::later(view, [view] { delete view; });
+    platform::later(view, [view] { view->destroy(); });
 }
 
 View::View(const QRectF& frame) {
@@ -51,6 +51,16 @@ View::~View() {
         view->superview_ = nullptr;
         delete view;
     }
+}
+
+void View::destroy() {
+    endLives();
+    delete this;
+}
+
+void View::endLives() {
+    endLife();
+    for (View* view : std::vector(subviews_)) view->endLives();
 }
 
 // The tree

@@ -54,6 +54,7 @@ class View : public QQuickItem, public platform::Living {
 public:
     explicit View(const QRectF& frame = {});
     ~View() override;
+    void destroy(); // at once; nothing calls it, or a view below it, while they go
 
     // The tree. add<Label>(frame) makes a view on top of the others and returns it.
     template <class V, class... Arguments>
@@ -233,6 +234,7 @@ private:
     void paintOwn(QPainter& painter, double scale);
 
     void attach(std::unique_ptr<Gesture> gesture);
+    void endLives();
     void leaveSuperview();
     void tellMovedToWindow();
     void resized(const QSizeF& before);

@@ -80,6 +80,11 @@ void Window::setBackgroundColor(const QColor& color) { window_->setColor(color);
 
 View* Window::rootView() const { return window_->root(); }
 
+void Window::showOverlay(const platform::Living* owner, View* view) {
+    layer(Layer::Overlay)->addSubview(view);
+    owner->atEnd(view, [view] { view->removeFromSuperview(); });
+}
+
 void Window::turnDialogs(double degrees) {
     View* dialogs = layer(Layer::Dialogs);
     dialogs->setRotation(degrees);

@@ -32,8 +32,17 @@ public:
     Screen* root() const { return root_.get(); }
     Screen* topScreen() const; // the one that the student sees in front
 
-    View* rootView() const;                                 // everything in the window
-    View* overlay() const { return layer(Layer::Overlay); } // for views that lie over all screens
+    /// Lays a view over all screens, until it removes itself or its owner is gone.
+    void showOverlay(const platform::Living* owner, View* view);
+    template <class V, class... Arguments>
+    V* addOverlay(const platform::Living* owner, Arguments&&... arguments) {
+        auto* view = new V(std::forward<Arguments>(arguments)...);
+        showOverlay(owner, view);
+        return view;
+    }
+    const View* overlay() const { return layer(Layer::Overlay); }
+
+    View* rootView() const; // everything in the window
     enum class Layer { Screens, FullScreen, Overlay, Dialogs };
     View* layer(Layer layer) const { return layers_[size_t(layer)]; }
     void turnDialogs(double degrees); // to be read by who holds the screen that way

@@ -78,8 +78,8 @@ void hideBusy(View* over, bool animated) {
     busy->isLeaving = true;
     busy->setTouchable(false);
     animate(
-        animated ? fadeSeconds : 0, [busy] { busy->setAlpha(0); },
-        weakly(busy, [busy] { busy->removeFromSuperview(); }));
+        busy, animated ? fadeSeconds : 0, [busy] { busy->setAlpha(0); },
+        [busy] { busy->removeFromSuperview(); });
 }
 
 bool isBusy(const View* over) { return topMost(over) != nullptr; }

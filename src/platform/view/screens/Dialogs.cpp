@@ -37,6 +37,7 @@ public:
     virtual void appear() = 0;
     virtual void disappear() = 0;
     void answer(int index);
+    void close();
 
     void touchBegan(const Touch&) override {}
     void touchMoved(const Touch&) override {}
@@ -74,8 +75,12 @@ public:
         return *queue;
     }
 
-    void add(std::function<Dialog*()> make) {
-        waiting_.push_back(std::move(make));
+    void add(const platform::Living* owner, const std::function<Dialog*()>& make) {
+        waiting_.emplace_back(weakly(owner, [owner, make] {
+            Dialog* dialog = make();
+            owner->atEnd(dialog, [dialog] { dialog->close(); });
+            return dialog;
+        }));
         showNext();
     }
     void ended() {
@@ -88,10 +93,11 @@ private:
         if (isShowing_ || waiting_.empty()) return;
         const auto make = std::move(waiting_.front());
         waiting_.pop_front();
+        Dialog* dialog = make();
+        if (!dialog) return showNext(); // its owner hasn't waited
         isShowing_ = true;
         InputPanel::shared().dismiss(); // what is typed now isn't meant for the screen below
         View* layer = Window::shared().layer(Window::Layer::Dialogs);
-        Dialog* dialog = make();
         layer->addSubview(dialog);
         dialog->setFrame(layer->bounds());
         dialog->layoutIfNeeded();
@@ -104,10 +110,15 @@ private:
 
 void Dialog::answer(int index) {
     const auto answer = std::exchange(answer_, {});
+    close();
+    if (answer) answer(index);
+}
+
+void Dialog::close() {
+    if (!isTouchable()) return;
     setTouchable(false);
     disappear();
     Queue::shared().ended();
-    if (answer) answer(index);
 }
 
 // Alert
@@ -142,7 +153,7 @@ public:
     }
     void disappear() override {
         animate(
-            0.18, [this] { setAlpha(0); }, weakly(this, [this] { removeFromSuperview(); }));
+            this, 0.18, [this] { setAlpha(0); }, [this] { removeFromSuperview(); });
     }
 
     void layoutSubviews() override {
@@ -230,12 +241,12 @@ public:
     }
     void disappear() override {
         animate(
-            0.22,
+            this, 0.22,
             [this] {
                 setAlpha(0);
                 sheet_->setY(bounds().height());
             },
-            weakly(this, [this] { removeFromSuperview(); }));
+            [this] { removeFromSuperview(); });
     }
 
     void layoutSubviews() override {
@@ -268,12 +279,12 @@ private:
 
 } // namespace
 
-void show(const Alert& alert) {
-    Queue::shared().add([alert] { return new AlertDialog(alert); });
+void show(const platform::Living* owner, const Alert& alert) {
+    Queue::shared().add(owner, [alert] { return new AlertDialog(alert); });
 }
 
-void show(const ActionSheet& sheet) {
-    Queue::shared().add([sheet] { return new SheetDialog(sheet); });
+void show(const platform::Living* owner, const ActionSheet& sheet) {
+    Queue::shared().add(owner, [sheet] { return new SheetDialog(sheet); });
 }
 
 } // namespace ui

@@ -15,7 +15,8 @@ struct Alert {
     int tag = 0;
     std::function<void(int button)> onButton = {};
 };
-void show(const Alert& alert);
+/// Here and below: it goes with its owner, unanswered.
+void show(const platform::Living* owner, const Alert& alert);
 
 /// A choice from the bottom of the screen. Cancelling reports -1.
 struct ActionSheet {
@@ -25,7 +26,7 @@ struct ActionSheet {
     int destructive = -1;
     std::function<void(int choice)> onChoice = {};
 };
-void show(const ActionSheet& sheet);
+void show(const platform::Living* owner, const ActionSheet& sheet);
 
 /// A short message that goes away by itself; a new one takes its place. Nothing for a missing or
 /// empty text.

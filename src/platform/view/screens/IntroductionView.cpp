@@ -55,7 +55,7 @@ void IntroductionView::showIn(View* parent, double seconds) {
 void IntroductionView::hide(double seconds) {
     setTouchable(false);
     animate(
-        seconds, [this] { setAlpha(0); }, weakly(this, [this] { finish(); }));
+        this, seconds, [this] { setAlpha(0); }, [this] { finish(); });
 }
 
 void IntroductionView::finish() {

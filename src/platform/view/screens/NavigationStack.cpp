@@ -360,9 +360,9 @@ void NavigationStack::setBarHidden(bool hidden, bool animated) {
     auto& p = *private_;
     if (hidden == p.barHidden) return;
     p.barHidden = hidden;
-    const auto placeAll = weakly(this, [this] {
+    const auto placeAll = [this] {
         if (isShown()) placeChildren();
-    });
+    };
     // While screens come or go, the bar follows them.
     if (p.transition.isRunning()) return;
     if (phase_ != Phase::Shown) return platform::later(placeAll); // it may have been placed already
@@ -370,7 +370,7 @@ void NavigationStack::setBarHidden(bool hidden, bool animated) {
     p.bar->setHidden(false);
     withoutAnimation([&] { p.bar->setY(hidden ? 0 : -navigationBarHeight); });
     animate(
-        barSeconds,
+        this, barSeconds,
         [&] {
             p.bar->setY(hidden ? -navigationBarHeight : 0);
             p.lay(top());

@@ -12,8 +12,16 @@ Screen::Screen() = default;
 
 /// The views go at once: one that still rolled or loaded would call back into what is gone.
 Screen::~Screen() {
+    endLife();
     endFullScreen();
-    delete view_;
+    if (view_) view_->destroy();
+}
+
+/// Its last owner has let go of it. While it is being made it has had none yet.
+bool Screen::isEnding() const {
+    const auto self = weak_from_this();
+    const decltype(self) never;
+    return self.expired() && (self.owner_before(never) || never.owner_before(self));
 }
 
 View* Screen::view() {

@@ -24,7 +24,7 @@ using ScreenRef = std::shared_ptr<Screen>;
 class Screen : public platform::Living, public std::enable_shared_from_this<Screen> {
 public:
     Screen();
-    virtual ~Screen();
+    ~Screen() override;
     Screen(const Screen&) = delete;
     Screen& operator=(const Screen&) = delete;
 
@@ -79,6 +79,8 @@ private:
     enum class Phase { Hidden, Loading, Appearing, Shown, Disappearing };
     struct Presentation; // of another screen by this one
     struct FullScreen;
+
+    bool isEnding() const override;
 
     // What whoever shows a screen calls, in this order
     void appear(bool animated);

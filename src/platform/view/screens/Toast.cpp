@@ -51,8 +51,8 @@ void hide() {
     Toast* toast = std::exchange(shown().toast, nullptr);
     if (!toast) return;
     animate(
-        fadeSeconds, [toast] { toast->setAlpha(0); },
-        weakly(toast, [toast] { toast->removeFromSuperview(); }));
+        toast, fadeSeconds, [toast] { toast->setAlpha(0); },
+        [toast] { toast->removeFromSuperview(); });
 }
 
 } // namespace

@@ -27,9 +27,9 @@ public:
             withoutAnimation(changes);
             return finish();
         }
-        animate(seconds, changes, weakly(this, [this, number = number_] {
-                    if (number == number_) finish();
-                }));
+        animate(this, seconds, changes, [this, number = number_] {
+            if (number == number_) finish();
+        });
     }
 
     void finish() {

@@ -20,13 +20,13 @@ TableView::~TableView() = default;
 
 void TableView::setDataSource(TableDataSource* source) {
     private_->givenSource = source;
-    private_->sourceLife = source ? source->living_.life() : std::weak_ptr<const void>();
+    private_->sourceLife = source ? source->living_.life() : platform::Life();
     reload();
 }
 
 void TableView::setDelegate(TableDelegate* delegate) {
     private_->givenDelegate = delegate;
-    private_->delegateLife = delegate ? delegate->living_.life() : std::weak_ptr<const void>();
+    private_->delegateLife = delegate ? delegate->living_.life() : platform::Life();
     reload();
 }
 
@@ -252,6 +252,11 @@ void TableView::didScroll() {
 void TableView::didLetGo() {
     if (private_->refresh) private_->refresh->letGo();
     if (private_->loadMore) private_->loadMore->letGo();
+}
+
+/// Empty for a cell that is never used again.
+QString TableView::kindOf(const std::type_info& type, const QString& identifier) {
+    return identifier.isEmpty() ? QString() : QLatin1String(type.name()) + identifier;
 }
 
 TableCell* TableView::reusable(const QString& identifier) {

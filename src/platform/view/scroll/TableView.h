@@ -3,6 +3,7 @@
 #include <QHash>
 #include <memory>
 #include <optional>
+#include <typeinfo>
 #include <vector>
 
 #include "platform/view/pictures/ImageView.h"
@@ -16,7 +17,7 @@ class LoadMoreFooter;
 class RefreshHeader;
 class TableView;
 
-/// One row of a table. Reused by its identifier: whoever fills it sets everything.
+/// One row of a table. Reused by its type and identifier: whoever fills it sets everything.
 class TableCell : public View {
 public:
     enum class Style { Plain, Subtitle, Value };
@@ -139,9 +140,10 @@ public:
     /// A cell that has left the screen, or a new one. The table owns it.
     template <class Cell, class... Arguments>
     Cell* dequeue(const QString& identifier, Arguments&&... arguments) {
-        if (auto* cell = reusable(identifier)) return static_cast<Cell*>(cell);
+        const auto kind = kindOf(typeid(Cell), identifier);
+        if (auto* cell = reusable(kind)) return static_cast<Cell*>(cell);
         auto* cell = new Cell(std::forward<Arguments>(arguments)...);
-        adopt(cell, identifier);
+        adopt(cell, kind);
         return cell;
     }
 
@@ -177,6 +179,7 @@ private:
     friend class RefreshBand;
     friend class TableCell;
     void bandsChanged();
+    static QString kindOf(const std::type_info& type, const QString& identifier);
     TableCell* reusable(const QString& identifier);
     void adopt(TableCell* cell, const QString& identifier);
     bool canHighlight(const TableCell& cell);

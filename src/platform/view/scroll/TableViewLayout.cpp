@@ -177,7 +177,7 @@ void TableView::Private::change(std::vector<TableCell*> gone, bool animated) {
         for (auto* cell : std::exchange(departing, {})) leave(cell);
         hideUnused();
     };
-    animate(animationSeconds, apply, weakly(&table, done));
+    animate(&table, animationSeconds, apply, done);
 }
 
 // Headers and footers

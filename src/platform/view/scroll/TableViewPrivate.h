@@ -49,8 +49,8 @@ struct TableView::Private {
     Style style = Style::Plain;
     TableDataSource* givenSource = nullptr;
     TableDelegate* givenDelegate = nullptr;
-    std::weak_ptr<const void> sourceLife;
-    std::weak_ptr<const void> delegateLife;
+    platform::Life sourceLife;
+    platform::Life delegateLife;
 
     TableRows rows;
     bool measured = false;

@@ -78,12 +78,12 @@ void WebView::load(const QUrl& url) {
 void WebView::showMessage(const QString& text, bool isQuestion) {
     if (++messages_ > mostMessages) return page_->answer(false);
     const auto buttons = isQuestion ? QStringList{"取消", "确定"} : QStringList{"确定"};
-    show(Alert{.title = url().host(), // so that no page passes for the application
-               .message = text,
-               .buttons = buttons,
-               .onButton = weakly(this, [this, last = buttons.size() - 1](int button) {
-                   page_->answer(button == last);
-               })});
+    show(this, Alert{.title = url().host(), // so that no page passes for the application
+                     .message = text,
+                     .buttons = buttons,
+                     .onButton = [this, last = buttons.size() - 1](int button) {
+                         page_->answer(button == last);
+                     }});
 }
 
 void WebView::setUserAgentSuffix(const QString& suffix) {

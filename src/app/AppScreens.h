@@ -1,3 +1,0 @@
-#pragma once
-
-void addAppScreens(); // to the factories of Screens.h

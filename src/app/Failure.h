@@ -1,0 +1,9 @@
+#pragma once
+
+#include "api/client/LXBaseCommand.h"
+#include "platform/view/screens/Dialogs.h"
+
+/// Says why a request failed: in the service's words, when it had any.
+inline void toastFailure(const LXBaseCommand_output* output) {
+    ui::toast(output && !output->errmsg.isEmpty() ? output->errmsg : "网络链接失败");
+}

@@ -1,0 +1,92 @@
+#pragma once
+
+#include <QList>
+#include <QPointer>
+#include <functional>
+#include <optional>
+
+#include "api/client/LXBaseCommand.h"
+#include "app/TipsView.h"
+#include "ui/LXRefreshTableView.h"
+
+/// What a PagedList does whatever its rows are.
+class Paging : public platform::Living {
+public:
+    void refresh();  // the first page again; the rows stay until it has come
+    void restart();  // the same for another list (a tab, a subject): the rows go at once
+    void loadMore(); // the next page, unless one is on its way or the last has come
+
+    bool isLoading() const { return isLoading_; }
+    bool hasLoaded() const { return hasLoaded_; } // a first page has come
+
+    std::optional<Tips> emptyTips = Tips::of(Tips::Empty); // for a list without rows
+    bool showsFailureTips = true;  // over a list without rows; otherwise a toast says it
+    std::function<void()> onEnded; // the screen's own indicators end here, whatever the answer
+    /// Shows the rows, which are new from this one on. Without it the table is reloaded.
+    std::function<void(int firstNew)> onRows;
+
+protected:
+    Paging(LXRefreshTableView* table, int pageSize);
+
+    /// `take` adds the rows of an answer and says how many there were.
+    Completion<> completion(bool refresh, std::function<int(LXBaseCommand_output&)> take);
+
+private:
+    virtual void ask(bool refresh) = 0;
+    virtual int count() const = 0;
+    virtual void clear() = 0;
+
+    void start(bool refresh);
+    void ended();
+    void arrived(int rows);
+    void failed(const LXBaseCommand_output* output);
+    void showRows(int firstNew);
+    void showFooter();
+    void showTips(const std::optional<Tips>& tips, std::function<void()> onTouch = {});
+
+    LXRefreshTableView* table_;
+    int pageSize_;
+    QPointer<TipsView> tips_;
+    int request_ = 0; // the number of the only one that counts
+    bool isLoading_ = false;
+    bool hasLoaded_ = false;
+    bool hasMore_ = true;
+};
+
+/// The rows of a list that comes from the service, joined to its table, with the house rules: a
+/// late answer is dropped, a failure keeps the rows and says what failed, and "nothing here" is
+/// shown only after a success. It takes over the table's refresh header and footer; the screen
+/// stays the table's data source, and makes the list once it has the table:
+///
+///     list_.emplace(table_, 10,
+///         [this](bool refresh, auto done) { command_.getHelpListWithRefresh(refresh, done); },
+///         [](auto& output) { return output.list; });
+///     list_->refresh();
+template <class Row, class Output>
+class PagedList : public Paging {
+public:
+    using Ask = std::function<void(bool refresh, Completion<Output> done)>;
+    /// Called only for answers that count, so it may take whatever else they carry.
+    using RowsOf = std::function<QList<Row>(Output& output)>;
+
+    /// A page size of 0: the list comes whole, and has no footer.
+    PagedList(LXRefreshTableView* table, int pageSize, Ask ask, RowsOf rowsOf)
+        : Paging(table, pageSize), ask_(std::move(ask)), rowsOf_(std::move(rowsOf)) {}
+
+    QList<Row> rows;
+
+private:
+    void ask(bool refresh) override {
+        ask_(refresh, completion(refresh, [this, refresh](LXBaseCommand_output& output) {
+                 const auto page = rowsOf_(static_cast<Output&>(output));
+                 if (refresh) rows.clear();
+                 rows += page;
+                 return int(page.size());
+             }));
+    }
+    int count() const override { return int(rows.size()); }
+    void clear() override { rows.clear(); }
+
+    Ask ask_;
+    RowsOf rowsOf_;
+};

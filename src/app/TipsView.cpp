@@ -1,0 +1,40 @@
+#include "app/TipsView.h"
+
+#include "platform/view/pictures/ImageView.h"
+#include "platform/view/text/Label.h"
+#include "ui/LXFont.h"
+
+Tips Tips::of(Type type) {
+    static const Tips presets[] = {
+        {"网络链接失败，页面跑丢啦", "点击加载重试", "icon_neterror"},
+        {"这里什么都没有", "", "icon_null"},
+        {"出错啦", "你访问的页面不存在", "icon_error"},
+        {"购物车是空的很寂寞", "快去选课中心挑选商品吧", "icon_cartnull"},
+        {"您暂时没有课程缓存", "缓存课程，流量不再阻碍求知", "icon_coursenull"},
+    };
+    return presets[type];
+}
+
+TipsView::TipsView(const Tips& tips, const QSizeF& room, std::function<void()> onTouch)
+    : Control({0, 0, room.width(), 100}) {
+    onTap = std::move(onTouch);
+
+    const auto empty = Tips::of(Tips::Empty);
+    auto* image = add<ui::ImageView>(
+        ui::Image::named(tips.imageName.isNull() ? empty.imageName : tips.imageName));
+    image->setCenterX(width() / 2);
+    const auto addLine = [&](double top, const QString& text, const QColor& color, double size) {
+        // A little higher than the text's own 14 points, so that no letter is cut.
+        const double spare = 4;
+        auto* label = add<ui::Label>(QRectF(0, top - spare, width(), 14 + 2 * spare), text,
+                                     lx_systemFontOfSize(size), color, ui::Alignment::Center);
+        return label->bottom() - spare;
+    };
+    const double titleBottom =
+        addLine(image->bottom() + 30, tips.title.isNull() ? empty.title : tips.title,
+                ui::rgb(51, 51, 51), 16);
+    const double hintBottom = addLine(titleBottom + 10, tips.hint, ui::rgb(153, 153, 153), 12);
+
+    setHeight(hintBottom + 10);
+    setCenterY(room.height() / 2 - 32);
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QString>
+
+#include "app/routes/Screens.h"
+
+namespace routes {
+
+struct LiveCourse {
+    static constexpr auto screen = "LXVideoLiveDetaiViewController";
+    QString lessonid;
+};
+
+/// Live guidance, or the papers of a stage.
+struct LiveList {
+    static constexpr auto screen = "LXVideoLiveViewController";
+    QString type;     // "1" live classes, "2" papers
+    QString cellType; // the kind of row: "2" and "1"
+    bool isBuy = false;
+    QString ids{};
+    QString sid{};
+};
+
+} // namespace routes

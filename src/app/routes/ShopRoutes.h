@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QList>
+#include <QString>
+
+#include "api/shop/LXShopCartData.h"
+#include "app/routes/Screens.h"
+#include "platform/core/Notifications.h"
+#include "platform/core/Weak.h"
+
+namespace routes {
+
+struct Cart {
+    static constexpr auto screen = "LXShoppingCartViewController";
+};
+
+struct OrderForm {
+    static constexpr auto screen = "LXOrderAddViewController";
+    QList<LXShopCartData> goodsArray;
+    bool isjoint = false; // the joint offer `aids` is ordered, not the goods one by one
+    QString aids{};
+    QString h5url{};                             // of the customer service
+    platform::Weak<LXViewController> parentVC{}; // shows the orders after a free enrolment
+};
+
+struct Orders {
+    static constexpr auto screen = "LXOrderListViewController";
+};
+
+struct OrderDetail {
+    static constexpr auto screen = "LXOrderDetailViewController";
+    QString oid;
+};
+
+struct Coupons {
+    static constexpr auto screen = "LXCouponListViewController";
+};
+
+/// Goods were taken out of the cart; these are left.
+inline constexpr platform::Notification<QList<LXShopCartData>> cartDeleteNotify{
+    "shoppingCartCenterDeleteSubjectNotify"};
+
+} // namespace routes

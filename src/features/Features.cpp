@@ -1,0 +1,20 @@
+#include "features/Features.h"
+
+#include "account/Account.h"
+#include "app/LXScanCodeViewController.h"
+#include "app/LXWebViewController.h"
+#include "app/routes/AppRoutes.h"
+#include "ui/Artwork.h"
+
+static void addShell() {
+    artwork::addAll();
+    screens::add<routes::Scanner, LXScanCodeViewController>();
+    screens::factory<routes::WebPage>() = [](const routes::WebPage& page) {
+        return std::make_shared<LXWebViewController>(page.urlString);
+    };
+}
+
+void addFeatures(AppDelegate& delegate) {
+    addShell();
+    addAccount(delegate);
+}
