@@ -27,6 +27,14 @@ if(CCACHE)
         ${CCACHE})
 endif()
 
+# What is precompiled. Only what nearly every file needs: the compiler instantiates all templates of
+# a precompiled header again for each file, so whole modules of Qt take longer than none.
+set(kit_headers <algorithm> <atomic> <chrono> <condition_variable> <cstdint> <cstring> <functional>
+    <map> <memory> <mutex> <optional> <string> <string_view> <thread> <vector>)
+set(qt_core_headers <QDateTime> <QHash> <QPointer> <QString> <QUrl> <QVariantMap> <algorithm>
+    <chrono> <functional> <memory> <optional> <vector>)
+set(qt_quick_headers ${qt_core_headers} <QImage> <QPainter> <QPainterPath> <QQuickItem>)
+
 find_package(Threads REQUIRED)
 find_package(PkgConfig REQUIRED)
 enable_testing()

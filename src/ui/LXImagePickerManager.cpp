@@ -32,7 +32,7 @@ void LXImagePickerManager::showInView() {
     sheet.onChoice = [this, sources](int choice) {
         if (choice >= 0) open(sources[choice]);
     };
-    ui::show(sheet);
+    ui::show(myViewController_.get(), sheet);
 }
 
 void LXImagePickerManager::open(Source source) {

@@ -52,7 +52,7 @@ void PhotoAlbum::list(std::function<void(const QStringList&)> done) {
                  [files, done = std::move(done)] { done(*files); });
 }
 
-void PhotoAlbum::load(const QString& file, const QSize& fills, platform::Life wanted,
+void PhotoAlbum::load(const QString& file, const QSize& fills, std::weak_ptr<const void> wanted,
                       std::function<void(const QImage&)> done) {
     QThreadPool::globalInstance()->start(
         [file, fills, wanted = std::move(wanted), done = std::move(done)] {

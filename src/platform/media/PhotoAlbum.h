@@ -16,7 +16,7 @@ public:
 
     /// Upright, and only as large as it takes to fill a size (an empty one: as it is). Null when it
     /// can't be read. Given up when `wanted` has gone.
-    static void load(const QString& file, const QSize& fills, platform::Life wanted,
+    static void load(const QString& file, const QSize& fills, std::weak_ptr<const void> wanted,
                      std::function<void(const QImage&)> done);
 
     static void add(const QImage& picture);

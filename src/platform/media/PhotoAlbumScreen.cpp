@@ -96,7 +96,7 @@ private:
                            Alignment::Center);
     }
     void pick(const QString& file) {
-        platform::PhotoAlbum::load(file, {}, life(), [this](const QImage& picture) {
+        platform::PhotoAlbum::load(file, {}, wanted_, [this](const QImage& picture) {
             if (!picture.isNull()) finish(picture);
         });
     }
@@ -104,6 +104,7 @@ private:
         if (const auto done = std::exchange(done_, {})) done(picture);
     }
 
+    const std::shared_ptr<const void> wanted_ = std::make_shared<char>();
     PictureTaken done_;
     QStringList files_;
     TableView* table_ = nullptr;

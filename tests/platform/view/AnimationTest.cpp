@@ -33,6 +33,7 @@ struct AnimationTest : testing::Test {
     Window& window = Window::shared();
     View* page = window.rootView()->add<View>(window.rootView()->bounds());
     View* view = page->add<View>(QRectF(0, 0, 20, 20));
+    platform::Life life;
     platform::Living owner;
 };
 
