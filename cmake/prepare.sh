@@ -14,6 +14,11 @@ prepare_packages() {
         $missing >/dev/null
 }
 
+check_format() {
+    find src local-service tests bench -name '*.h' -o -name '*.cpp' |
+        xargs -P "$(nproc)" -n 50 clang-format --dry-run -Werror
+}
+
 # configure FOLDER [CMake option...]
 configure() {
     [ -f "$1/build.ninja" ] || cmake -S . -B "$@" -G Ninja >/dev/null

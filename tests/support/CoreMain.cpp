@@ -5,5 +5,7 @@
 int main(int count, char** arguments) {
     testing::InitGoogleTest(&count, arguments);
     QCoreApplication application(count, arguments);
-    return RUN_ALL_TESTS();
+    const int result = RUN_ALL_TESTS();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // they are no leaks
+    return result;
 }

@@ -16,5 +16,7 @@ int main(int count, char** arguments) {
     platform::setHomeFolder(home.path());
     QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // for web pages
     QGuiApplication application(count, arguments);
-    return RUN_ALL_TESTS();
+    const int result = RUN_ALL_TESTS();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // they are no leaks
+    return result;
 }
