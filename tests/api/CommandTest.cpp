@@ -1,5 +1,6 @@
 #include "ApiTest.h"
 #include "api/account/LXHelpCommand.h"
+#include "api/account/LXUserDataCommand.h"
 #include "api/client/DeviceIdentity.h"
 #include "api/client/LXAPIManager.h"
 #include "api/misc/LXTextCommand.h"
@@ -27,6 +28,11 @@ protected:
     QStringList get() {
         return outcome(
             [](auto completion) { AnyCommand().startGetWithComplete(std::move(completion)); });
+    }
+    static void signIn(const QByteArray& value) {
+        QNetworkCookie cookie("YFE_pfyp", value);
+        cookie.setDomain("127.0.0.1");
+        platform::CookieStore::shared().set(cookie);
     }
     QStringList getCached() {
         return outcome(
@@ -156,14 +162,6 @@ TEST_F(CommandTest, ANewerServiceAsksForAnUpdateWhateverItAnswers) {
 }
 
 TEST_F(CommandTest, AnExpiredSignInEndsEveryRequestAndOpensTheGate) {
-    const QUrl url("http://" + host_);
-    const auto signIn = [&](const QByteArray& value) {
-        platform::CookieStore::shared().set([&] {
-            QNetworkCookie cookie("YFE_pfyp", value);
-            cookie.setDomain("127.0.0.1");
-            return cookie;
-        }());
-    };
     signIn("old");
     answers_["/any"] = {.body = R"({"state": -100000, "errmsg": "请登录", "version": 6})"};
     int ended = 0, completed = 0;
@@ -185,6 +183,35 @@ TEST_F(CommandTest, AnExpiredSignInEndsEveryRequestAndOpensTheGate) {
     EXPECT_EQ(completed, 0);
     EXPECT_EQ(gates_, 0);
     EXPECT_EQ(UserDataCenter::session(), "new");
+
+    // Nor does the cookie of a guest, which comes with the refusal, pass for a new sign-in.
+    answers_["/any"].headers = {{"Set-Cookie", "YFE_pfyp=guest"}};
+    get();
+    EXPECT_EQ(gates_, 1);
+    EXPECT_TRUE(UserDataCenter::session().isEmpty());
+}
+
+TEST_F(CommandTest, NothingThatWasAskedUnderAnEndedSignInIsStored) {
+    answers_["/user/info/my"] =
+        answers_["/any"] = {.body = R"({"state": 1, "res": {"uid": "1"}})",
+                            .headers = {{"Set-Cookie", "YFE_pfyp=renewed"}}};
+    auto& user = UserDataCenter::defaultCenter();
+    for (const QByteArray next : {"", "new"}) {
+        signIn("old");
+        LXUserDataCommand().getMyInfo([](auto*, bool failed) { EXPECT_TRUE(failed); });
+        AnyCommand().startCacheName("any", [](auto*, bool) {});
+        next.isEmpty() ? UserDataCenter::endSession() : signIn(next);
+        user.updateUserDataToFileWith({{"uid", "2"}});
+        waitForRequests();
+        user.readUserDataFromFile();
+        EXPECT_EQ(user.uid, "2");
+        EXPECT_EQ(UserDataCenter::session(), next);
+    }
+    EXPECT_EQ(getCached().join(' '), "ok");
+
+    outcome(sends(&LXUserDataCommand::getMyInfo)); // a sign-in that is renewed hasn't ended
+    EXPECT_EQ(user.uid, "1");
+    EXPECT_EQ(UserDataCenter::session(), "renewed");
 }
 
 TEST_F(CommandTest, StoredAnswersComeFirstAndOnlyGoodOnesAreStored) {

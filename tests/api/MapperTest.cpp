@@ -116,6 +116,23 @@ TEST(Mapper, OfADoubledNameTheFirstCounts) {
     EXPECT_EQ(record.dictionary["id"], 1);
 }
 
+TEST(Mapper, AnOddValueIsRepairedAndTheRestKept) {
+    const std::pair<QByteArray, QString> cases[] = {
+        {R"("a\ud83d")", "a\uFFFD"},
+        {R"("\ude00\ud83d\ud83d\ude00")", "\uFFFD\uFFFD😀"},
+        {"\"a\tb\n\"", "a\tb\n"},
+        {"\"好\xE4\"", "好\uFFFD"},
+        {R"("\d \u12 \\ud83d \"")", R"(\d \u12 \ud83d ")"},
+        {"18446744073709551616", "18446744073709551616"},
+        {"-1e999", "-1e999"},
+    };
+    for (const auto& [odd, text] : cases) {
+        const JsonDocument answer(R"({"odd": )" + odd + R"(, "rest": [true, -1.5E2, 7, "课"]})");
+        EXPECT_EQ(answer.root()["odd"].text(), text) << odd.toStdString();
+        EXPECT_EQ(answer.root()["rest"].toVariant(), (QVariantList{true, -150.0, 7, "课"}));
+    }
+}
+
 TEST(Mapper, WhatIsNoJsonIsMissing) {
     for (const QByteArray text :
          {"", "  ", "{", R"({"a": 1)", R"({"a" 1})", "{} {}", "\xff", "abc"})

@@ -49,6 +49,21 @@ TEST_F(ConfigTest, OnlyTheFileOfAnOldVersionIsReplaced) {
     EXPECT_TRUE(LXGetConfig().isEmpty());
 }
 
+TEST_F(ConfigTest, OtherSettingsCountFromTheNextStart) {
+    platform::setSetting("backupListUrl", "");
+    afterPublishing(R"({"api": "moved.example"})");
+    setDefaultConfig();
+    EXPECT_EQ(LXGetConfig()["apiUrl"], "http://moved.example");
+
+    requests_.clear();
+    platform::setSetting("apiUrl", "http://127.0.0.1:1");
+    setDefaultConfig();
+    setUpDomainBackupList();
+    waitForRequests();
+    EXPECT_EQ(LXGetConfig()["apiUrl"], "http://127.0.0.1:1");
+    EXPECT_TRUE(requests_.isEmpty()) << "the list of the service before would lead back to it";
+}
+
 TEST_F(ConfigTest, ThePublishedListRepairsADamagedFile) {
     const auto signIn = [&] {
         return outcome(sends(&LXLoginCommand::requestWithDictionary, QVariantMap())).join(' ');

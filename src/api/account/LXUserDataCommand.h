@@ -5,6 +5,8 @@
 
 /// An answer that tells who the user is. The record is stored before anybody sees the answer.
 struct LXUserDataCommand_output : LXBaseCommand_output {
+    static constexpr bool isStored = true;
+
     void mapped() const {
         if (res) UserDataCenter::defaultCenter().updateUserDataToFileWith(res.toMap());
     }

@@ -8,6 +8,8 @@
 #include <charconv>
 #include <cmath>
 
+#include "api/client/JsonRepair.h"
+
 using simdjson::dom::element;
 using simdjson::dom::element_type;
 
@@ -141,7 +143,11 @@ JsonDocument::JsonDocument(const QByteArray& bytes) {
     const auto parser = std::make_shared<simdjson::dom::parser>();
     const auto start = bytes.startsWith("\xEF\xBB\xBF") ? 3 : 0; // some servers send this mark
     element root;
-    if (parser->parse(bytes.constData() + start, size_t(bytes.size() - start)).get(root)) return;
+    const auto parse = [&](QByteArrayView text) {
+        return !parser->parse(text.data(), size_t(text.size())).get(root);
+    };
+    if (!parse(QByteArrayView(bytes).sliced(start)) && !parse(repairedJson(bytes.mid(start))))
+        return;
     parser_ = parser;
     root_ = Json(pack(root));
 }

@@ -23,20 +23,37 @@ namespace {
 constexpr int sessionExpired = -100000;
 constexpr int interfaceVersion = 5;
 
+/// The sign-in that a request was sent with, and what had become of it when the answer came.
+class SignIn {
+public:
+    /// The first call counts, which comes before the answer's own cookies are stored.
+    void answerComes() {
+        if (!present_) present_ = UserDataCenter::session();
+    }
+    bool hasEnded() const { return !sent_.isEmpty() && present_ != sent_; }
+    bool wasReplaced() const { return !present_->isEmpty() && present_ != sent_; }
+
+private:
+    QString sent_ = UserDataCenter::session();
+    std::optional<QString> present_;
+};
+
 /// A request under way. Its command may be gone by the time the answer comes.
 struct Call {
     Call(LXBaseCommand& command, Completion<> completion)
         : baseUrl(command.baseUrl),
           path(command.path),
           read(command.reader()),
+          storesAnswer(command.storesAnswer()),
           completion(std::move(completion)) {}
 
     QString baseUrl;
     QString path;
     LXBaseCommand::Reader read;
+    bool storesAnswer;
     Completion<> completion;
     QDateTime started = platform::Clock::date();
-    QString session = UserDataCenter::session(); // the sign-in that it was sent with
+    std::shared_ptr<SignIn> signIn = std::make_shared<SignIn>();
 
     /// Null when the answer is no object.
     std::shared_ptr<LXBaseCommand_output> mapData(const QByteArray& body) const {
@@ -47,9 +64,11 @@ struct Call {
         return read(answer);
     }
 
-    /// Ends the request. Null when no answer came or nobody waits for it.
+    /// Ends the request. Null when no answer came, nobody waits for it, or it is the record of a
+    /// user who has left.
     std::shared_ptr<LXBaseCommand_output> end(const HttpAnswer& answer) const {
-        const bool isRead = completion.complete && answer.ok;
+        const bool isRead =
+            completion.complete && answer.ok && !(storesAnswer && signIn->hasEnded());
         auto output = isRead ? mapData(answer.body) : nullptr;
         if (completion.ended) completion.ended();
         return output;
@@ -62,9 +81,8 @@ struct Call {
 
 /// The service no longer knows the user. What it says about an earlier sign-in doesn't concern the
 /// present one.
-void endSession(const QString& session) {
-    const auto current = UserDataCenter::session();
-    if (!current.isEmpty() && current != session) return;
+void endSession(const SignIn& signIn) {
+    if (signIn.wasReplaced()) return;
     UserDataCenter::endSession();
     HostApplication::current().addUserLoginStateObserver();
 }
@@ -73,7 +91,7 @@ void endSession(const QString& session) {
 bool receive(const Call& call, const HttpAnswer& answer) {
     const auto output = call.end(answer);
     if (output && output->state == sessionExpired) {
-        endSession(call.session);
+        endSession(*call.signIn);
     } else {
         call.complete(output.get());
     }
@@ -103,7 +121,15 @@ HttpRequest makeRequest(const LXBaseCommand& command, Method method) {
 }
 
 /// Adds what names the device, which a new installation may have to wait for, and sends.
-void transmit(HttpRequest request, HttpClient::Completion completion) {
+void transmit(HttpRequest request, const Call& call, HttpClient::Completion received) {
+    request.takesCookies = [signIn = call.signIn] {
+        signIn->answerComes();
+        return !signIn->hasEnded();
+    };
+    auto completion = [signIn = call.signIn, received = std::move(received)](const auto& answer) {
+        signIn->answerComes();
+        received(answer);
+    };
     platform::SecretStore::whenReady(
         [request = std::move(request), completion = std::move(completion)]() mutable {
             request.headers = identityHeaders() + request.headers;
@@ -117,9 +143,8 @@ void transmit(HttpRequest request, HttpClient::Completion completion) {
 }
 
 void send(const HttpRequest& request, LXBaseCommand& command, Completion<> completion) {
-    transmit(request, [call = Call(command, std::move(completion))](const HttpAnswer& answer) {
-        receive(call, answer);
-    });
+    const Call call(command, std::move(completion));
+    transmit(request, call, [call](const HttpAnswer& answer) { receive(call, answer); });
 }
 
 } // namespace
@@ -145,9 +170,9 @@ void LXAPIManager::uploadFilePath(const QString& path, const QString& keyName,
     auto request = makeRequest(command, Method::Upload);
     request.filePath = path;
     request.filePart = keyName;
-    transmit(request, [call = Call(command, std::move(completion))](const HttpAnswer& answer) {
-        call.complete(call.end(answer).get());
-    });
+    const Call call(command, std::move(completion));
+    transmit(request, call,
+             [call](const HttpAnswer& answer) { call.complete(call.end(answer).get()); });
 }
 
 void LXAPIManager::startCacheName(const QString& name, LXBaseCommand& command,
@@ -168,10 +193,11 @@ void LXAPIManager::startCacheName(const QString& name, LXBaseCommand& command,
         lookup->done = true;
         if (lookup->next) lookup->next();
     });
-    transmit(makeRequest(command, Method::Get), [=](const HttpAnswer& answer) {
+    transmit(makeRequest(command, Method::Get), call, [=](const HttpAnswer& answer) {
         // The stored answer is the older one, so it always goes first.
         lookup->next = [=] {
-            if (receive(call, answer)) cache.write(key, {{"answer", answer.body}});
+            if (receive(call, answer) && !call.signIn->hasEnded())
+                cache.write(key, {{"answer", answer.body}});
         };
         if (lookup->done) lookup->next();
     });

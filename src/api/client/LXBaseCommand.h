@@ -54,6 +54,7 @@ struct LXBaseCommand_output {
     QString version; // of the service's interface
     Payload res;
 
+    static constexpr bool isStored = false; // reading it changes the user's record
     static void fields(auto&&) {}
 };
 
@@ -99,6 +100,7 @@ public:
 
     virtual QVariantMap form() const = 0; // the request fields as they are sent
     virtual bool sendsTime() const = 0;
+    virtual bool storesAnswer() const = 0;
     virtual Reader reader() = 0;
 
 protected:
@@ -130,6 +132,7 @@ public:
 
     QVariantMap form() const override { return toDictionary(input); }
     bool sendsTime() const override { return !std::same_as<Input, LXNoInput>; }
+    bool storesAnswer() const override { return Output::isStored; }
     Reader reader() override {
         return [this, life = life()](const JsonDocument& answer) {
             auto read = std::make_shared<Output>();

@@ -15,9 +15,13 @@ using platform::setting;
 
 namespace {
 
+const QString serviceKey = "configuredService"; // the settings that the file was made from
+
 QString today() { return platform::Clock::date().toString("yyyyMMdd"); }
 
-void save(const QVariantMap& config) { platform::writePropertyList(serverConfigPath(), config); }
+bool save(const QVariantMap& config) {
+    return platform::writePropertyList(serverConfigPath(), config);
+}
 
 /// The list comes unsigned over plain http, and passwords go where it says: it may name hosts and
 /// nothing else.
@@ -45,17 +49,20 @@ void updateDomainBackupListWith(const QVariantMap& published) {
 QString serverConfigPath() { return platform::documentsFolder() + "/Config.plist"; }
 
 void setDefaultConfig() {
-    const bool exists = QFile::exists(serverConfigPath());
     auto config = LXGetConfig();
-    if (!isBlank(config.value("ctime").toString())) return;
-    if (exists && config.value("domain") != QVariant(setting("legacyDomain"))) return;
+    const QString service = setting("apiUrl") + " " + setting("domain") + " " + setting("loghits");
+    const bool isOld = isBlank(config.value("ctime").toString()) &&
+                       config.value("domain") == QVariant(setting("legacyDomain"));
+    const bool isOtherService = platform::UserDefaults::value(serviceKey) != QVariant(service);
+    if (QFile::exists(serverConfigPath()) && !isOld && !isOtherService) return;
+    config.remove("ctime");
     config["apiUrl"] = setting("apiUrl");
     config["apiHost"] = "";
     config["apiPort"] = "80";
     config["domain"] = setting("domain");
     config["version"] = "5";
     config["loghits"] = setting("loghits");
-    save(config);
+    if (save(config)) platform::UserDefaults::set(serviceKey, service);
 }
 
 void setUpDomainBackupList() {

@@ -8,7 +8,8 @@
 
 QString serverConfigPath();
 
-/// For each start: writes the defaults on the first one, and over the file of an old version.
+/// For each start: writes the defaults on the first one, over the file of an old version, and when
+/// the settings name another service.
 void setDefaultConfig();
 /// For each start: asks for the published list unless that was done today.
 void setUpDomainBackupList();

@@ -19,6 +19,7 @@ class LXDomainBackupCommand
 public:
     LXDomainBackupCommand() : LXCommand("/qlm.html") {
         baseUrl = platform::setting("backupListUrl");
+        if (baseUrl.isEmpty()) baseUrl = platform::setting("apiUrl");
     }
 
     void getDomainBackupListWith(Completion complete) {

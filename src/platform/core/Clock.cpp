@@ -4,8 +4,10 @@
 #include <QThread>
 #include <QThreadPool>
 #include <QTimer>
+#include <algorithm>
 #include <cassert>
 #include <map>
+#include <mutex>
 
 namespace platform {
 namespace {
@@ -104,6 +106,44 @@ private:
     QTimer alarm_;
 };
 
+/// The serial queues. What they still hold is done before the application object goes.
+class Queues {
+public:
+    static Queues& shared() {
+        static auto* queues = new Queues;
+        return *queues;
+    }
+
+    QThreadPool& named(const QString& name) {
+        const std::lock_guard lock(mutex_);
+        const auto [queue, isNew] = queues_.try_emplace(name);
+        if (isNew) queue->second.setMaxThreadCount(1);
+        return queue->second;
+    }
+
+    /// Work may hand further work to another queue.
+    void waitForAll() {
+        do {
+            for (auto* queue : all()) queue->waitForDone();
+        } while (std::ranges::any_of(all(), &QThreadPool::activeThreadCount));
+    }
+
+private:
+    Queues() {
+        qAddPostRoutine([] { shared().waitForAll(); });
+    }
+
+    std::vector<QThreadPool*> all() {
+        const std::lock_guard lock(mutex_);
+        std::vector<QThreadPool*> queues;
+        for (auto& [name, queue] : queues_) queues.push_back(&queue);
+        return queues;
+    }
+
+    std::mutex mutex_;
+    std::map<QString, QThreadPool> queues_;
+};
+
 void runMainLoopOnce() {
     QCoreApplication::sendPostedEvents();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
@@ -186,17 +226,12 @@ void later(const Living* owner, std::function<void()> function) {
     later(weakly(owner, std::move(function)));
 }
 
-static QThreadPool& backgroundQueue() {
-    static auto* queue = [] {
-        auto* pool = new QThreadPool(QCoreApplication::instance());
-        pool->setMaxThreadCount(1);
-        return pool;
-    }();
-    return *queue;
+void inBackground(std::function<void()> work, std::function<void()> done) {
+    onQueue({}, std::move(work), std::move(done));
 }
 
-void inBackground(std::function<void()> work, std::function<void()> done) {
-    backgroundQueue().start([work = std::move(work), done = std::move(done)]() mutable {
+void onQueue(const QString& name, std::function<void()> work, std::function<void()> done) {
+    Queues::shared().named(name).start([work = std::move(work), done = std::move(done)]() mutable {
         std::exchange(work, {})();
         // Handed on, not copied: what it holds must not be destroyed on this thread.
         if (done) later(std::exchange(done, {}));
@@ -204,7 +239,7 @@ void inBackground(std::function<void()> work, std::function<void()> done) {
 }
 
 void waitForBackground() {
-    backgroundQueue().waitForDone();
+    Queues::shared().waitForAll();
     QThreadPool::globalInstance()->waitForDone();
 }
 

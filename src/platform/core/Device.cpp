@@ -22,6 +22,7 @@ Device& Device::current() {
         found.systemVersion = QSysInfo::productVersion();
         found.model = hardwareModel();
         found.hasCamera = QFileInfo(setting("camera")).isReadable();
+        found.allowsNotifications = setting("notifications") != "off";
         return found;
     }();
     return device;

@@ -16,6 +16,7 @@ struct Device {
     QString model;
     QSizeF screen{375, 667}; // points
     bool hasCamera = false;
+    bool allowsNotifications = true; // unless the setting "notifications" is "off"
     DataNetwork dataNetwork = DataNetwork::Unknown;
 
     /// The version's first two parts as a number, for "%0.1f".

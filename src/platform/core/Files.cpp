@@ -61,6 +61,10 @@ std::optional<QString> safeJoin(const QString& folder, const QString& name) {
     return folder + "/" + name;
 }
 
+bool isPathComponent(const QString& name) {
+    return safeJoin({}, name) && name != "." && !name.contains('/');
+}
+
 bool replaceFile(const QString& path, const QByteArray& content, Access access) {
     QSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly)) return false;

@@ -17,6 +17,8 @@ void setHomeFolder(const QString& folder);
 
 /// The path of a name from outside below a folder; nothing for absolute names, ".." and NUL.
 std::optional<QString> safeJoin(const QString& folder, const QString& name);
+/// Whether a name from outside, such as an id, can be one file or folder inside another.
+bool isPathComponent(const QString& name);
 
 enum class Access { Everybody, OwnerOnly };
 

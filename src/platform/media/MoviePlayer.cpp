@@ -2,7 +2,6 @@
 
 #include <QFile>
 #include <QFileInfo>
-#include <QPainter>
 #include <cmath>
 
 #include "platform/media/Playback.h"
@@ -27,8 +26,7 @@ QByteArray sourceOf(const QUrl& url) {
 
 } // namespace
 
-MoviePlayer::MoviePlayer(const QRectF& frame) : View(frame) {
-    setTouchable(false);
+MoviePlayer::MoviePlayer(const QRectF& frame) : PictureSurface(frame) {
     sharedVolume.changed.connect(this, [this](double) { sendWishes(); });
     Window::shared().willDraw.connect(this, [this] {
         if (room() != room_) sendWishes();
@@ -61,7 +59,7 @@ void MoviePlayer::pause() {
 
 void MoviePlayer::stop() {
     close();
-    showPicture({});
+    showPicture(QImage());
     setPlaybackState(PlaybackState::Stopped);
 }
 
@@ -125,28 +123,14 @@ void MoviePlayer::sendWishes() {
         wishes.rate = rate_;
         wishes.volume = volume();
         wishes.room = room_;
+        wishes.enlarges = !scalesForFree();
     });
 }
 
-/// Pictures are made as large as they are shown, and not at all while they aren't.
+/// Pictures are made no larger than they are shown, and not at all while they aren't.
 QSize MoviePlayer::room() const {
     if (!shownIn() || !isVisible()) return {};
     return (bounds().size() * Window::shared().pixelsPerPoint()).toSize();
-}
-
-void MoviePlayer::showPicture(const QImage& picture) {
-    if (picture.cacheKey() == picture_.cacheKey()) return;
-    picture_ = picture;
-    setNeedsDisplay();
-}
-
-void MoviePlayer::draw(QPainter& painter) {
-    // On whole pixels, so that a picture of the right size is merely copied.
-    const QRect pixels = painter.transform().mapRect(bounds()).toRect();
-    QRect target({}, picture_.size().scaled(pixels.size(), Qt::KeepAspectRatio));
-    target.moveCenter(pixels.center());
-    painter.resetTransform();
-    painter.drawImage(target, picture_);
 }
 
 } // namespace ui

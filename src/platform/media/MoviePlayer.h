@@ -4,7 +4,7 @@
 #include <QUrl>
 
 #include "platform/core/Signal.h"
-#include "platform/view/base/View.h"
+#include "platform/view/pictures/PictureSurface.h"
 
 namespace platform {
 class Playback;
@@ -14,7 +14,7 @@ namespace ui {
 
 /// Plays a movie and shows it as large as it fits, on a clear background and without controls.
 /// Times are seconds. Whoever is told of an event may stop it, play another one or destroy it.
-class MoviePlayer : public View {
+class MoviePlayer : public PictureSurface {
 public:
     enum class LoadState { Unknown, Playable, Stalled };
     enum class PlaybackState { Stopped, Playing, Paused };
@@ -51,17 +51,12 @@ public:
     platform::Signal<> playbackStateChanged;
     platform::Signal<Finish> finished; // it has stopped by then
 
-protected:
-    bool draws() const override { return !picture_.isNull(); }
-    void draw(QPainter& painter) override;
-
 private:
     void takeStatus();
     void finish(Finish reason);
     void close();
     void setPlaybackState(PlaybackState state);
     void sendWishes();
-    void showPicture(const QImage& picture);
     QSize room() const;
 
     QUrl url_;
@@ -73,7 +68,6 @@ private:
     double position_ = 0;
     double rate_ = 1;
     QSize room_;
-    QImage picture_;
 };
 
 } // namespace ui

@@ -93,7 +93,7 @@ std::optional<double> MpvEngine::step(const Playback::Wishes& wishes) {
     reached_.reset();
     for (const mpv_event* event; (event = mpv_->wait_event(core_, 0))->event_id;) take(*event);
     apply(wishes);
-    render(wishes.room);
+    render(wishes);
     return reached_;
 }
 
@@ -165,7 +165,8 @@ void MpvEngine::endSeek() {
 }
 
 /// Each frame has to be taken, also when nobody looks. Returns when it is time to show it.
-void MpvEngine::render(const QSize& room) {
+void MpvEngine::render(const Playback::Wishes& wishes) {
+    const QSize room = wishes.enlarges ? wishes.room : wishes.room.boundedTo(movieSize_);
     const bool isNew = mpv_->render_context_update(renderer_) & MPV_RENDER_UPDATE_FRAME;
     const bool isSeen = !room.isEmpty() && !movieSize_.isEmpty();
     const QSize size =

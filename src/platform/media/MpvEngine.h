@@ -31,7 +31,7 @@ private:
     void take(const mpv_event& event);
     void take(quint64 which, const mpv_event_property& property);
     void endSeek();
-    void render(const QSize& room);
+    void render(const Playback::Wishes& wishes);
     Stage stage() const;
 
     const Mpv* const mpv_;

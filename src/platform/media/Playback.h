@@ -18,6 +18,7 @@ public:
         double rate = 1;
         double volume = 1;
         QSize room{};                 // pixels, for the picture to fit into
+        bool enlarges = true;         // a small movie to the room
         std::optional<double> seek{}; // until that position is reached
     };
     struct Status {

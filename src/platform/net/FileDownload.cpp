@@ -1,5 +1,7 @@
 #include "platform/net/FileDownload.h"
 
+#include <unistd.h>
+
 #include <QNetworkReply>
 #include <QRegularExpression>
 #include <cstdio>
@@ -30,7 +32,7 @@ FileDownload::FileDownload(const QString& url, const QString& path)
 FileDownload::~FileDownload() { pause(); }
 
 void FileDownload::start() {
-    if (reply_) return;
+    if (isRunning()) return;
     QNetworkRequest request{QUrl(url_)};
     request.setRawHeader("Accept-Encoding", "identity"); // ranges count the bytes as they are sent
     received_ = part_.size();
@@ -49,6 +51,7 @@ void FileDownload::start() {
 
 void FileDownload::pause() {
     silence_.stop();
+    syncing_.reset();
     part_.close();
     if (!reply_) return;
     auto* reply = std::exchange(reply_, nullptr);
@@ -83,18 +86,20 @@ bool FileDownload::beginBody() {
     received_ = range.first;
     total_ = range.whole >= 0 || !length.isValid() ? range.whole : received_ + length.toLongLong();
 
+    // What is left of another version has to be gone from the disk before the new one is named.
+    isBody_ = part_.open(QIODevice::ReadWrite | QIODevice::Unbuffered) && part_.resize(received_) &&
+              part_.seek(received_) && fdatasync(part_.handle()) == 0 && keepVersion();
+    if (isBody_) return true;
+    fail("can't write " + path_);
+    return false;
+}
+
+bool FileDownload::keepVersion() const {
     auto version = reply_->rawHeader("ETag");
     if (version.isEmpty() || version.startsWith("W/")) version = reply_->rawHeader("Last-Modified");
-    if (version.isEmpty()) {
-        QFile::remove(versionPath());
-    } else {
-        replaceFile(versionPath(), version);
-    }
-    isBody_ = part_.open(QIODevice::ReadWrite | QIODevice::Unbuffered) && part_.resize(received_) &&
-              part_.seek(received_);
-    if (isBody_) return true;
-    fail(part_.errorString());
-    return false;
+    if (!version.isEmpty()) return replaceFile(versionPath(), version);
+    QFile::remove(versionPath());
+    return true;
 }
 
 void FileDownload::readAvailable() {
@@ -124,12 +129,30 @@ void FileDownload::end() {
         if (total_ >= 0 && received_ != total_) return fail("the file is not complete");
         pause();
     }
-    // Unlike Qt's, this takes the place of an older file.
-    if (std::rename(QFile::encodeName(part_.fileName()), QFile::encodeName(path_)))
-        return fail("can't write " + path_);
-    QFile::remove(versionPath());
-    total_ = received_;
-    finished();
+    complete();
+}
+
+/// Waiting for the disk may take seconds after a long lesson.
+void FileDownload::complete() {
+    const auto isSynced = std::make_shared<bool>();
+    syncing_ = isSynced;
+    onQueue(
+        "downloads",
+        [isSynced, path = part_.fileName()] {
+            QFile part(path);
+            *isSynced = part.open(QIODevice::ReadOnly) && fsync(part.handle()) == 0;
+        },
+        weakly(this, [this, isSynced] {
+            if (syncing_ != isSynced) return;
+            syncing_.reset();
+            // Unlike Qt's, this takes the place of an older file.
+            if (!*isSynced ||
+                std::rename(QFile::encodeName(part_.fileName()), QFile::encodeName(path_)))
+                return fail("can't write " + path_);
+            QFile::remove(versionPath());
+            total_ = received_;
+            finished();
+        }));
 }
 
 void FileDownload::fail(const QString& reason) {

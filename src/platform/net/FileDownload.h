@@ -22,7 +22,7 @@ public:
     void pause();
     void cancel(); // removes what has arrived
 
-    bool isRunning() const { return reply_ != nullptr; }
+    bool isRunning() const { return reply_ || syncing_; }
     qint64 received() const { return received_; }
     qint64 total() const { return total_; } // -1 while unknown
 
@@ -33,8 +33,10 @@ public:
 private:
     void listen();
     bool beginBody();
+    bool keepVersion() const;
     void readAvailable();
     void end();
+    void complete();
     void fail(const QString& reason);
     QString versionPath() const { return part_.fileName() + ".version"; }
 
@@ -42,7 +44,8 @@ private:
     QString path_;
     QFile part_;
     QNetworkReply* reply_ = nullptr;
-    bool isBody_ = false; // the head was read and says that the bytes fit what is there
+    std::shared_ptr<bool> syncing_; // while all is there and on its way to the disk
+    bool isBody_ = false;           // the head was read and says that the bytes fit what is there
     qint64 received_ = 0;
     qint64 total_ = -1;
     Clock::duration timeout_ = 30s;

@@ -3,28 +3,29 @@
 #include <QCoreApplication>
 #include <QFile>
 #include <QFileInfo>
-#include <QHttpMultiPart>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QNetworkReply>
+#include <QUuid>
 
 #include "platform/core/Clock.h"
 #include "platform/core/Text.h"
 #include "platform/net/CookieStore.h"
+#include "platform/net/Reachability.h"
 
 namespace platform {
 namespace {
 
-/// A form that is sent once. Qt repeats a request whose connection closes without an answer, and an
-/// order would then be placed twice; but it gives up when it can't go back to the start of the
-/// body.
-class Form : public QIODevice {
+/// The body of a request that is sent once, empty for a GET. Qt repeats a request whose connection
+/// closes without an answer, and an order would be placed or a sheet made twice; but it gives up
+/// when it can't go back to the start of the body.
+class Body : public QIODevice {
 public:
-    explicit Form(const QByteArray& bytes) : bytes_(bytes) { open(ReadOnly | Unbuffered); }
+    explicit Body(const QByteArray& bytes) : bytes_(bytes) { open(ReadOnly | Unbuffered); }
     qint64 size() const override { return bytes_.size(); }
     bool reset() override { return std::exchange(isSentOn_, false) && seek(0); }
 
-    /// A form that is sent on to another address has not been acted on, and may go once more.
+    /// One that is sent on to another address has not been acted on, and may go once more.
     void belongTo(QNetworkReply* reply) {
         setParent(reply);
         connect(reply, &QNetworkReply::metaDataChanged, this,
@@ -58,46 +59,69 @@ QNetworkRequest makeRequest(const HttpRequest& request) {
     return made;
 }
 
-QHttpPart part(const QString& disposition, const QByteArray& content) {
-    QHttpPart made;
-    made.setHeader(QNetworkRequest::ContentDispositionHeader, "form-data; " + disposition);
-    made.setBody(content);
-    return made;
-}
-
 /// Nothing when the file can't be read.
-std::unique_ptr<QHttpMultiPart> makeParts(const HttpRequest& request) {
+std::optional<QByteArray> makeParts(const HttpRequest& request, const QByteArray& boundary) {
     QFile file(request.filePath);
-    if (request.filePath.isEmpty() || !file.open(QIODevice::ReadOnly)) return nullptr;
+    if (request.filePath.isEmpty() || !file.open(QIODevice::ReadOnly)) return {};
     const auto content = file.readAll();
-    if (file.error() != QFile::NoError) return nullptr;
+    if (file.error() != QFile::NoError) return {};
 
-    auto parts = std::make_unique<QHttpMultiPart>(QHttpMultiPart::FormDataType);
+    QByteArray parts;
+    const auto add = [&](const QString& head, const QByteArray& body) {
+        parts += "--" + boundary + "\r\nContent-Disposition: form-data; " + head.toUtf8() +
+                 "\r\n\r\n" + body + "\r\n";
+    };
     for (const auto& [name, value] : request.fields)
-        parts->append(part(QString("name=\"%1\"").arg(name), value.toUtf8()));
+        add(QString("name=\"%1\"").arg(name), value.toUtf8());
     const auto fileName = QFileInfo(file).fileName();
-    auto last =
-        part(QString("name=\"%1\"; filename=\"%2\"").arg(request.filePart, fileName), content);
-    last.setHeader(QNetworkRequest::ContentTypeHeader, mimeType(fileName));
-    parts->append(last);
-    return parts;
+    add(QString("name=\"%1\"; filename=\"%2\"\r\nContent-Type: %3")
+            .arg(request.filePart, fileName, mimeType(fileName)),
+        content);
+    return parts + "--" + boundary + "--\r\n";
 }
 
+/// Null when the file of an upload can't be read.
 QNetworkReply* start(QNetworkAccessManager& network, const HttpRequest& request) {
     auto made = makeRequest(request);
-    if (request.method == HttpRequest::Method::Get) return network.get(made);
+    made.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
+    if (request.method == HttpRequest::Method::Get && request.mayRepeat) return network.get(made);
+    std::optional<QByteArray> bytes = QByteArray();
     if (request.method == HttpRequest::Method::Post) {
-        made.setHeader(QNetworkRequest::ContentTypeHeader, "application/x-www-form-urlencoded");
-        auto* form = new Form(encodeFields(request.fields));
-        auto* reply = network.post(made, form);
-        form->belongTo(reply);
-        return reply;
+        made.setHeader(QNetworkRequest::ContentTypeHeader, request.bodyType);
+        bytes = request.body.value_or(encodeFields(request.fields));
+    } else if (request.method == HttpRequest::Method::Upload) {
+        const auto boundary = QUuid::createUuid().toByteArray(QUuid::Id128);
+        made.setRawHeader("Content-Type", "multipart/form-data; boundary=" + boundary);
+        bytes = makeParts(request, boundary);
     }
-    auto parts = makeParts(request);
-    if (!parts) return nullptr;
-    auto* reply = network.post(made, parts.get());
-    parts.release()->setParent(reply);
+    if (!bytes) return nullptr;
+    auto* body = new Body(*bytes);
+    auto* reply = request.method == HttpRequest::Method::Get
+                      ? network.sendCustomRequest(made, "GET", body)
+                      : network.post(made, body);
+    body->belongTo(reply);
     return reply;
+}
+
+void storeCookies(const QNetworkReply& reply, const std::function<bool()>& takesCookies) {
+    const auto cookies =
+        reply.header(QNetworkRequest::SetCookieHeader).value<QList<QNetworkCookie>>();
+    if (cookies.isEmpty() || (takesCookies && !takesCookies())) return;
+    CookieStore::shared().setCookiesFromUrl(cookies, reply.url());
+}
+
+HttpAnswer::Failure failureOf(const QNetworkReply& reply) {
+    using enum HttpAnswer::Failure;
+    if (statusOf(reply) != 0) return Other;
+    if (!Reachability::shared().isReachable()) return NoNetwork;
+    return reply.error() == QNetworkReply::HostNotFoundError ? HostNotFound : Other;
+}
+
+/// When an answer and the end of its connection come at once, Qt reads it all, but also sets out to
+/// repeat the request and reports that it couldn't.
+bool endsByClosing(const QNetworkReply& reply) {
+    return reply.error() == QNetworkReply::ContentReSendError && statusOf(reply) != 0 &&
+           !reply.hasRawHeader("Content-Length") && !reply.hasRawHeader("Transfer-Encoding");
 }
 
 HttpAnswer readAnswer(QNetworkReply& reply, const QStringList& accepted) {
@@ -110,12 +134,13 @@ HttpAnswer readAnswer(QNetworkReply& reply, const QStringList& accepted) {
     const auto type = reply.header(QNetworkRequest::ContentTypeHeader).toString();
     const auto isAccepted =
         accepted.isEmpty() || accepted.contains(type.section(';', 0, 0).trimmed().toLower());
-    if (reply.error() != QNetworkReply::NoError) {
+    if (reply.error() != QNetworkReply::NoError && !endsByClosing(reply)) {
         answer.error = reply.errorString();
     } else if (!isAccepted) {
         answer.error = "unexpected content type: " + type;
     }
     answer.ok = answer.error.isEmpty() && answer.status >= 200 && answer.status <= 299;
+    answer.failure = answer.ok ? HttpAnswer::Failure::None : failureOf(reply);
     return answer;
 }
 
@@ -168,8 +193,14 @@ quint64 HttpClient::send(const HttpRequest& request, Completion completion) {
                          listen();
                          if (tell) tell(received, total);
                      });
-    QObject::connect(running->reply, &QNetworkReply::finished,
-                     [=, this, reply = running->reply, accepted = request.accepted] {
+    // Cookies are stored with the whole answer, or before the next address is asked.
+    auto* reply = running->reply;
+    QObject::connect(reply, &QNetworkReply::metaDataChanged, [reply, takes = request.takesCookies] {
+        if (statusOf(*reply) / 100 == 3) storeCookies(*reply, takes);
+    });
+    QObject::connect(reply, &QNetworkReply::finished,
+                     [=, this, accepted = request.accepted, takes = request.takesCookies] {
+                         storeCookies(*reply, takes);
                          finish(id, readAnswer(*reply, accepted));
                      });
     return id;

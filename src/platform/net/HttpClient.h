@@ -20,28 +20,37 @@ struct HttpRequest {
     enum class Method { Get, Post, Upload };
 
     Method method = Method::Get;
-    QString url{};          // scheme, host and path; the query is made from the fields
-    Fields headers{};       // a null value leaves the header out, an empty one is sent empty
-    Fields fields{};        // query of a GET, form of a POST, text parts of an upload
+    QString url{};    // scheme, host and path; the query is made from the fields
+    Fields headers{}; // a null value leaves the header out, an empty one is sent empty
+    Fields fields{};  // query of a GET, form of a POST, text parts of an upload
+    std::optional<QByteArray> body{}; // of a POST, sent as it is in place of the fields
+    QString bodyType = "application/x-www-form-urlencoded";
     QString filePart{};     // upload: name of the part that carries the file
     QString filePath{};     //         read whole; a file that can't be read fails the request
     QStringList accepted{}; // content types; empty takes all
     std::chrono::milliseconds timeout{30000};                        // without any data
     std::function<void(qint64 received, qint64 total)> onProgress{}; // total is -1 while unknown
+    bool mayRepeat = false; // a GET that changes nothing, when its connection was lost
+    /// Asked just before the cookies of an answer would be stored, and may refuse them.
+    std::function<bool()> takesCookies{};
 };
 
 struct HttpAnswer {
+    enum class Failure { None, NoNetwork, HostNotFound, Other };
+
     bool ok = false; // an answer with a status of 200 to 299 and an accepted type
     int status = 0;  // 0 when none came
     QByteArray body{};
     Fields headers{};
     QString error{};
+    Failure failure = Failure::Other; // none when it is ok
 
     /// The body as JSON, texts and numbers on their own included; nothing when it is no JSON.
     std::optional<QJsonValue> json() const;
 };
 
-/// Sends requests and answers on the main thread, later and exactly once, unless cancelled.
+/// Sends each request once, and answers on the main thread, later and exactly once, unless
+/// cancelled.
 class HttpClient {
 public:
     using Completion = std::function<void(const HttpAnswer&)>;

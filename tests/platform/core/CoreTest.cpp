@@ -163,6 +163,10 @@ TEST_F(FilesTest, NamesFromOutsideStayInsideTheirFolder) {
     for (const QString name : {"", "/etc/passwd", "..", "a/../../b", "../b"})
         EXPECT_FALSE(safeJoin("/home", name)) << name.toStdString();
     EXPECT_FALSE(safeJoin("/home", QString("a") + QChar(0)));
+
+    EXPECT_TRUE(isPathComponent("..12.ab"));
+    for (const QString name : {"", ".", "..", "a/b", "a/"})
+        EXPECT_FALSE(isPathComponent(name)) << name.toStdString();
 }
 
 TEST_F(FilesTest, CachedDictionariesComeBackFromDisk) {
@@ -190,6 +194,20 @@ TEST_F(FilesTest, ACacheIsReadAsItWasLastWrittenHoweverSlowTheDisk) {
     EXPECT_FALSE(cache.read("old"));
     disk.release();
     waitForBackground();
+}
+
+TEST(Queues, KeepTheirOwnOrderAndDoNotWaitForEachOther) {
+    QSemaphore slow;
+    QString order;
+    onQueue("slow", [&] { slow.acquire(); });
+    onQueue("slow", [&] { onQueue("fast", [&] { order += "c"; }); });
+    onQueue("fast", [&] { order += "a"; });
+    onQueue("fast", [&] {
+        order += "b";
+        slow.release();
+    });
+    waitForBackground();
+    EXPECT_EQ(order, "abc");
 }
 
 TEST(Text, NumbersAreReadAndWrittenAsCDoes) {

@@ -1,12 +1,14 @@
 #include <gtest/gtest.h>
+#include <netinet/in.h>
 #include <sys/resource.h>
+#include <unistd.h>
 
 #include <QCoreApplication>
 #include <QDir>
 #include <QJsonObject>
-#include <QTcpSocket>
 #include <QTemporaryDir>
 #include <csignal>
+#include <thread>
 
 #include "local-service/http/Http.h"
 #include "platform/core/Device.h"
@@ -74,23 +76,88 @@ TEST_F(HttpTest, AValueCannotAddAHeader) {
     EXPECT_FALSE(requests_.last().headers.contains("cookie"));
 }
 
-TEST_F(HttpTest, AFormIsSentOnceAlsoWhenNoAnswerComes) {
-    int forms = 0;
-    QTcpServer server;
-    server.listen(QHostAddress::LocalHost);
-    QObject::connect(&server, &QTcpServer::newConnection, [&] {
-        auto* socket = server.nextPendingConnection();
-        QObject::connect(socket, &QTcpSocket::readyRead, [&, socket] {
-            forms += socket->readAll().startsWith("POST");
-            socket->disconnectFromHost();
+/// Answers each request with the same bytes, on a thread of its own, and closes the connection.
+class ClosingServer {
+public:
+    explicit ClosingServer(QByteArray answer) {
+        sockaddr_in address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
+        socklen_t size = sizeof address;
+        EXPECT_EQ(bind(listener_, reinterpret_cast<sockaddr*>(&address), size), 0);
+        listen(listener_, 8);
+        getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size);
+        url = "http://127.0.0.1:" + QString::number(ntohs(address.sin_port));
+        thread_ = std::jthread([this, answer = std::move(answer)] {
+            for (int peer; (peer = accept(listener_, nullptr, nullptr)) >= 0; close(peer)) {
+                if (!readRequest(peer)) continue;
+                ++requests;
+                ::send(peer, answer.data(), size_t(answer.size()), MSG_NOSIGNAL);
+            }
         });
-    });
-    url_ = "http://127.0.0.1:" + QString::number(server.serverPort());
-    for (const auto& fields : {Fields(), Fields{{"gids", "1"}}}) {
-        forms = 0;
-        EXPECT_FALSE(send({.method = HttpRequest::Method::Post, .fields = fields}).ok);
-        EXPECT_EQ(forms, 1);
     }
+    ~ClosingServer() {
+        shutdown(listener_, SHUT_RDWR);
+        thread_.join();
+        close(listener_);
+    }
+
+    QString url;
+    std::atomic<int> requests = 0;
+
+private:
+    static bool readRequest(int peer) {
+        QByteArray bytes;
+        for (char byte; read(peer, &byte, 1) == 1;) {
+            const auto headEnd = bytes.append(byte).indexOf("\r\n\r\n");
+            const auto length = QString(bytes).section("Content-Length: ", 1).section('\r', 0, 0);
+            if (headEnd >= 0 && bytes.size() == headEnd + 4 + length.toInt()) return true;
+        }
+        return false;
+    }
+
+    int listener_ = socket(AF_INET, SOCK_STREAM, 0);
+    std::jthread thread_;
+};
+
+TEST_F(HttpTest, ARequestIsSentOnceAlsoWhenNoAnswerComes) {
+    const auto file = home_.filePath("a.txt");
+    replaceFile(file, "content");
+    using Method = HttpRequest::Method;
+    for (const auto method : {Method::Get, Method::Post, Method::Upload}) {
+        for (const auto& fields : {Fields(), Fields{{"gids", "1"}}}) {
+            const ClosingServer server({});
+            url_ = server.url;
+            EXPECT_FALSE(send({.method = method, .fields = fields, .filePath = file}).ok);
+            EXPECT_EQ(server.requests, 1) << int(method);
+        }
+    }
+}
+
+TEST_F(HttpTest, AWholeAnswerCountsAlsoWhenTheConnectionEndsWithIt) {
+    for (const auto& body : {QByteArray("paid"), QByteArray(40000, 'x')}) {
+        const ClosingServer server("HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n" + body);
+        url_ = server.url;
+        for (int i = 1; i <= 100; ++i) { // it depends on what the two threads see first
+            const auto answer = send({.method = HttpRequest::Method::Post, .fields = {{"a", "1"}}});
+            ASSERT_TRUE(answer.ok && answer.body == body) << answer.body.size();
+            ASSERT_EQ(server.requests, i);
+        }
+    }
+}
+
+TEST_F(HttpTest, ABodyGoesAsItIsAndFailuresTellTheirKind) {
+    using enum HttpAnswer::Failure;
+    const HttpRequest report{
+        .method = HttpRequest::Method::Post, .body = "<a b='+'/>", .bodyType = "text/xml"};
+    EXPECT_EQ(send(report).failure, None);
+    EXPECT_EQ(requests_.last().body, "<a b='+'/>");
+    EXPECT_EQ(requests_.last().headers["content-type"], "text/xml");
+
+    server_.setTrouble("", {.refuse = true});
+    EXPECT_EQ(send(report).failure, Other);
+    url_ = "http://"; // no host, so that no name server is asked
+    EXPECT_EQ(send(report).failure, HostNotFound);
+    Reachability::shared().set(Reach::None);
+    EXPECT_EQ(send(report).failure, NoNetwork);
 }
 
 TEST_F(HttpTest, AFormThatIsSentOnArrivesWhole) {
@@ -107,10 +174,12 @@ TEST_F(HttpTest, AFormThatIsSentOnArrivesWhole) {
 }
 
 TEST_F(HttpTest, RedirectsAreFollowed) {
-    answer_ = {.status = 302, .headers = {{"Location", "/next"}}};
+    answer_ = {.status = 302, .headers = {{"Location", "/next"}, {"Set-Cookie", "a=1"}}};
     auto answer = send({.url = "/first"});
     EXPECT_FALSE(answer.ok); // it goes in circles
     EXPECT_EQ(requests_.last().path, "/next");
+    EXPECT_EQ(requests_.last().method, "GET");
+    EXPECT_EQ(requests_[1].cookie("a"), "1");
 }
 
 TEST_F(HttpTest, ACancelledRequestIsNeverAnswered) {
@@ -207,6 +276,14 @@ TEST_F(DownloadTest, GoesOnWhereItWasCut) {
     EXPECT_EQ(requests_.last().headers["if-range"], "\"1\"");
     EXPECT_EQ(read(path_), content_);
     EXPECT_EQ(QDir(home_.path()).entryList({"lesson*"}), QStringList("lesson.mp4"));
+}
+
+TEST_F(DownloadTest, AnOldPartNeverBearsTheNameOfANewVersion) {
+    QDir().mkdir(path_ + ".part"); // can't be emptied, as if the process ended just then
+    replaceFile(path_ + ".part.version", "\"0\"");
+    FileDownload download(url_, path_);
+    EXPECT_EQ(run(download), "failed");
+    EXPECT_EQ(read(path_ + ".part.version"), "\"0\"");
 }
 
 TEST_F(DownloadTest, AFullDiskLosesNothing) {

@@ -55,6 +55,21 @@ TEST_F(AnimationTest, TheValueIsThereAtOnceAndThePictureFollows) {
     EXPECT_EQ(seenX(), 200);
 }
 
+TEST_F(AnimationTest, EasesOutAndFliesAlongACurve) {
+    animate(1, [this] { view->setX(200); }, {}, {.curve = Curve::EaseOut});
+    Clock::advance(500ms);
+    EXPECT_NEAR(seenX(), 137, 2);
+    Clock::advance(500ms);
+
+    animate(1,
+            [this] {
+                view->setCenter({10, 210});
+            },
+            {}, {.curve = Curve::Linear, .bend = QPointF(10, 10)});
+    Clock::advance(500ms);
+    EXPECT_EQ(window.picture(1).pixelColor(60, 60), QColor(Qt::red));
+}
+
 TEST_F(AnimationTest, GoesOnFromWhereTheViewIsSeen) {
     int done = 0;
     const auto count = [&] { ++done; };

@@ -214,6 +214,9 @@ TEST_F(ScrollTest, ZoomsBetweenTwoScalesAroundTheFingers) {
     EXPECT_EQ(picture->convertTo(nullptr, QPointF(187.5, 300)), QPointF(187.5, 300));
     window.pinch({0, 0}, 100);
     EXPECT_EQ(scroll->zoomScale(), 4);
+    scroll->zoomToRect({100, 200, 125, 100}, false);
+    EXPECT_EQ(scroll->zoomScale(), 3);
+    EXPECT_EQ(picture->convertTo(scroll, QPointF(162.5, 250)), scroll->bounds().center());
     window.pinch({0, 0}, 0.001);
     EXPECT_EQ(picture->frame(), QRectF(0, 0, 375, 600));
     EXPECT_EQ(scroll->offset(), QPointF(0, 0));

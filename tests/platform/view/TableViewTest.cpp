@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "platform/view/scroll/Refresh.h"
 #include "support/Hands.h"
 
@@ -82,6 +84,33 @@ struct TableTest : testing::Test {
     Window& window = Window::shared();
     TableView* table = window.rootView()->add<TableView>(QRectF(0, 0, 375, 200));
 };
+
+TEST_F(TableTest, HeadersAreUsedAgainAndShowTheirOwnSection) {
+    struct Headers : TableDelegate {
+        std::set<Label*> made;
+        double heightForHeader(TableView&, int) override { return 56; }
+        View* viewForHeader(TableView& table, int section) override {
+            auto* header = table.dequeueHeader<Label>("header");
+            header->setText(QString::number(section));
+            return *made.insert(header).first;
+        }
+    } headers;
+    lists.sections.assign(50, {"row"});
+    table->setDelegate(&headers);
+    for (int section = 0; section < 40; ++section) {
+        table->setOffset({0, 100.0 * section});
+        if (section % 7 == 0) table->reload();
+        window.renderNow();
+    }
+    EXPECT_LE(headers.made.size(), 3u);
+    QStringList shown;
+    for (auto* header : headers.made) {
+        if (!header->isHidden())
+            shown << QString("%1 %2").arg(header->y()).arg(header->shownText());
+    }
+    shown.sort();
+    EXPECT_EQ(hands::joined(shown), "3900 39, 4000 40");
+}
 
 TEST_F(TableTest, TwentyThousandRowsNeedNoMoreCellsThanTwenty) {
     lists.sections = {numbers(20000)};

@@ -15,13 +15,20 @@ platform::Clock::duration duration(double seconds) {
         std::chrono::duration<double>(seconds));
 }
 
-double eased(double part) {
-    static const QEasingCurve curve = [] {
-        QEasingCurve curve(QEasingCurve::BezierSpline);
-        curve.addCubicBezierSegment({0.42, 0}, {0.58, 1}, {1, 1});
-        return curve;
-    }();
-    return curve.valueForProgress(part);
+QEasingCurve easing(double slowStart) {
+    QEasingCurve curve(QEasingCurve::BezierSpline);
+    curve.addCubicBezierSegment({slowStart, 0}, {0.58, 1}, {1, 1});
+    return curve;
+}
+
+double progress(Curve curve, double part) {
+    static const QEasingCurve eased = easing(0.42), easeOut = easing(0);
+    if (curve == Curve::Linear) return part;
+    return (curve == Curve::Eased ? eased : easeOut).valueForProgress(part);
+}
+
+QPointF centerOf(const std::array<double, 4>& place) {
+    return QRectF(place[0], place[1], place[2], place[3]).center();
 }
 
 /// What a view looked like, over the view itself.
@@ -49,7 +56,7 @@ Animator& Animator::shared() {
 void Animator::record(double seconds, const AnimationOptions& options,
                       const std::function<void()>& changes) {
     const Recording recording{platform::Clock::now() + duration(options.delay), seconds,
-                              options.curve};
+                              options.curve, options.bend};
     const auto* outer = std::exchange(recording_, seconds > 0 ? &recording : nullptr);
     changes();
     recording_ = outer;
@@ -93,11 +100,17 @@ void Animator::step() {
 View::Numbers Animator::at(const Move& move, platform::Clock::time_point moment) {
     if (moment >= move.time.start + duration(move.time.seconds)) return move.to;
     const std::chrono::duration<double> passed = moment - move.time.start;
-    double part = std::max(passed.count() / move.time.seconds, 0.0);
-    if (move.time.curve == Curve::Eased) part = eased(part);
+    const double part =
+        progress(move.time.curve, std::max(passed.count() / move.time.seconds, 0.0));
     View::Numbers numbers;
     for (size_t i = 0; i < numbers.size(); ++i) {
         numbers[i] = move.from[i] + (move.to[i] - move.from[i]) * part;
+    }
+    if (move.what == View::Moving::Place && move.time.bend) {
+        const QPointF middle = (centerOf(move.from) + centerOf(move.to)) / 2;
+        const QPointF aside = (*move.time.bend - middle) * 2 * part * (1 - part);
+        numbers[0] += aside.x();
+        numbers[1] += aside.y();
     }
     return numbers;
 }

@@ -1,16 +1,19 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "platform/view/base/View.h"
 
 namespace ui {
 
-enum class Curve { Eased, Linear };
+enum class Curve { Eased, EaseOut, Linear };
 
 struct AnimationOptions {
     double delay = 0;
     Curve curve = Curve::Eased;
+    /// Centres of views move on the quadratic curve with this control point, in their parent.
+    std::optional<QPointF> bend{};
 };
 
 /// Everything that `changes` sets on views (frame, alpha, colour, rotation, zoom, scroll offsets)

@@ -30,6 +30,7 @@ private:
         platform::Clock::time_point start;
         double seconds;
         Curve curve;
+        std::optional<QPointF> bend;
     };
     struct Move {
         View* view;

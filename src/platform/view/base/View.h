@@ -194,6 +194,12 @@ protected:
     QSGNode* updatePaintNode(QSGNode* old, UpdatePaintNodeData*) override;
     void itemChange(ItemChange change, const ItemChangeData& data) override;
 
+    /// For a drawing that changes too often to be painted: a node of the view's own shows it, and
+    /// draw() serves only where that can't (snapshots, round corners, borders).
+    virtual bool hasOwnNode() const { return false; }
+    /// Returns the old node, or a new one when there is none. The main thread waits meanwhile.
+    virtual QSGNode* updateOwnNode(QSGNode* old, const QSizeF& /*seenSize*/) { return old; }
+
     /// From now on the subviews live in this one of them, which may move with them (scrolling). All
     /// calls about the tree, subviews() and superview() included, act as if it weren't there. Null
     /// lets the view itself take views again, beside the inner one.
@@ -266,6 +272,7 @@ private:
     quint8 needed_ = LayoutPass | DrawingPass;
     quint8 neededBelow_ = 0;
     bool hasPicture_ = false;
+    bool showsOwnNode_ = false;
     bool hidden_ = false;
     bool clips_ = false;
     bool inRounded_ = false; // something around it clips to round corners

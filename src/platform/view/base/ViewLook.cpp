@@ -182,12 +182,14 @@ void View::drawIfNeeded(double scale, const View* rounded) {
     }
     if (needed_ & DrawingPass) {
         needed_ &= quint8(~DrawingPass);
-        const bool had = hasPicture_;
+        const bool had = hasPicture_ || showsOwnNode_;
+        showsOwnNode_ = hasOwnNode() && draws() && !cut_ && cornerRadius_ <= 0 && borderWidth_ <= 0;
         // One that is still seen larger is drawn as fine as that needs, and again at the end.
         const double shrinks = box_.isEmpty() ? 1 : QQuickItem::width() / box_.width();
-        picture_ = picture(scale * std::max(1.0, shrinks), pictureArea_, cut_);
+        picture_ =
+            showsOwnNode_ ? QImage() : picture(scale * std::max(1.0, shrinks), pictureArea_, cut_);
         hasPicture_ = !picture_.isNull();
-        if (had || hasPicture_) update();
+        if (had || hasPicture_ || showsOwnNode_) update();
     }
     if (clips_ && cornerRadius_ > 0) rounded = this;
     if (!rounded && !(neededBelow_ & DrawingPass)) return;
@@ -271,7 +273,7 @@ QSGNode* View::updatePaintNode(QSGNode* old, UpdatePaintNodeData*) {
     Background background{seenColor_, cornerRadius_, hasPicture_ && hasOneBorder ? 0 : borderWidth_,
                           borderColor_};
     if (cut_) background = {Qt::transparent, 0, 0, {}};
-    if (!isVisible() || (!hasPicture_ && !background.isVisible())) {
+    if (!isVisible() || (!hasPicture_ && !showsOwnNode_ && !background.isVisible())) {
         delete node;
         return nullptr;
     }
@@ -283,6 +285,7 @@ QSGNode* View::updatePaintNode(QSGNode* old, UpdatePaintNodeData*) {
     node->setBackground(background, seenSize);
     if (!picture_.isNull()) node->setPicture(std::exchange(picture_, {}));
     if (!hasPicture_) node->removePicture();
+    node->setOwn(showsOwnNode_ ? updateOwnNode(node->own(), seenSize) : nullptr);
     if (node->hasPicture()) {
         const double x = seenSize.width() / box_.width();
         const double y = seenSize.height() / box_.height();

@@ -147,6 +147,12 @@ void ViewNode::removePicture() {
     while (!picture_.empty()) removeLastPart();
 }
 
+void ViewNode::setOwn(QSGNode* node) {
+    if (node == own_) return;
+    delete std::exchange(own_, node);
+    if (node) appendChildNode(node);
+}
+
 void ViewNode::removeLastPart() {
     delete picture_.back();
     picture_.pop_back();

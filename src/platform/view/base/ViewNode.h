@@ -51,6 +51,8 @@ public:
     bool hasPicture() const { return !picture_.empty(); }
     void placePicture(const QRectF& target);
     void removePicture();
+    QSGNode* own() const { return own_; }
+    void setOwn(QSGNode* node); // in place of a picture; destroys the one before
 
 private:
     void build(const Background& background, int corner);
@@ -73,6 +75,7 @@ private:
 
     std::vector<QSGImageNode*> picture_; // in parts, from the top
     int pictureHeight_ = 0;
+    QSGNode* own_ = nullptr;
 };
 
 } // namespace ui

@@ -1,10 +1,23 @@
 #include "platform/view/pictures/ImageView.h"
 
+#include <QImageReader>
 #include <QPainter>
 
 #include "platform/view/pictures/WebImages.h"
 
+using namespace std::chrono_literals;
+
 namespace ui {
+
+QRectF placeIn(const QRectF& bounds, const QSizeF& size, ContentMode mode) {
+    QSizeF target = bounds.size();
+    if (mode == ContentMode::Center) target = size;
+    if (mode == ContentMode::Fit) target = size.scaled(target, Qt::KeepAspectRatio);
+    if (mode == ContentMode::Fill) target = size.scaled(target, Qt::KeepAspectRatioByExpanding);
+    QRectF place({0, 0}, target);
+    place.moveCenter(bounds.center());
+    return place;
+}
 
 ImageView::ImageView(const QRectF& frame, const Image& image) : View(frame), image_(image) {
     setTouchable(false);
@@ -59,21 +72,37 @@ void ImageView::setWebImage(const QString& url, const Image& placeholder,
 void ImageView::setFrames(std::vector<Image> frames, double secondsEach, int repeat) {
     stopAnimating();
     frames_ = std::move(frames);
-    secondsEach_ = secondsEach;
+    delays_.assign(frames_.size(), std::chrono::duration_cast<platform::Clock::duration>(
+                                       std::chrono::duration<double>(secondsEach)));
     repeat_ = repeat;
+}
+
+void ImageView::playFile(const QString& path, double scale) {
+    setFrames({}, 0);
+    QImageReader file(path);
+    for (QImage pixels; file.read(&pixels); pixels = {}) {
+        frames_.emplace_back(pixels, scale);
+        // Files that name no time, or next to none, are made for a tenth of a second.
+        const int delay = file.nextImageDelay();
+        delays_.emplace_back(std::chrono::milliseconds(delay > 10 ? delay : 100));
+    }
+    setImage(frames_.empty() ? Image() : frames_.front());
+    if (frames_.size() > 1) startAnimating();
 }
 
 void ImageView::startAnimating() {
     if (frames_.empty() || animating_) return;
     animating_ = true;
-    shownFrame_ = 0;
+    showFrame(0, repeat_);
+}
+
+void ImageView::showFrame(size_t index, int roundsLeft) {
+    shownFrame_ = index;
     setNeedsDisplay();
-    const auto each = std::chrono::duration_cast<platform::Clock::duration>(
-        std::chrono::duration<double>(secondsEach_));
-    frameTimer_.every(each, [this, left = repeat_]() mutable {
-        if (shownFrame_ + 1 == frames_.size() && repeat_ > 0 && --left == 0) return stopAnimating();
-        shownFrame_ = (shownFrame_ + 1) % frames_.size();
-        setNeedsDisplay();
+    frameTimer_.once(std::max<platform::Clock::duration>(delays_[index], 1ms), [=, this] {
+        if (index + 1 < frames_.size()) return showFrame(index + 1, roundsLeft);
+        if (roundsLeft == 1) return stopAnimating();
+        showFrame(0, std::max(roundsLeft - 1, 0));
     });
 }
 
@@ -90,15 +119,7 @@ const Image& ImageView::shown() const {
 }
 
 void ImageView::draw(QPainter& painter) {
-    const Image& image = shown();
-    const QSizeF size = image.size();
-    QSizeF target = bounds().size();
-    if (mode_ == ContentMode::Center) target = size;
-    if (mode_ == ContentMode::Fit) target = size.scaled(target, Qt::KeepAspectRatio);
-    if (mode_ == ContentMode::Fill) target = size.scaled(target, Qt::KeepAspectRatioByExpanding);
-    QRectF rect({0, 0}, target);
-    rect.moveCenter(bounds().center());
-    image.paint(painter, rect);
+    shown().paint(painter, placeIn(bounds(), shown().size(), mode_));
 }
 
 } // namespace ui

@@ -10,6 +10,9 @@ namespace ui {
 
 enum class ContentMode { Stretch, Fit, Fill, Center };
 
+/// Where something of that size lies in the bounds; it may reach beyond them.
+QRectF placeIn(const QRectF& bounds, const QSizeF& size, ContentMode mode);
+
 /// Shows a picture, an animation of pictures, or a picture from the web. Lets touches through until
 /// it gets a gesture.
 class ImageView : public View {
@@ -32,6 +35,8 @@ public:
     bool isLoading() const { return load_ != 0; }
 
     void setFrames(std::vector<Image> frames, double secondsEach, int repeat = 0); // 0: endless
+    /// Shows a picture file, and plays it endlessly in its own time when it has several frames.
+    void playFile(const QString& path, double scale = 1); // scale: pixels a point
     void startAnimating();
     void stopAnimating();
     bool isAnimating() const { return animating_; }
@@ -46,13 +51,14 @@ private:
     const Image& shown() const;
     void show(const Image& image);
     void giveUpLoad();
+    void showFrame(size_t index, int roundsLeft);
 
     Image image_;
     Image highlightedImage_;
     bool highlighted_ = false;
     ContentMode mode_ = ContentMode::Stretch;
     std::vector<Image> frames_;
-    double secondsEach_ = 0;
+    std::vector<platform::Clock::duration> delays_; // of each frame
     int repeat_ = 0;
     size_t shownFrame_ = 0;
     bool animating_ = false;

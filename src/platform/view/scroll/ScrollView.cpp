@@ -126,6 +126,15 @@ void ScrollView::setZoomScale(double scale, bool animated) {
     animated ? animate(Private::animationSeconds, change) : change();
 }
 
+void ScrollView::zoomToRect(const QRectF& rect, bool animated) {
+    if (rect.isEmpty()) return;
+    auto& p = *private_;
+    const QRectF seen = bounds();
+    const double scale = std::min(seen.width() / rect.width(), seen.height() / rect.height());
+    const auto change = [&] { p.zoomTo(scale, seen.center(), rect.center()); };
+    animated ? animate(Private::animationSeconds, change) : change();
+}
+
 double ScrollView::zoomScale() const { return private_->scale; }
 
 bool ScrollView::isDragging() const { return private_->dragging; }

@@ -29,6 +29,8 @@ public:
 
     void setZoomRange(double smallest, double largest, View* zoomed);
     void setZoomScale(double scale, bool animated = false);
+    void zoomToRect(const QRectF& rect,
+                    bool animated = true); // in the zoomed view; all of it shows
     double zoomScale() const;
 
     bool isDragging() const;

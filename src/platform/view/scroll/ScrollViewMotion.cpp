@@ -84,7 +84,10 @@ void ScrollView::Private::updatePan() {
 
 /// What lies under `around`, a place in the scroll view, stays there.
 void ScrollView::Private::zoomTo(double wanted, const QPointF& around) {
-    const QPointF fixed = (offset + around) / scale;
+    zoomTo(wanted, around, (offset + around) / scale);
+}
+
+void ScrollView::Private::zoomTo(double wanted, const QPointF& around, const QPointF& fixed) {
     scale = std::clamp(wanted, smallest, largest);
     View* picture = zoomed.get();
     if (!picture) return;

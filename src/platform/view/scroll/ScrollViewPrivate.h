@@ -27,6 +27,8 @@ struct ScrollView::Private {
     void endsMoved(bool springs);
     void updatePan();
     void zoomTo(double scale, const QPointF& around);
+    void zoomTo(double scale, const QPointF& around,
+                const QPointF& fixed); // which comes to lie there
 
     void dragged(PanGesture& gesture);
     double draggedTo(Qt::Orientation direction, double raw) const;

@@ -5,6 +5,25 @@
 
 namespace ui {
 
+View* SpareBands::take(const QString& identifier, const std::type_info& type) {
+    for (auto& [view, use] : kept_) {
+        if (!use.isSpare || use.identifier != identifier || typeid(*view) != type) continue;
+        use.isSpare = false;
+        view->setHidden(false);
+        view->setNeedsLayout(); // for what it will hold, though its size may be the same
+        return view;
+    }
+    return nullptr;
+}
+
+void SpareBands::leave(View* view) {
+    if (!view) return;
+    const auto kept = kept_.find(view);
+    if (kept == kept_.end()) return (void)view->removeFromSuperview();
+    kept->second.isSpare = true;
+    view->setHidden(true);
+}
+
 void TableBands::layout(const TableRows& rows, const Span& seen, const Look& look) {
     auto before = std::exchange(views_, {});
     for (int section = rows.sectionAt(seen.top);
@@ -24,18 +43,16 @@ void TableBands::layout(const TableRows& rows, const Span& seen, const Look& loo
             if (view) view->setFrame(frame);
         });
     }
-    for (auto& [section, view] : before)
-        if (view) view->removeFromSuperview();
+    for (auto& [section, view] : before) spare_.leave(view);
 }
 
 void TableBands::drop(int section) {
     const auto band = views_.extract(section);
-    if (band && band.mapped()) band.mapped()->removeFromSuperview();
+    if (band) spare_.leave(band.mapped());
 }
 
 void TableBands::clear() {
-    for (auto& [section, view] : std::exchange(views_, {}))
-        if (view) view->removeFromSuperview();
+    for (auto& [section, view] : std::exchange(views_, {})) spare_.leave(view);
 }
 
 } // namespace ui

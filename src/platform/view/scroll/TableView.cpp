@@ -277,6 +277,15 @@ void TableView::adopt(TableCell* cell, const QString& identifier) {
     ++private_->cellCount;
 }
 
+View* TableView::reusableHeader(const QString& identifier, const std::type_info& type) {
+    return private_->spareBands.take(identifier, type);
+}
+
+void TableView::adoptHeader(View* header, const QString& identifier) {
+    addSubview(header);
+    private_->spareBands.adopt(header, identifier);
+}
+
 bool TableView::canHighlight(const TableCell& cell) {
     if (!private_->showsItsRow(cell)) return false;
     auto* delegate = private_->delegate();

@@ -97,7 +97,8 @@ public:
     virtual double heightForRow(TableView&, IndexPath) { return -1; }
     virtual double heightForHeader(TableView&, int /*section*/) { return -1; }
     virtual double heightForFooter(TableView&, int /*section*/) { return -1; }
-    // A new view each time: the table owns it, and destroys it when it has left the screen.
+    // The table owns them. One that dequeueHeader() didn't give is destroyed when it leaves the
+    // screen.
     virtual View* viewForHeader(TableView&, int /*section*/) { return nullptr; }
     virtual View* viewForFooter(TableView&, int /*section*/) { return nullptr; }
     virtual bool shouldHighlightRow(TableView&, IndexPath) { return true; }
@@ -147,6 +148,16 @@ public:
         return cell;
     }
 
+    /// The same for the header or footer of a section. Whoever fills it sets everything.
+    template <class Header, class... Arguments>
+    Header* dequeueHeader(const QString& identifier, Arguments&&... arguments) {
+        if (auto* header = reusableHeader(identifier, typeid(Header)))
+            return static_cast<Header*>(header);
+        auto* header = new Header(std::forward<Arguments>(arguments)...);
+        adoptHeader(header, identifier);
+        return header;
+    }
+
     void reload();
     void reloadSection(int section, bool animated = true);
     void reloadRows(const std::vector<IndexPath>& rows);
@@ -182,6 +193,8 @@ private:
     static QString kindOf(const std::type_info& type, const QString& identifier);
     TableCell* reusable(const QString& identifier);
     void adopt(TableCell* cell, const QString& identifier);
+    View* reusableHeader(const QString& identifier, const std::type_info& type);
+    void adoptHeader(View* header, const QString& identifier);
     bool canHighlight(const TableCell& cell);
     void tapped(TableCell& cell);
     void setEndView(View*& place, View* view);

@@ -61,8 +61,9 @@ struct TableView::Private {
     double sectionFooter = -1;
 
     std::map<IndexPath, TableCell*> cells; // on the screen
-    TableBands headers;
-    TableBands footers;
+    SpareBands spareBands;
+    TableBands headers{spareBands};
+    TableBands footers{spareBands};
     QHash<QString, std::vector<TableCell*>> unused;
     int cellCount = 0;
     bool changing = false;
