@@ -36,7 +36,10 @@ int main(int count, char** arguments) {
     QGuiApplication::setApplicationVersion("2.1");
     QGuiApplication application(count, arguments);
     const auto address = application.arguments().value(1);
-    if (platform::handOver(address)) return 0;
+    const auto start = platform::startAlone(address);
+    if (start == platform::Start::Blocked)
+        qCritical("Corvina is running already, and doesn't answer.");
+    if (start != platform::Start::Alone) return start == platform::Start::Blocked;
 
     recoverUUID();
     auto& window = ui::Window::shared();

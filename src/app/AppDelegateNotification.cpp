@@ -48,7 +48,7 @@ void AppDelegate::submitTokenInfo() {
                                            {"appver", applicationVersion()},
                                            {"apptype", clientType},
                                            {"appchg", salesChannel}},
-                                          nullptr);
+                                          [](auto*, bool) {}); // so that the answer is read
 }
 
 void AppDelegate::didReceiveRemoteNotification(const QVariantMap& payload) {

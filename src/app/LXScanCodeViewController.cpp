@@ -24,7 +24,7 @@ void LXScanCodeViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
     setTitle("扫一扫");
     view()->setBackgroundColor(Qt::black);
-    preview_ = view()->add<ui::ImageView>();
+    preview_ = view()->add<ui::PictureSurface>();
     preview_->setContentMode(ui::ContentMode::Fill);
     preview_->setClips(true);
     camera_.onFrame = [this](const QImage& frame) { captureOutput(frame); };
@@ -95,7 +95,7 @@ void LXScanCodeViewController::moveScanLine() {
 }
 
 void LXScanCodeViewController::captureOutput(const QImage& frame) {
-    preview_->setImage(ui::Image(frame));
+    preview_->showPicture(frame);
     if (std::exchange(isSearching_, true)) return;
     const auto text = std::make_shared<QString>();
     platform::inBackground([text, frame] { *text = platform::readCode(middle(frame)); },

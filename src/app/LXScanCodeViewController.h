@@ -4,6 +4,7 @@
 
 #include "app/LXViewController.h"
 #include "platform/media/Camera.h"
+#include "platform/view/pictures/PictureSurface.h"
 
 /// Reads a code with the camera and opens what it names: once each time that the screen is shown.
 class LXScanCodeViewController : public LXViewController {
@@ -28,7 +29,7 @@ private:
     bool isSearching_ = false; // the last frame for a code
     platform::Timer timer_;    // of the sweeps
 
-    ui::ImageView* preview_ = nullptr;
+    ui::PictureSurface* preview_ = nullptr;
     ui::ImageView* box_ = nullptr;
     ui::ImageView* line_ = nullptr;
     ui::View* hint_ = nullptr;

@@ -1,5 +1,7 @@
 #include "app/LXWebViewController.h"
 
+#include <QScopedValueRollback>
+
 #include "api/client/LXAPIManager.h"
 #include "api/client/LXSettings.h"
 #include "api/client/UserDataCenter.h"
@@ -8,10 +10,13 @@
 #include "app/SharedCookies.h"
 #include "platform/core/Clock.h"
 #include "platform/view/base/Animation.h"
+#include "platform/view/base/Window.h"
 
 namespace {
 
 constexpr double barHeight = 2;
+
+bool isRoutingUntapped = false; // a page that is opened now is not the student's doing
 
 /// The entry of the configuration's list to whose hosts the address belongs; null when it is none
 /// of the service's.
@@ -30,6 +35,9 @@ platform::Fields clientHeaders() {
 }
 
 } // namespace
+
+LXWebViewController::LXWebViewController(const QString& urlString)
+    : urlString_(urlString), mayRouteUntapped_(!isRoutingUntapped) {}
 
 void LXWebViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
@@ -78,15 +86,23 @@ void LXWebViewController::leftBtnTap() {
 
 bool LXWebViewController::shouldLoad(const QUrl& url) {
     const auto link = url.toString();
+    const bool isTapped = webView_->takeTap();
     if (link.startsWith("velmar://?") || link.startsWith("kestrin://?")) {
         // Later, as it may lead away from this page.
-        platform::later(this, [this, link] {
-            LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(link, this);
-        });
+        platform::later(this, [this, link, isTapped] { route(link, isTapped); });
         return false;
     }
+    if (isTapped) mayRouteUntapped_ = true;
     setCookie(url);
     return true;
+}
+
+/// Any frame of any page can ask for this, on a timer too.
+void LXWebViewController::route(const QString& link, bool isTapped) {
+    if (ui::Window::shared().topScreen() != this) return;
+    if (!isTapped && !std::exchange(mayRouteUntapped_, false)) return;
+    const QScopedValueRollback routing(isRoutingUntapped, !isTapped);
+    LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(link, this);
 }
 
 void LXWebViewController::setCookie(const QUrl& url) {

@@ -7,19 +7,21 @@
 /// application lead back into it.
 class LXWebViewController : public LXViewController {
 public:
-    explicit LXWebViewController(const QString& urlString) : urlString_(urlString) {}
+    explicit LXWebViewController(const QString& urlString);
 
     void viewDidLoad() override;
 
 private:
     void navButton();
     bool shouldLoad(const QUrl& url);
+    void route(const QString& link, bool isTapped);
     void setCookie(const QUrl& url);
     void showProgress(double fraction);
     void leftBtnTap();
     void closeBtnTap() { popView(); }
 
     const QString urlString_; // decoded once more when it is opened
+    bool mayRouteUntapped_;   // once for each page that the student opened
     ui::WebView* webView_ = nullptr;
     ui::View* progressBar_ = nullptr;
     ui::Button* closeButton_ = nullptr;

@@ -28,6 +28,8 @@ void SharedCookies::copy(const QUrl& service, const QUrl& page, const QString& d
         QNetworkCookie copy(original.name(), original.value());
         copy.setDomain("." + domain);
         copy.setPath("/");
+        copy.setHttpOnly(original.isHttpOnly());
+        copy.setSecure(original.isSecure());
         store.set(copy);
         copies_.append({original, copy});
     }

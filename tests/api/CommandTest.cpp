@@ -198,7 +198,7 @@ TEST_F(CommandTest, NothingThatWasAskedUnderAnEndedSignInIsStored) {
     auto& user = UserDataCenter::defaultCenter();
     for (const QByteArray next : {"", "new"}) {
         signIn("old");
-        LXUserDataCommand().getMyInfo([](auto*, bool failed) { EXPECT_TRUE(failed); });
+        LXUserDataCommand().getMyInfo([](auto*, bool) { ADD_FAILURE() << "the caller is told"; });
         AnyCommand().startCacheName("any", [](auto*, bool) {});
         next.isEmpty() ? UserDataCenter::endSession() : signIn(next);
         user.updateUserDataToFileWith({{"uid", "2"}});

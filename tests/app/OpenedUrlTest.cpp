@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <future>
+
 #include "platform/kits/Partners.h"
 #include "tests/support/App.h"
 
@@ -32,6 +34,18 @@ TEST(OpenedUrl, GoesToThePartnerThatItIsFrom) {
     EXPECT_FALSE(AppDelegate::shared().openUrl("wxsample://pay/?code=rubbish"));
     EXPECT_FALSE(AppDelegate::shared().openUrl("velmar://?act=cart"));
     EXPECT_EQ(screen->results, QList{-2});
+}
+
+TEST(OpenedUrl, OfTwoThatStartTogetherTheSecondWaitsAndHandsItsAddressOver) {
+    ASSERT_EQ(platform::startAlone({}), platform::Start::Alone);
+    auto second = std::async(std::launch::async, platform::startAlone, "velmar://?act=cart");
+    ASSERT_EQ(second.wait_for(50ms), std::future_status::timeout);
+
+    QString received;
+    platform::receiveUrls([&](const QString& url) { received = url; });
+    ASSERT_EQ(second.get(), platform::Start::HandedOver);
+    while (received.isEmpty()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    EXPECT_EQ(received, "velmar://?act=cart");
 }
 
 TEST(OpenedUrl, BringsBackTheResultOfAPayment) {

@@ -82,6 +82,10 @@ TEST(PushToken, IsRegisteredWithTheRecordOfWhoeverSignsIn) {
     ASSERT_EQ(sent.size(), 1);
     EXPECT_EQ(sent[0]["uid"], "1001");
     EXPECT_EQ(sent[0]["token"].size(), 32);
+
+    app.service().answer("/misc/push/add", R"({"state": 1, "version": 6})");
+    AppDelegate::shared().submitTokenInfo();
+    EXPECT_TRUE(app.settle().pass(1s).shows("应用版本过低，请升级"));
 }
 
 } // namespace

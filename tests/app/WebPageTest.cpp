@@ -5,6 +5,7 @@
 #include "api/client/UserDataCenter.h"
 #include "app/LXSkipUrlViewController.h"
 #include "platform/core/Files.h"
+#include "platform/net/CookieStore.h"
 #include "tests/support/App.h"
 
 namespace {
@@ -108,6 +109,54 @@ TEST_F(WebPage, WhatAFrameOpensGoesTheSameWayAndNeverToTheDesktop) {
         "<iframe hidden></iframe><a style='position:fixed;inset:0' "
         "onclick=\"frames[0].location = 'velmar://?act=cart'\">");
     tapUntil([&] { return app.screen()->name() == "LXShoppingCartViewController"; });
+}
+
+TEST_F(WebPage, LeadsOnWithoutATapOnlyOnceAndOnlyWhileItIsInFront) {
+    // Asks for the link again and again, and tells the service each time.
+    const auto insist = [&](const QString& link) {
+        openHtml(
+            "<iframe hidden></iframe><script>setInterval(() => {"
+            "frames[0].location = '" +
+            link.toUtf8() + "'; fetch('/beat')}, 20)</script>");
+    };
+    const auto waitForBeats = [&] {
+        app.service().forgetRequests();
+        app.until([&] { return app.service().requests("/beat").size() > 10; }).pass(1s);
+    };
+    const auto depth = [&] { return app.screen()->navigation()->screens().size(); };
+
+    // The page that it opens is the same one, which the student didn't open.
+    insist("velmar://?act=h5&url=" + QUrl::toPercentEncoding(url("/page")));
+    app.until([&] { return depth() == 3; });
+    waitForBeats();
+    EXPECT_EQ(depth(), 3u);
+    tapBack();
+    waitForBeats();
+    EXPECT_EQ(depth(), 2u);
+    tapUntil([&] { return depth() > 2; });
+    tapBack();
+
+    app.screen()->navigation()->popToRoot(false);
+    insist("velmar://?act=cart");
+    follow("velmar://?act=coupon");
+    const auto covered = depth();
+    waitForBeats();
+    EXPECT_EQ(depth(), covered);
+}
+
+TEST_F(WebPage, AScriptCannotReadTheCopyOfAHiddenCookie) {
+    auto& store = platform::CookieStore::shared();
+    auto cookie = store.all().first();
+    cookie.setHttpOnly(true);
+    store.set(cookie);
+    auto config = LXGetConfig();
+    config["domain"] = "study.localhost";
+    platform::writePropertyList(serverConfigPath(), config);
+    app.service().answer(
+        "/page", local::Answer{.body = "<script>document.title = `[${document.cookie}]`</script>"});
+    EXPECT_EQ(open(url("/page", "www.study.localhost")).cookie("YFE_pfyp"), cookie.value());
+    app.until([&] { return app.screen()->title().startsWith('['); });
+    EXPECT_EQ(app.screen()->title(), "[]");
 }
 
 TEST_F(WebPage, ANewWindowShowsOnlyWebPages) {

@@ -64,18 +64,19 @@ struct Call {
         return read(answer);
     }
 
-    /// Ends the request. Null when no answer came, nobody waits for it, or it is the record of a
-    /// user who has left.
+    /// The record of a user who has left is neither read nor told of.
+    bool isWanted() const { return completion.complete && !(storesAnswer && signIn->hasEnded()); }
+
+    /// Ends the request. Null when no answer came or nobody waits for it.
     std::shared_ptr<LXBaseCommand_output> end(const HttpAnswer& answer) const {
-        const bool isRead =
-            completion.complete && answer.ok && !(storesAnswer && signIn->hasEnded());
+        const bool isRead = isWanted() && answer.ok;
         auto output = isRead ? mapData(answer.body) : nullptr;
         if (completion.ended) completion.ended();
         return output;
     }
 
     void complete(LXBaseCommand_output* output) const {
-        if (completion.complete) completion.complete(output, !output || output->state <= 0);
+        if (isWanted()) completion.complete(output, !output || output->state <= 0);
     }
 };
 

@@ -1,12 +1,18 @@
 #include "platform/kits/OpenedUrls.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
 #include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QFile>
 #include <QLocalServer>
 #include <QLocalSocket>
 #include <QProcess>
 #include <QStandardPaths>
+#include <QThread>
 
 #include "platform/core/Files.h"
 
@@ -18,7 +24,25 @@ QString socketPath() {
            QCoreApplication::applicationName();
 }
 
+/// The system gives it back however the process ends. Where files can't be locked, nobody has it.
+bool takeLock() {
+    const int file =
+        open(QFile::encodeName(documentsFolder() + "/Lock"), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    if (flock(file, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) return true;
+    close(file);
+    return false;
+}
+
 } // namespace
+
+Start startAlone(const QString& url) {
+    // The other one may be starting, or ending.
+    for (const QDeadlineTimer patience(20000); !patience.hasExpired(); QThread::msleep(20)) {
+        if (handOver(url)) return Start::HandedOver;
+        if (takeLock()) return Start::Alone;
+    }
+    return Start::Blocked;
+}
 
 bool handOver(const QString& url) {
     QLocalSocket running;

@@ -1,108 +1,112 @@
 #include "platform/media/Camera.h"
 
-#include <fcntl.h>
-#include <libv4l2.h>
-#include <linux/videodev2.h>
+#include <libyuv.h>
 
-#include <QFile>
+#include <QDir>
 #include <QFileInfo>
-#include <QPainter>
+#include <mutex>
 #include <utility>
 
 #include "platform/core/Callback.h"
 #include "platform/core/Settings.h"
+#include "platform/media/CameraSource.h"
 
 namespace platform {
 namespace {
 
-/// A picture that lies on a table, as the camera of a phone sees it.
-QImage onTable(const QImage& picture) {
-    QImage view(720, 1280, QImage::Format_RGB32);
-    view.fill(QColor(90, 84, 78));
-    const QSizeF size = QSizeF(picture.size()).scaled(420, 420, Qt::KeepAspectRatio);
-    QPainter painter(&view);
-    painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    painter.drawImage(QRectF({360 - size.width() / 2, 590 - size.height() / 2}, size), picture);
-    return view;
+const QString queue = "camera";
+
+/// The largest middle part of the frame that has the shape of `size`, at that size.
+QImage filling(const QImage& frame, const QSize& size) {
+    if (frame.size() == size) return frame;
+    const QSize part = size.scaled(frame.size(), Qt::KeepAspectRatio).expandedTo({1, 1});
+    return frame
+        .copy((frame.width() - part.width()) / 2, (frame.height() - part.height()) / 2,
+              part.width(), part.height())
+        .scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+}
+
+PlanarPicture planesOf(const QImage& frame) {
+    const int width = frame.width(), height = frame.height();
+    const auto plane = [](int bytes) { return QByteArray(bytes, Qt::Uninitialized); };
+    const auto room = [](QByteArray& bytes) { return reinterpret_cast<uchar*>(bytes.data()); };
+    PlanarPicture planes{frame.size(), plane(width * height), plane(width * height / 4),
+                         plane(width * height / 4)};
+    libyuv::ARGBToI420(frame.constBits(), int(frame.bytesPerLine()), room(planes.luma), width,
+                       room(planes.chromaB), width / 2, room(planes.chromaR), width / 2, width,
+                       height);
+    return planes;
 }
 
 } // namespace
 
-class Camera::Source {
-public:
-    explicit Source(const QString& path) : path_(path) {}
-    ~Source() {
-        if (device_ >= 0) v4l2_close(device_);
+/// From one start to its stop.
+struct Camera::Run {
+    explicit Run(Video wanted)
+        : video(std::move(wanted)), source(std::in_place, video.device, video.size) {}
+
+    QImage takeFrame() {
+        const QImage frame = source->frame();
+        const std::lock_guard lock(mutex);
+        if (frame.isNull() || !video.onPicture) return frame;
+        const QImage sized = filling(frame, video.size);
+        video.onPicture(planesOf(sized));
+        return sized;
     }
 
-    QImage frame() { // null while there is no new one
-        if (!std::exchange(isOpen_, true)) open();
-        if (!picture_.isNull() || bytes_.isEmpty()) return picture_;
-        if (v4l2_read(device_, bytes_.data(), size_t(bytes_.size())) != bytes_.size()) return {};
-        return QImage(reinterpret_cast<const uchar*>(bytes_.constData()), int(pixels_.width),
-                      int(pixels_.height), int(pixels_.bytesperline), QImage::Format_RGB888)
-            .copy();
-    }
-
-    bool hasFailed() const { return isOpen_ && picture_.isNull() && bytes_.isEmpty(); }
-
-private:
-    void open() {
-        // Only a plain file is tried as a picture: reading from a device waits for its frames.
-        if (QFileInfo(path_).isFile()) {
-            if (const QImage picture(path_); !picture.isNull()) picture_ = onTable(picture);
-            return;
-        }
-        device_ = v4l2_open(QFile::encodeName(path_).constData(), O_RDWR | O_NONBLOCK);
-        v4l2_format format{};
-        format.type = V4L2_BUF_TYPE_VIDEO_CAPTURE;
-        format.fmt.pix.width = 1280;
-        format.fmt.pix.height = 720;
-        format.fmt.pix.pixelformat = V4L2_PIX_FMT_RGB24; // made from whatever the camera has
-        if (device_ < 0 || v4l2_ioctl(device_, VIDIOC_S_FMT, &format) != 0) return;
-        if (format.fmt.pix.pixelformat != V4L2_PIX_FMT_RGB24) return;
-        pixels_ = format.fmt.pix;
-        bytes_.resize(qsizetype(pixels_.bytesperline) * pixels_.height);
-    }
-
-    QString path_;
-    bool isOpen_ = false;
-    QImage picture_;
-    int device_ = -1;
-    v4l2_pix_format pixels_{};
-    QByteArray bytes_;
+    std::mutex mutex; // for video.onPicture
+    Video video;
+    std::optional<CameraSource> source; // on the queue only
+    bool isAsked = false;               // on the main thread only
 };
 
-void Camera::start() {
-    source_ = std::make_shared<Source>(setting("camera"));
-    timer_.every(50ms, [this] { askForFrame(); });
+QStringList Camera::devices() {
+    QStringList found;
+    const auto first = setting("camera");
+    if (QFileInfo(first).isFile() || CameraSource::isCamera(first)) found << first;
+    for (const auto& device : QDir("/dev").entryInfoList({"video*"}, QDir::System, QDir::Name)) {
+        if (CameraSource::isCamera(device.filePath())) found << device.filePath();
+    }
+    found.removeDuplicates();
+    return found.isEmpty() ? QStringList{CameraSource::pattern} : found;
+}
+
+void Camera::start() { start({setting("camera"), {1280, 720}, 20, {}}); }
+
+void Camera::start(Video video) {
+    stop();
+    video.size = QSize(video.size.width() & ~1, video.size.height() & ~1).expandedTo({2, 2});
+    timer_.every(Clock::duration(1s) / std::max(video.rate, 1), [this] { askForFrame(); });
+    run_ = std::make_shared<Run>(std::move(video));
 }
 
 void Camera::askForFrame() {
-    if (std::exchange(asked_, true)) return;
+    if (std::exchange(run_->isAsked, true)) return;
     const auto frame = std::make_shared<QImage>();
     const auto failed = std::make_shared<bool>();
-    inBackground(
-        [frame, failed, source = source_] {
-            *frame = source->frame();
-            *failed = source->hasFailed();
+    onQueue(
+        queue,
+        [frame, failed, run = run_] {
+            *frame = run->takeFrame();
+            *failed = run->source->hasFailed();
         },
-        weakly(this, [this, frame, failed] {
-            asked_ = false;
-            if (!isRunning()) return;
-            if (*failed) return fail();
-            if (!frame->isNull()) call(onFrame, *frame);
+        weakly(this, [this, frame, failed, run = run_] {
+            if (run != run_) return;
+            run->isAsked = false;
+            if (!frame->isNull()) return call(onFrame, *frame);
+            if (!*failed) return;
+            stop();
+            call(onFailure);
         }));
-}
-
-void Camera::fail() {
-    stop();
-    call(onFailure);
 }
 
 void Camera::stop() {
     timer_.stop();
-    if (source_) inBackground([source = std::move(source_)]() mutable { source.reset(); });
+    const auto run = std::exchange(run_, {});
+    if (!run) return;
+    onQueue(queue, [run] { run->source.reset(); }); // before the next start opens the device
+    const std::lock_guard lock(run->mutex);
+    run->video.onPicture = {};
 }
 
 } // namespace platform

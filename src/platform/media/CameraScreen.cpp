@@ -2,7 +2,7 @@
 
 #include "platform/media/Camera.h"
 #include "platform/media/PhotoScreens.h"
-#include "platform/view/pictures/ImageView.h"
+#include "platform/view/pictures/PictureSurface.h"
 
 namespace ui {
 namespace {
@@ -25,8 +25,7 @@ public:
 
     void viewDidLoad() override {
         view()->setBackgroundColor(Qt::black);
-        preview_ = view()->add<ImageView>();
-        preview_->setContentMode(ContentMode::Fit);
+        preview_ = view()->add<PictureSurface>();
         cancel_ = view()->add<Button>(QRectF(0, 0, 80, 44), "取消", systemFont(17));
         cancel_->onTap = [this] { finish({}); };
         shutter_ = view()->add<Button>(QRectF(0, 0, 66, 66));
@@ -37,7 +36,7 @@ public:
 
         camera_.onFrame = [this](const QImage& picture) {
             latest_ = picture;
-            preview_->setImage(Image(picture));
+            preview_->showPicture(picture);
             shutter_->setEnabled(true);
             shutter_->setAlpha(1);
         };
@@ -61,7 +60,7 @@ private:
     PictureTaken done_;
     platform::Camera camera_;
     QImage latest_;
-    ImageView* preview_ = nullptr;
+    PictureSurface* preview_ = nullptr;
     Button* cancel_ = nullptr;
     Button* shutter_ = nullptr;
 };

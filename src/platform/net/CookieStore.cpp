@@ -67,7 +67,9 @@ bool CookieStore::insertCookie(const QNetworkCookie& cookie) {
         return false;
     }
     auto cookies = allCookies();
-    if (cookies.contains(cookie)) return true;
+    // Qt's comparison overlooks whether scripts may read it.
+    const auto same = cookies.indexOf(cookie);
+    if (same >= 0 && cookies[same].isHttpOnly() == cookie.isHttpOnly()) return true;
     take(cookies, cookie);
     cookies << cookie;
     replaceAll(cookies);

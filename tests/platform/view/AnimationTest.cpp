@@ -56,7 +56,7 @@ TEST_F(AnimationTest, TheValueIsThereAtOnceAndThePictureFollows) {
 }
 
 TEST_F(AnimationTest, EasesOutAndFliesAlongACurve) {
-    animate(1, [this] { view->setX(200); }, {}, {.curve = Curve::EaseOut});
+    animate(1, [this] { view->setX(200); }, {.curve = Curve::EaseOut});
     Clock::advance(500ms);
     EXPECT_NEAR(seenX(), 137, 2);
     Clock::advance(500ms);
@@ -65,7 +65,7 @@ TEST_F(AnimationTest, EasesOutAndFliesAlongACurve) {
             [this] {
                 view->setCenter({10, 210});
             },
-            {}, {.curve = Curve::Linear, .bend = QPointF(10, 10)});
+            {.curve = Curve::Linear, .bend = QPointF(10, 10)});
     Clock::advance(500ms);
     EXPECT_EQ(window.picture(1).pixelColor(60, 60), QColor(Qt::red));
 }

@@ -15,6 +15,8 @@ namespace ui {
 namespace {
 
 constexpr int mostMessages = 10; // a page that never stops asking could not be left
+constexpr double widestTap = 20;
+constexpr std::chrono::seconds tapCounts(5); // a page may ask its service before it acts on one
 
 QString userAgentSuffix;
 WebEngine* engine = nullptr;
@@ -73,6 +75,16 @@ WebView::~WebView() = default;
 
 void WebView::load(const QUrl& url) {
     if (isWebPage(url)) page_->load(url);
+}
+
+void WebView::touchEnded(const Touch& touch) {
+    if ((touch.inWindow - touchedAt_).manhattanLength() <= widestTap) tap_.once(tapCounts, [] {});
+}
+
+bool WebView::takeTap() {
+    const bool counts = tap_.isRunning();
+    tap_.stop();
+    return counts;
 }
 
 void WebView::showMessage(const QString& text, bool isQuestion) {

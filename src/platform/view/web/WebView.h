@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 
+#include "platform/core/Clock.h"
 #include "platform/net/HttpClient.h"
 #include "platform/view/base/View.h"
 #include "platform/view/web/WebEngine.h"
@@ -36,14 +37,22 @@ public:
     std::function<void()> onFinish; // also when it failed, and the page before it stays
     std::function<void(const QString& title)> onTitle;
 
+    /// True once for a tap on the page a moment ago. The kind of a navigation doesn't tell: a
+    /// script can click a link.
+    bool takeTap();
+
     void layoutSubviews() override;
-    void touchBegan(const Touch&) override {} // the page gets them itself
+    // The page gets them itself.
+    void touchBegan(const Touch& touch) override { touchedAt_ = touch.inWindow; }
+    void touchEnded(const Touch& touch) override;
 
 private:
     void showMessage(const QString& text, bool isQuestion);
 
     std::unique_ptr<WebPage> page_;
     int messages_ = 0;
+    QPointF touchedAt_;
+    platform::Timer tap_; // runs while one counts
 };
 
 } // namespace ui
