@@ -1,0 +1,3 @@
+#include "kit/conference/messages/CVmPduBase.h"
+
+template class WirePdu<ConferenceFamily>;

@@ -1,0 +1,288 @@
+#pragma once
+
+#include "kit/conference/messages/Records.h"
+
+// What the servers of a conference say to each other. A client reads it and drops it.
+
+struct CVmMcuConnectRqst {
+    static constexpr uint16_t type = 20011;
+    std::string text1{};
+    std::string text2{};
+    std::string text3{};
+    uint64_t value1 = 0;
+    std::string text4{};
+    std::string text5{};
+    std::string text6{};
+    uint16_t value2 = 0;
+    uint32_t value3 = 0;
+    uint8_t value4 = 1;
+
+    static void fields(auto& m, auto&& io) {
+        io(m.text1, m.text2, m.text3, m.value1, m.text4, m.text5, m.text6, m.value2, m.value3,
+           m.value4);
+    }
+};
+
+struct CVmMcuConnectRspn {
+    static constexpr uint16_t type = 20012;
+    std::string text1{};
+    std::string text2{};
+    uint32_t value1 = 0;
+    std::string text3{};
+    uint32_t value2 = RESULT_FAILURE;
+    uint16_t value3 = 0;
+    uint8_t value4 = 1;
+
+    static void fields(auto& m, auto&& io) {
+        io(m.text1, m.text2, m.value1, m.text3, m.value2, m.value3, m.value4);
+    }
+};
+
+struct CVmMcuBindDataRqst {
+    static constexpr uint16_t type = 20013;
+    std::string text{};
+    uint32_t value = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.text, m.value); }
+};
+
+struct CVmMcuBindDataRspn {
+    static constexpr uint16_t type = 20014;
+    std::string text{};
+    uint32_t value1 = 0;
+    uint32_t channel = 0;
+    uint32_t value2 = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.text, m.value1, m.channel, m.value2); }
+};
+
+struct CVmMcuIndexNotify {
+    static constexpr uint16_t type = 20015;
+    uint8_t value1 = 0;
+    uint8_t value2 = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.value1, m.value2); }
+};
+
+struct CVmMcuUserNumNotify {
+    static constexpr uint16_t type = 20017;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t value = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value); }
+};
+
+struct CVmMcuLicenseUpdateNotify {
+    static constexpr uint16_t type = 20018;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t value1 = 0;
+    uint32_t value2 = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value1, m.value2); }
+};
+
+struct CVmMcuConnectRqstEx : CVmMcuConnectRqst {
+    static constexpr uint16_t type = 20019;
+    uint32_t extra1 = 97;
+    uint8_t extra2 = 0;
+    bool flag = false;
+
+    static void fields(auto& m, auto&& io) {
+        CVmMcuConnectRqst::fields(m, io);
+        io(m.extra1, m.extra2, trueIfOne<uint8_t>(m.flag));
+    }
+};
+
+struct CVmSvrMcuNodeDetachRqst {
+    static constexpr uint16_t type = 20020;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t value1 = 0;
+    uint8_t value2 = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value1, m.value2); }
+};
+
+struct CVmSvrMcuNodeDetachRspn {
+    static constexpr uint16_t type = 20021;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t value = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value); }
+};
+
+struct CVmSvrMcuConfStatusAn {
+    static constexpr uint16_t type = 20023;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    std::string text{};
+    uint32_t value = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.text, m.value); }
+};
+
+struct CVmSvrMcuRoomSessQuery {
+    static constexpr uint16_t type = 20024;
+    NodeId srcId{};
+    uint32_t channel = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel); }
+};
+
+struct CVmSvrMcuRoomSessQueryRspn {
+    static constexpr uint16_t type = 20025;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t value = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value); }
+};
+
+struct CVmSvrMcurRoomSessQueryUserIdRqst {
+    static constexpr uint16_t type = 20026;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t value1 = 0;
+    uint32_t value2 = 0;
+    uint16_t value3 = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value1, m.value2, m.value3); }
+};
+
+struct CVmSvrMcuRoomSessOwnerIdNotify {
+    static constexpr uint16_t type = 20027;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t value1 = 0;
+    uint16_t value2 = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value1, m.value2); }
+};
+
+struct CVmMcuBindDataRqstEx : CVmMcuBindDataRqst {
+    static constexpr uint16_t type = 20028;
+    uint8_t extra = 0;
+
+    static void fields(auto& m, auto&& io) {
+        CVmMcuBindDataRqst::fields(m, io);
+        io(m.extra);
+    }
+};
+
+struct CVmMcuConfInfoSync {
+    static constexpr uint16_t type = 20029;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t value1 = 0;
+    uint32_t value2 = 0;
+    uint32_t value3 = 0;
+    uint32_t value4 = 0;
+    ResourceList resources1{};
+    ResourceList resources2{};
+
+    static void fields(auto& m, auto&& io) {
+        io(m.srcId, m.channel, m.value1, m.value2, m.value3, m.value4,
+           counted<uint32_t>(m.resources1), counted<uint32_t>(m.resources2));
+    }
+};
+
+struct CVmSvrMcuConfStatusRq {
+    static constexpr uint16_t type = 20030;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    std::string text{};
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.text); }
+};
+
+struct CVmMcuConnectRspnEx {
+    static constexpr uint16_t type = 20031;
+    std::string text1{};
+    std::string text2{};
+    uint32_t value1 = 0;
+    std::string text3{};
+    uint32_t value2 = RESULT_FAILURE;
+    uint16_t value3 = 0;
+    uint16_t value4 = 80;
+    uint8_t value5 = 1;
+
+    static void fields(auto& m, auto&& io) {
+        io(m.text1, m.text2, m.value1, m.text3, m.value2, m.value3, m.value4, m.value5);
+    }
+};
+
+struct CVmSvrMcuNodeJLChannNotify {
+    static constexpr uint16_t type = 20214;
+    uint32_t value1 = 0;
+    uint32_t value2 = 0;
+    uint8_t value3 = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.value1, m.value2, m.value3); }
+};
+
+struct CVmSvrMcuConfStatusNotify {
+    static constexpr uint16_t type = 20216;
+    std::string text{};
+    uint32_t value = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.text, m.value); }
+};
+
+struct CVmSvrMcuVideoSubChangNotify {
+    static constexpr uint16_t type = 20217;
+    uint32_t channel = 0;
+    uint16_t value = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.channel, m.value); }
+};
+
+struct CVmSvrMcuSpeakerChannUserNumNotify {
+    static constexpr uint16_t type = 20219;
+    uint16_t value = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.value); }
+};
+
+struct CVmSvrMcuConfReOpenNotify {
+    static constexpr uint16_t type = 20220;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t value = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value); }
+};
+
+struct CVmSvrMcuDummyKeepAliveNotify {
+    static constexpr uint16_t type = 20221;
+    uint32_t value = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.value); }
+};
+
+struct CVmSvrMcuDummyKeepAliveNotifyRspn {
+    static constexpr uint16_t type = 20222;
+    uint32_t value = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.value); }
+};
+
+struct CVmSvrMcuIPDISABLENotify {
+    static constexpr uint16_t type = 20223;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    std::string text{};
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.text); }
+};
+
+struct CVmSvrMcuJoinChannRqstEx {
+    static constexpr uint16_t type = 20224;
+    uint32_t value1 = 0;
+    uint32_t value2 = 0;
+    uint32_t value3 = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.value1, m.value2, m.value3); }
+};

@@ -1,0 +1,478 @@
+#pragma once
+
+#include "kit/conference/messages/Records.h"
+
+// The room: its roster, its resources and sessions, and what its hosts may do. The users that these
+// messages name are node ids.
+
+struct CVmSvrRegisterRoomRqst {
+    static constexpr uint16_t type = 210;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t roomId = 0;
+    uint32_t registerParam = 0;
+    MeetingUserInfo user{};
+
+    static void fields(auto& m, auto&& io) {
+        io(m.srcId, m.channel, m.roomId, m.registerParam, m.user);
+    }
+};
+
+struct CVmSvrRegisterRoomRspn {
+    static constexpr uint16_t type = 211;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    NodeId userId{};
+    uint32_t roomId = 0;
+    int32_t result = 0; // 9 is a success too
+    ResourceList resources{};
+
+    static void fields(auto& m, auto&& io) {
+        io(m.srcId, m.channel, m.userId, m.roomId, m.result, counted<uint16_t>(m.resources));
+    }
+};
+
+struct CVmSvrUnRegisterRoomRqst {
+    static constexpr uint16_t type = 212;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t roomId = 0;
+    int32_t reason = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.roomId, m.reason); }
+};
+
+struct CVmSvrUnRegisterRoomRspn {
+    static constexpr uint16_t type = 213;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t value1 = 0;
+    uint32_t value2 = 0;
+    uint32_t value3 = 0;
+    uint32_t value4 = 0;
+
+    static void fields(auto& m, auto&& io) {
+        io(m.srcId, m.channel, m.value1, m.value2, m.value3, m.value4);
+    }
+};
+
+struct CVmRosterNotifyRoom {
+    static constexpr uint16_t type = 231;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    std::vector<RosterUpdateItem> entries{};
+
+    static void fields(auto& m, auto&& io) {
+        io(m.srcId, m.channel, counted<uint16_t>(m.entries));
+        // A roster may name more entries than it brings.
+        if (io.IsReading() && !m.entries.empty()) io.Recover();
+    }
+};
+
+/// Asks for the roster.
+struct CVmSvrRoomRosterApplyRq {
+    static constexpr uint16_t type = 233;
+    NodeId srcId{};
+    uint32_t channel = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel); }
+};
+
+struct CVmSvrSetUserRoleRoomRqst {
+    static constexpr uint16_t type = 214;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    NodeId userId{};
+    uint32_t role = 8;
+
+    static void fields(auto& m, auto&& io) {
+        io(m.srcId, m.channel, m.userId, as<uint8_t>(m.role));
+    }
+};
+
+struct CVmSvrSetUserRoleRoomRspn {
+    static constexpr uint16_t type = 215;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    NodeId requesterId{};
+    NodeId userId{};
+    uint32_t role = 8;
+
+    static void fields(auto& m, auto&& io) {
+        io(m.srcId, m.channel, m.requesterId, m.userId, as<uint8_t>(m.role));
+    }
+};
+
+struct CVmSvrSetUserPriRoomRqst {
+    static constexpr uint16_t type = 216;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    NodeId userId{};
+    uint64_t privilege = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId, m.privilege); }
+};
+
+struct CVmSvrSetUserPriRoomRspn {
+    static constexpr uint16_t type = 217;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    NodeId userId{};
+    uint64_t privilege = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId, m.privilege); }
+};
+
+struct CVmUserStatusRoomRqst {
+    static constexpr uint16_t type = 218;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    NodeId userId{};
+    uint32_t status = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId, m.status); }
+};
+
+struct CVmUserStatusRoomRspn {
+    static constexpr uint16_t type = 219;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    NodeId userId{};
+    uint32_t status = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId, m.status); }
+};
+
+struct CVmSvrSetUserSortRoomRqst {
+    static constexpr uint16_t type = 234;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    NodeId userId{};
+    uint64_t sortValue = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId, m.sortValue); }
+};
+
+struct CVmSvrSetUserSortRoomRspn {
+    static constexpr uint16_t type = 235;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    NodeId value{}; // who set it
+    NodeId userId{};
+    uint64_t sortValue = 0;
+
+    static void fields(auto& m, auto&& io) {
+        io(m.srcId, m.channel, m.value, m.userId, m.sortValue);
+    }
+};
+
+struct CVmSvrRoomRoleNotify {
+    static constexpr uint16_t type = 236;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t value1 = 0;
+    uint32_t value2 = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value1, m.value2); }
+};
+
+struct CVmUpdateResourceRoomRqst {
+    static constexpr uint16_t type = 220;
+    NodeId srcId{};
+    uint32_t channel = 0; // the room id
+    std::vector<ResourceUpdateItem> updates{};
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, counted<uint16_t>(m.updates)); }
+};
+
+struct CVmUpdateResourceRoomRspn {
+    static constexpr uint16_t type = 221;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    std::vector<ResourceUpdateItem> updates{};
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, counted<uint16_t>(m.updates)); }
+};
+
+struct CVmSvrRoomCreateSessRqst {
+    static constexpr uint16_t type = 227;
+    NodeId srcId{};
+    uint32_t channel = 0; // the room id
+    uint16_t sessionType = 0;
+    ResourceList resources{};
+
+    static void fields(auto& m, auto&& io) {
+        io(m.srcId, m.channel, m.sessionType, counted<uint16_t>(m.resources));
+    }
+};
+
+struct CVmSvrRoomCreateSessRspn {
+    static constexpr uint16_t type = 228;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t value = 0;
+    uint32_t svrId = 0;
+    uint32_t rootSvrId = 0;
+    int32_t result = 0;
+    uint16_t sessionType = 0;
+    ResourceList resources{};
+
+    static void fields(auto& m, auto&& io) {
+        io(m.srcId, m.channel, m.value, m.svrId, m.rootSvrId, m.result, m.sessionType,
+           counted<uint16_t>(m.resources));
+    }
+};
+
+struct CVmSvrRoomDestorySessRqst {
+    static constexpr uint16_t type = 229;
+    NodeId srcId{};
+    uint32_t channel = 0; // the room id
+    uint16_t sessionType = 0;
+    int32_t reason = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.sessionType, m.reason); }
+};
+
+struct CVmRoomSvrDestorySessRspn {
+    static constexpr uint16_t type = 230;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t value = 0;
+    uint16_t sessionType = 0;
+    int32_t reason = 0;
+
+    static void fields(auto& m, auto&& io) {
+        io(m.srcId, m.channel, m.value, m.sessionType, m.reason);
+    }
+};
+
+struct CSessionInfo {
+    uint32_t svrId = 0;
+    uint32_t rootSvrId = 0;
+    uint32_t value = 0;
+    uint16_t sessionType = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.svrId, m.rootSvrId, m.value, m.sessionType); }
+};
+
+struct CVmSvrRoomCreateSessNotify {
+    static constexpr uint16_t type = 232;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    std::vector<CSessionInfo> sessions{};
+
+    static void fields(auto& m, auto&& io) {
+        io(m.srcId, m.channel, counted<uint16_t>(m.sessions));
+    }
+};
+
+struct CVmSvrRoomLockRqst {
+    static constexpr uint16_t type = 222;
+    NodeId srcId{};
+    uint32_t channel = 0; // the room id
+    bool lock = false;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.lock); }
+};
+
+struct CVmSvrRoomLockRspn {
+    static constexpr uint16_t type = 223;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    bool lock = false;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.lock); }
+};
+
+/// Goes on to the ejected user as it is.
+struct CVmRoomEjectUserRqst {
+    static constexpr uint16_t type = 224;
+    NodeId srcId{};
+    uint32_t channel = 0; // the ejected user
+    NodeId userId{};
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId); }
+};
+
+struct CVmSvrRoomEjectUserRspn {
+    static constexpr uint16_t type = 225;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    NodeId userId{};
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId); }
+};
+
+struct CVmSvrRoomEjectUser_rqst {
+    static constexpr uint16_t type = 238;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    NodeId userId{};
+    uint32_t value1 = 0;
+    uint32_t value2 = 0; // what the caller gave
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId, m.value1, m.value2); }
+};
+
+struct CVmSvrRoomShutUp_rqst {
+    static constexpr uint16_t type = 239;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t value1 = 0;
+    uint32_t value2 = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value1, m.value2); }
+};
+
+struct CVmSvrRoomShutUp_Notify {
+    static constexpr uint16_t type = 240;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t value1 = 0;
+    uint32_t value2 = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value1, m.value2); }
+};
+
+struct CVmSvrRoomappData {
+    static constexpr uint16_t type = 226;
+    NodeId srcId{};
+    uint32_t channel = 0; // the destination
+    SendFlags flags{};
+    CDataPackage data{};
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.flags, tail(m.data)); }
+};
+
+/// Carries a message of the family CVmRoomModulePduBase.
+struct CVmRoomAppDataBase {
+    static constexpr uint16_t type = 3010;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    CDataPackage data{};
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, tail(m.data)); }
+};
+
+struct CVmSvrRoomPublish_Rqst {
+    static constexpr uint16_t type = 250;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t publishType = 2;
+    uint32_t publishParam = 0;
+
+    static void fields(auto& m, auto&& io) {
+        io(m.srcId, m.channel, m.publishType, m.publishParam);
+    }
+};
+
+struct CVmSvrRoomPublish_Rspn {
+    static constexpr uint16_t type = 251;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    NodeId handleUser{};
+    uint32_t value = 0;
+    uint32_t publishType = 2;
+
+    static void fields(auto& m, auto&& io) {
+        io(m.srcId, m.channel, m.handleUser, m.value, m.publishType);
+    }
+};
+
+struct CVmSvrRoomRecord_Rqst {
+    static constexpr uint16_t type = 252;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t recordType = 2;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.recordType); }
+};
+
+struct CVmSvrRoomRecord_Rspn {
+    static constexpr uint16_t type = 253;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    NodeId handleUser{};
+    uint32_t recordType = 2;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.handleUser, m.recordType); }
+};
+
+struct CVmSvrRoomRecord_Status {
+    static constexpr uint16_t type = 260;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t actionType = 2; // 2: stopped
+    std::string url{};
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.actionType, m.url); }
+};
+
+struct CVmSvrRoomToken_Rqst {
+    static constexpr uint16_t type = 254;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    NodeId ownerId{}; // NO_OWNER unless the client owns the token
+    std::string tokenName{};
+    std::string desc{};
+    bool setOrRemove = false;
+
+    static void fields(auto& m, auto&& io) {
+        io(m.srcId, m.channel, m.ownerId, m.tokenName, m.desc, trueIfOne<uint32_t>(m.setOrRemove));
+    }
+};
+
+struct CVmSvrRoomToken_Rspn {
+    static constexpr uint16_t type = 255;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    std::string tokenName{};
+    std::string desc{};
+    bool setOrRemove = false;
+    int32_t result = 0;
+    NodeId ownerId{};
+    uint32_t value = 0;
+
+    static void fields(auto& m, auto&& io) {
+        io(m.srcId, m.channel, m.tokenName, m.desc, trueIfOne<uint32_t>(m.setOrRemove), m.result,
+           m.ownerId, m.value);
+    }
+};
+
+struct CVmSvrRoomTokenListNotify {
+    static constexpr uint16_t type = 256;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    std::vector<CTokenInfo> tokens{};
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, counted<uint16_t>(m.tokens)); }
+};
+
+struct CVmSvrRoomUserData_Rqst {
+    static constexpr uint16_t type = 257;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    std::string key{};
+    std::string value{};
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.key, m.value); }
+};
+
+struct CVmSvrRoomUserData_Rspn {
+    static constexpr uint16_t type = 258;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    std::string key{};
+    std::string value{};
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.key, m.value); }
+};
+
+struct CVmSvrRoomUserDataListNotify {
+    static constexpr uint16_t type = 259;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    std::vector<CUserDataInfo> entries{};
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, counted<uint16_t>(m.entries)); }
+};

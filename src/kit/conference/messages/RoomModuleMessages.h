@@ -1,0 +1,353 @@
+#pragma once
+
+#include "kit/base/core/WireFamily.h"
+#include "kit/conference/messages/Records.h"
+
+// What travels inside a CVmRoomAppDataBase. First the room's queues, each known by its index.
+
+struct CVmRoomModuleCreateSequenceRqst {
+    static constexpr uint16_t type = 11;
+    std::vector<SequenceInfo> infos{};
+
+    static void fields(auto& m, auto&& io) { io(counted<int32_t>(m.infos)); }
+};
+
+struct CVmRoomModuleCreateSequencenotify {
+    static constexpr uint16_t type = 12;
+    std::vector<SequenceInfo> infos{};
+
+    static void fields(auto& m, auto&& io) { io(counted<int32_t>(m.infos)); }
+};
+
+struct CVmRoomModultRegisterSequenceRqst {
+    static constexpr uint16_t type = 30;
+    uint32_t index = 0;
+    NodeId userId{};
+
+    static void fields(auto& m, auto&& io) { io(m.index, m.userId); }
+};
+
+struct CVmRoomModuleRegisterSequenceRspn {
+    static constexpr uint16_t type = 31;
+    uint32_t index = 0;
+    uint32_t value = 0;
+    bool flag = false;
+    std::optional<SequenceItem> current{};
+    std::vector<SequenceItem> items{};
+
+    static void fields(auto& m, auto&& io) {
+        io(m.index, m.value, as<uint32_t>(m.flag), flagged<uint32_t>(m.current),
+           counted<uint16_t>(m.items));
+    }
+};
+
+struct CVmRoomModuleSequencePublish {
+    static constexpr uint16_t type = 32;
+    uint32_t index = 0;
+    uint32_t value1 = 0;
+    uint32_t value2 = 0;
+    std::vector<SequenceItem> items{};
+    std::optional<SequenceItem> current{};
+
+    static void fields(auto& m, auto&& io) {
+        io(m.index, m.value1, m.value2, counted<uint16_t>(m.items), flagged<uint32_t>(m.current));
+    }
+};
+
+struct CVmRoomModuleRequestSequencerspn {
+    static constexpr uint16_t type = 33;
+    uint32_t index = 0;
+    int32_t result = RESULT_WRONG_STATE;
+
+    static void fields(auto& m, auto&& io) { io(m.index, m.result); }
+};
+
+struct CVmRoomModuleReqestforotherSequencerqst {
+    static constexpr uint16_t type = 34;
+    uint32_t index = 0;
+    NodeId userId{}; // who asks
+    bool forceFirst = false;
+    SequenceItem item{};
+
+    static void fields(auto& m, auto&& io) {
+        io(m.index, m.userId, as<uint32_t>(m.forceFirst), m.item);
+    }
+};
+
+struct CVmRoomModulecancelSequencerqst {
+    static constexpr uint16_t type = 35;
+    uint32_t index = 0;
+    std::string itemKey{};
+
+    static void fields(auto& m, auto&& io) { io(m.index, m.itemKey); }
+};
+
+struct CVmRoomModulecancelallsequencerqst {
+    static constexpr uint16_t type = 36;
+    uint32_t index = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.index); }
+};
+
+struct CVmRoomModulecancelothersequencerqst {
+    static constexpr uint16_t type = 37;
+    uint32_t index = 0;
+    NodeId userId{}; // whose entries go
+
+    static void fields(auto& m, auto&& io) { io(m.index, m.userId); }
+};
+
+struct CVmRoomModulepauseautoselectrqst {
+    static constexpr uint16_t type = 38;
+    uint32_t index = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.index); }
+};
+
+struct CVmRoomModuleresumeautoselectrqst {
+    static constexpr uint16_t type = 39;
+    uint32_t index = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.index); }
+};
+
+struct CVmRoomModulemanualselectrqst {
+    static constexpr uint16_t type = 40;
+    uint32_t index = 0;
+    NodeId userId{};
+    std::string itemKey{};
+
+    static void fields(auto& m, auto&& io) { io(m.index, m.userId, m.itemKey); }
+};
+
+struct CVmRoomModulemanualunselectcurrentrqst {
+    static constexpr uint16_t type = 41;
+    uint32_t index = 0;
+    NodeId userId{};
+
+    static void fields(auto& m, auto&& io) { io(m.index, m.userId); }
+};
+
+struct CVmRoomModulepauseautoselectrspn {
+    static constexpr uint16_t type = 42;
+    uint32_t index = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.index); }
+};
+
+struct CVmRoomModuleresumeautoselectrspn {
+    static constexpr uint16_t type = 43;
+    uint32_t index = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.index); }
+};
+
+struct CVmRoomModulecurrentselectrspn {
+    static constexpr uint16_t type = 44;
+    uint32_t index = 0;
+    std::optional<SequenceItem> item{};
+
+    static void fields(auto& m, auto&& io) { io(m.index, flagged<uint32_t>(m.item)); }
+};
+
+struct CVmRoomModuleSetSequenceFirst {
+    static constexpr uint16_t type = 45;
+    uint32_t index = 0;
+    std::string itemKey{};
+
+    static void fields(auto& m, auto&& io) { io(m.index, m.itemKey); }
+};
+
+struct CVmRoomModulemanualselectcurrentrqstex {
+    static constexpr uint16_t type = 46;
+    uint32_t index = 0;
+    SequenceItem item{};
+
+    static void fields(auto& m, auto&& io) { io(m.index, m.item); }
+};
+
+struct CVmRoomModulecurrentremoverqst {
+    static constexpr uint16_t type = 50;
+    uint32_t index = 0;
+    std::optional<SequenceItem> item{};
+
+    static void fields(auto& m, auto&& io) { io(m.index, flagged<uint32_t>(m.item)); }
+};
+
+struct CVmRoomModulecurrentremoveconfirm {
+    static constexpr uint16_t type = 51;
+    uint32_t index = 0;
+    std::optional<SequenceItem> item{};
+
+    static void fields(auto& m, auto&& io) { io(m.index, flagged<uint32_t>(m.item)); }
+};
+
+struct CVmRoomModuleSetSequencefirstNotify {
+    static constexpr uint16_t type = 52;
+    uint32_t index = 0;
+    uint32_t value = 0;
+    std::string itemKey{};
+
+    static void fields(auto& m, auto&& io) { io(m.index, m.value, m.itemKey); }
+};
+
+struct CVmRoomModuleRequestforOtherSequenceRspn {
+    static constexpr uint16_t type = 53;
+    uint32_t index = 0;
+    uint32_t value = 0;
+    std::optional<SequenceItem> item{};
+
+    static void fields(auto& m, auto&& io) { io(m.index, m.value, flagged<uint32_t>(m.item)); }
+};
+
+struct CVmRoomModuleCancelOtherSequenceRspn {
+    static constexpr uint16_t type = 54;
+    uint32_t index = 0;
+    uint32_t value = 0;
+    std::optional<SequenceItem> item{};
+
+    static void fields(auto& m, auto&& io) { io(m.index, m.value, flagged<uint32_t>(m.item)); }
+};
+
+struct CVmRoomModuleBroadmsgNotify {
+    static constexpr uint16_t type = 110;
+    std::string text{};
+
+    static void fields(auto& m, auto&& io) { io(tail(m.text)); }
+};
+
+// Notices of the telephone server, which a client reads and drops.
+
+struct CVmRoomAppSvrResupdateNotify {
+    static constexpr uint16_t type = 47;
+    ResourceUpdateItem update{};
+
+    static void fields(auto& m, auto&& io) { io(m.update); }
+};
+
+struct CVmRoomAppSvrJoinRoomRqst {
+    static constexpr uint16_t type = 1011;
+    uint32_t value = 0;
+    uint8_t flag = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.value, m.flag); }
+};
+
+struct CVmRoomAppSvrJoinRspn {
+    static constexpr uint16_t type = 1012;
+    uint32_t value = 0;
+    ResourceList resources{};
+
+    static void fields(auto& m, auto&& io) { io(m.value, counted<uint16_t>(m.resources)); }
+};
+
+struct CVmRoomAppSvrInviteTelJoin {
+    static constexpr uint16_t type = 1013;
+    std::string text1{};
+    std::string text2{};
+    uint64_t id = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.text1, m.text2, m.id); }
+};
+
+struct CVmRoomAppSvrMuteUsrRqst {
+    static constexpr uint16_t type = 1014;
+    uint32_t value = 0;
+    uint64_t id = 0;
+    bool flag = false;
+
+    static void fields(auto& m, auto&& io) { io(m.value, m.id, as<uint32_t>(m.flag)); }
+};
+
+struct CVmRoomAppSvrMuteUsrrspn {
+    static constexpr uint16_t type = 1015;
+    uint32_t value = 0;
+    uint64_t id = 0;
+    bool flag = false;
+
+    static void fields(auto& m, auto&& io) { io(m.value, m.id, as<uint32_t>(m.flag)); }
+};
+
+struct CVmRoomAppSvrHangeUPUsrRqst {
+    static constexpr uint16_t type = 1016;
+    uint32_t value = 0;
+    uint64_t id = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.value, m.id); }
+};
+
+struct CVmRoomAppsvrUserJoinNotify {
+    static constexpr uint16_t type = 1017;
+    std::vector<RosterUpdateItem> entries{};
+
+    static void fields(auto& m, auto&& io) { io(counted<uint16_t>(m.entries)); }
+};
+
+struct CVmRoomAppSvrCreateTeleRqst {
+    static constexpr uint16_t type = 1018;
+    std::string text1{};
+    std::string text2{};
+
+    static void fields(auto& m, auto&& io) { io(m.text1, m.text2); }
+};
+
+struct CVmRoomAppSvrCreateTeleRspn {
+    static constexpr uint16_t type = 1019;
+    uint32_t value = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.value); }
+};
+
+struct CVmRoomAppSvrTelDestory {
+    static constexpr uint16_t type = 1020;
+    uint32_t value = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.value); }
+};
+
+struct CVmRoomAppSvrCallFailover {
+    static constexpr uint16_t type = 1021;
+    uint32_t value1 = 0;
+    std::string text{};
+    uint32_t value2 = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.value1, m.text, m.value2); }
+};
+
+struct CVmRoomAppSvrCancelInviteTelJoin {
+    static constexpr uint16_t type = 1022;
+    std::string text{};
+    uint64_t id = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.text, m.id); }
+};
+
+struct RoomModuleFamily {
+    using Header = WireHeader<uint16_t, 10>;
+    using Members =
+        WireMembers<CVmRoomModuleCreateSequenceRqst, CVmRoomModuleCreateSequencenotify,
+                    CVmRoomModultRegisterSequenceRqst, CVmRoomModuleRegisterSequenceRspn,
+                    CVmRoomModuleSequencePublish, CVmRoomModuleRequestSequencerspn,
+                    CVmRoomModuleReqestforotherSequencerqst, CVmRoomModulecancelSequencerqst,
+                    CVmRoomModulecancelallsequencerqst, CVmRoomModulecancelothersequencerqst,
+                    CVmRoomModulepauseautoselectrqst, CVmRoomModuleresumeautoselectrqst,
+                    CVmRoomModulemanualselectrqst, CVmRoomModulemanualunselectcurrentrqst,
+                    CVmRoomModulepauseautoselectrspn, CVmRoomModuleresumeautoselectrspn,
+                    CVmRoomModulecurrentselectrspn, CVmRoomModuleSetSequenceFirst,
+                    CVmRoomModulemanualselectcurrentrqstex, CVmRoomModulecurrentremoverqst,
+                    CVmRoomModulecurrentremoveconfirm, CVmRoomModuleSetSequencefirstNotify,
+                    CVmRoomModuleRequestforOtherSequenceRspn, CVmRoomModuleCancelOtherSequenceRspn,
+                    CVmRoomModuleBroadmsgNotify, CVmRoomAppSvrResupdateNotify,
+                    CVmRoomAppSvrJoinRoomRqst, CVmRoomAppSvrJoinRspn, CVmRoomAppSvrInviteTelJoin,
+                    CVmRoomAppSvrMuteUsrRqst, CVmRoomAppSvrMuteUsrrspn, CVmRoomAppSvrHangeUPUsrRqst,
+                    CVmRoomAppsvrUserJoinNotify, CVmRoomAppSvrCreateTeleRqst,
+                    CVmRoomAppSvrCreateTeleRspn, CVmRoomAppSvrTelDestory, CVmRoomAppSvrCallFailover,
+                    CVmRoomAppSvrCancelInviteTelJoin>;
+    static constexpr WireRules rules{.factory = "CVmRoomModulePduBase::DecodePdu",
+                                     .unknown = RESULT_OK,
+                                     .failure = RESULT_WRONG_STATE};
+};
+
+extern template class WirePdu<RoomModuleFamily>;
+/// An unknown type decodes well, to no message.
+using CVmRoomModulePduBase = WirePdu<RoomModuleFamily>;

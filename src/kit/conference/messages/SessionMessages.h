@@ -1,0 +1,187 @@
+#pragma once
+
+#include "kit/conference/messages/Records.h"
+
+// The session of one module. Requests go to its server id or root server id, answers to the id that
+// the user has in the session.
+
+struct CVmSvrSessRegistRqst {
+    static constexpr uint16_t type = 1011;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t rootSvrId = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.rootSvrId); }
+};
+
+struct CVmSvrSessRegisterRspn {
+    static constexpr uint16_t type = 1012;
+    NodeId srcId{};
+    uint32_t channel = 0; // the user's id in the room
+    NodeId userId{};      // his id in the session
+    uint32_t groupId = 0; // the session's server id from now on
+    uint32_t value = 0;
+    uint16_t sessionType = 0;
+    int32_t result = 0; // 9 is a success too
+    ResourceList resources{};
+
+    static void fields(auto& m, auto&& io) {
+        io(m.srcId, m.channel, m.userId, m.groupId, m.value, m.sessionType, m.result,
+           counted<uint16_t>(m.resources));
+    }
+};
+
+struct CVmSvrSessUnRegisterRqst {
+    static constexpr uint16_t type = 1013;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t rootSvrId = 0;
+    int32_t reason = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.rootSvrId, m.reason); }
+};
+
+struct CVmSvrSessUnRegisterRspn {
+    static constexpr uint16_t type = 1014;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint32_t value = 0;
+    int32_t reason = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value, m.reason); }
+};
+
+struct CVmSvrSessAppData {
+    static constexpr uint16_t type = 1015;
+    NodeId srcId{};
+    uint32_t channel = 0; // the destination
+    SendFlags flags{};
+    CDataPackage data{};
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.flags, tail(m.data)); }
+};
+
+struct CVmSvrSessUpdateResourceRqst {
+    static constexpr uint16_t type = 1016;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    std::vector<ResourceUpdateItem> updates{};
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, counted<uint16_t>(m.updates)); }
+};
+
+struct CVmSvrSessUpdateResourceRspn {
+    static constexpr uint16_t type = 1017;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    std::vector<ResourceUpdateItem> updates{};
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, counted<uint16_t>(m.updates)); }
+};
+
+struct CVmSvrQueryUserIdRqst {
+    static constexpr uint16_t type = 1018;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    NodeId nodeId{};
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.nodeId); }
+};
+
+struct CVmSvrQueryUserIdRspn {
+    static constexpr uint16_t type = 1019;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    NodeId nodeId{};
+    NodeId userId{};
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.nodeId, m.userId); }
+};
+
+struct CVmSvrSessionVideoSubChangNotify {
+    static constexpr uint16_t type = 1030;
+    uint32_t videoChannel = 0;
+    uint32_t channel = 0;
+    bool subscribed = false;
+
+    static void fields(auto& m, auto&& io) { io(m.videoChannel, m.channel, m.subscribed); }
+};
+
+struct CVmSvrSessToken_Rqst {
+    static constexpr uint16_t type = 1040;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    NodeId ownerId{}; // NO_OWNER unless the client owns the token
+    std::string tokenName{};
+    std::string desc{};
+    bool setOrRemove = false;
+
+    static void fields(auto& m, auto&& io) {
+        io(m.srcId, m.channel, m.ownerId, m.tokenName, m.desc, trueIfOne<uint32_t>(m.setOrRemove));
+    }
+};
+
+struct CVmSvrSessToken_Rspn {
+    static constexpr uint16_t type = 1041;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    NodeId requesterId{};
+    uint32_t value = 0;
+    std::string tokenName{};
+    std::string desc{};
+    bool setOrRemove = false;
+    int32_t result = 0;
+
+    static void fields(auto& m, auto&& io) {
+        io(m.srcId, m.channel, m.requesterId, m.value, m.tokenName, m.desc,
+           trueIfOne<uint32_t>(m.setOrRemove), m.result);
+    }
+};
+
+struct CVmSvrSessTokenListNotify {
+    static constexpr uint16_t type = 1042;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    std::vector<CTokenInfo> tokens{};
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, counted<uint16_t>(m.tokens)); }
+};
+
+struct CVmSvrSessUserData_Rqst {
+    static constexpr uint16_t type = 1043;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    std::string key{};
+    std::string value{};
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.key, m.value); }
+};
+
+struct CVmSvrSessUserData_Rspn {
+    static constexpr uint16_t type = 1044;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    std::string key{};
+    std::string value{};
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.key, m.value); }
+};
+
+struct CVmSvrSessUserDataListNotify {
+    static constexpr uint16_t type = 1045;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    std::vector<CUserDataInfo> entries{};
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, counted<uint16_t>(m.entries)); }
+};
+
+struct CVmSvrSpeakerChannNumNotify {
+    static constexpr uint16_t type = 1221;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint16_t value = 0;
+    uint16_t speakerChannels = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value, m.speakerChannels); }
+};
