@@ -88,11 +88,8 @@ public:
             QTransform::fromScale(size.width() / place.width(), size.height() / place.height());
         image_->setRect(seen);
         image_->setSourceRect(toTexture.mapRect(seen.translated(-place.topLeft())));
-        const double shrinks = toTexture.m11() / pixelsPerPoint;
-        image_->setMipmapFiltering(shrinks > 2 ? QSGTexture::Linear : QSGTexture::None);
         // A picture of the right size is merely copied.
-        const bool fits =
-            qFuzzyCompare(shrinks, 1) && qFuzzyCompare(toTexture.m22(), pixelsPerPoint);
+        const bool fits = size == place.size() * pixelsPerPoint;
         image_->setFiltering(fits ? QSGTexture::Nearest : QSGTexture::Linear);
     }
 
@@ -160,8 +157,10 @@ QSGNode* PictureSurface::updateOwnNode(QSGNode* old, const QSizeF& seenSize) {
     const double zoom = QLineF(mapToScene({0, 0}), mapToScene({1, 0})).length();
     const double scale = std::max(zoom, 0.01) * window()->effectiveDevicePixelRatio();
     const QRect place = pixelPlace(pictureSize(), seenSize, mode_, scale);
+    // A graphics card looks at four pixels for each, and would skip the rest of a larger picture.
+    const bool goesWhole = scalesForFree() && pictureSize().width() <= 2 * place.width();
     const QSize size =
-        (scalesForFree() ? pictureSize() : place.size()).boundedTo({longestSide, longestSide});
+        (goesWhole ? pictureSize() : place.size()).boundedTo({longestSide, longestSide});
     if (!node->shows(number_, size)) node->show(number_, pixels(size));
     node->place(QTransform::fromScale(1 / scale, 1 / scale).mapRect(QRectF(place)),
                 {{0, 0}, seenSize}, scale);
