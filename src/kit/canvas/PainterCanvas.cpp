@@ -1,0 +1,199 @@
+#include "kit/canvas/PainterCanvas.h"
+
+#include <QImage>
+#include <QPainter>
+#include <QPainterPath>
+#include <map>
+
+using namespace page;
+
+namespace {
+
+QPointF toQt(Point p) { return {p.x, p.y}; }
+QColor toQt(Colour c) { return {c.red, c.green, c.blue, c.alpha}; }
+QTransform toQt(const Matrix& m) { return {m.a, m.b, m.c, m.d, m.tx, m.ty}; }
+
+Matrix fromQt(const QTransform& t) {
+    return {float(t.m11()), float(t.m12()), float(t.m21()),
+            float(t.m22()), float(t.dx()),  float(t.dy())};
+}
+
+template <class T>
+T& preparedAs(Prepared& prepared) {
+    if (!prepared) prepared = std::make_shared<T>();
+    return *static_cast<T*>(prepared.get());
+}
+
+const QPainterPath& toQt(const Path& path) {
+    if (path.prepared) return preparedAs<QPainterPath>(path.prepared);
+
+    auto& made = preparedAs<QPainterPath>(path.prepared);
+    made.setFillRule(path.overlap() == Path::Overlap::isFilled ? Qt::WindingFill : Qt::OddEvenFill);
+    for (const auto& [verb, control, to] : path.segments()) {
+        switch (verb) {
+            case Path::Verb::move:
+                made.moveTo(toQt(to));
+                break;
+            case Path::Verb::line:
+                made.lineTo(toQt(to));
+                break;
+            case Path::Verb::curve:
+                made.quadTo(toQt(control), toQt(to));
+                break;
+        }
+    }
+    return made;
+}
+
+QBrush gradientBrush(const Gradient& fill, const ColourTransform& colours) {
+    constexpr float reach = Gradient::reach;
+    QGradient gradient = QLinearGradient(-reach, 0, reach, 0);
+    if (fill.radial) gradient = QRadialGradient({0, 0}, reach, {fill.focus * reach, 0});
+    constexpr QGradient::Spread spreads[]{QGradient::PadSpread, QGradient::ReflectSpread,
+                                          QGradient::RepeatSpread};
+    gradient.setSpread(spreads[int(fill.spread)]);
+
+    // Two stops at one place make a hard edge, of which Qt would keep only the second.
+    qreal last = -1;
+    for (const auto& [position, colour] : fill.stops) {
+        last = std::min(std::max<qreal>(position, last + 1e-4), 1.);
+        gradient.setColorAt(last, toQt(colours.map(colour)));
+    }
+    QBrush brush(gradient);
+    brush.setTransform(toQt(fill.matrix));
+    return brush;
+}
+
+/// The painter looks at four pixels for each that it draws, which tears small print apart when a
+/// picture shrinks much. Such a picture is halved first, as often as needed, and kept so.
+QImage imageFor(const Bitmap& bitmap, float scale) {
+    const QImage whole(reinterpret_cast<const uchar*>(bitmap.pixels.data()), bitmap.width,
+                       bitmap.height,
+                       bitmap.opaque ? QImage::Format_RGB32 : QImage::Format_ARGB32_Premultiplied);
+    QSize size = whole.size();
+    for (; scale < 0.6f && size != QSize(1, 1); scale *= 2) size = (size / 2).expandedTo({1, 1});
+    if (size == whole.size()) return whole;
+
+    QImage& reduced =
+        preparedAs<std::map<int, QImage>>(bitmap.prepared)[size.width() + size.height()];
+    if (reduced.isNull()) {
+        reduced = whole.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    }
+    return reduced;
+}
+
+QImage recoloured(const QImage& original, const ColourTransform& colours) {
+    QImage image = original.convertToFormat(QImage::Format_ARGB32);
+    const std::span pixels(reinterpret_cast<QRgb*>(image.bits()), image.sizeInBytes() / 4);
+    for (QRgb& pixel : pixels) {
+        const Colour mapped = colours.map({uint8_t(qRed(pixel)), uint8_t(qGreen(pixel)),
+                                           uint8_t(qBlue(pixel)), uint8_t(qAlpha(pixel))});
+        pixel = qRgba(mapped.red, mapped.green, mapped.blue, mapped.alpha);
+    }
+    return image;
+}
+
+/// Also sets how the painter is to draw with it.
+QBrush bitmapBrush(QPainter& painter, const BitmapFill& fill, const ColourTransform& colours) {
+    const Bitmap& bitmap = *fill.bitmap;
+    if (bitmap.pixels.empty()) return {};
+
+    QImage image = imageFor(bitmap, (fromQt(painter.deviceTransform()) * fill.matrix).scale());
+    if (colours.onlyFades()) painter.setOpacity(colours.multiply[3]);
+    else image = recoloured(image, colours);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform, fill.smooth);
+
+    QBrush brush(image);
+    brush.setTransform(QTransform::fromScale(qreal(bitmap.width) / image.width(),
+                                             qreal(bitmap.height) / image.height()) *
+                       toQt(fill.matrix));
+    return brush;
+}
+
+QBrush brushFor(QPainter& painter, const Fill& fill, const ColourTransform& colours) {
+    if (painter.opacity() != 1) painter.setOpacity(1);
+    if (const auto* colour = std::get_if<Colour>(&fill)) return toQt(colours.map(*colour));
+    if (const auto* gradient = std::get_if<Gradient>(&fill)) {
+        return gradientBrush(*gradient, colours);
+    }
+    return bitmapBrush(painter, std::get<BitmapFill>(fill), colours);
+}
+
+/// A brush always repeats, so that each edge of a picture would get a line of the opposite one.
+/// A picture that is a rectangle of its own, as nearly all are, is drawn as an image instead.
+bool drawAsImage(QPainter& painter, const Path& path, const QBrush& brush) {
+    const QImage image = brush.textureImage();
+    const Rect& bounds = path.bounds();
+    const auto onCorner = [&](const Path::Segment& s) {
+        return s.verb != Path::Verb::curve && (s.to.x == bounds.x0 || s.to.x == bounds.x1) &&
+               (s.to.y == bounds.y0 || s.to.y == bounds.y1);
+    };
+    const QTransform toPath = brush.transform();
+    if (path.segments().size() != 5 || !std::ranges::all_of(path.segments(), onCorner) ||
+        toPath.isRotating() || toPath.m11() <= 0 || toPath.m22() <= 0) {
+        return false;
+    }
+    const QRectF target(bounds.x0, bounds.y0, bounds.width(), bounds.height());
+    const QRectF source = toPath.inverted().mapRect(target);
+    if (!QRectF(image.rect()).adjusted(-1, -1, 1, 1).contains(source)) return false;
+
+    painter.drawImage(target, image, source & image.rect());
+    return true;
+}
+
+} // namespace
+
+PainterCanvas::PainterCanvas(QPainter& painter)
+    : painter_(painter), base_(fromQt(painter.worldTransform())) {
+    painter_.save();
+    painter_.setRenderHint(QPainter::Antialiasing);
+}
+
+PainterCanvas::~PainterCanvas() { painter_.restore(); }
+
+void PainterCanvas::clear(Colour colour) {
+    painter_.setWorldTransform({});
+    painter_.setOpacity(1);
+    painter_.fillRect(painter_.window(), toQt(colour));
+}
+
+void PainterCanvas::fillPath(const PlacedPath& path, const Fill& fill,
+                             const ColourTransform& colours) {
+    place(path.matrix);
+    const QBrush brush = brushFor(painter_, fill, colours);
+    if (brush.style() == Qt::NoBrush) return;
+
+    const auto* picture = std::get_if<BitmapFill>(&fill);
+    if (picture && !picture->repeats && drawAsImage(painter_, *path.path, brush)) return;
+    painter_.fillPath(toQt(*path.path), brush);
+}
+
+void PainterCanvas::strokePath(const PlacedPath& path, const Stroke& stroke, const Fill& fill,
+                               const ColourTransform& colours) {
+    constexpr Qt::PenCapStyle caps[]{Qt::RoundCap, Qt::FlatCap, Qt::SquareCap};
+    constexpr Qt::PenJoinStyle joins[]{Qt::RoundJoin, Qt::BevelJoin, Qt::MiterJoin};
+
+    place(path.matrix);
+    const bool hairline = stroke.width * fromQt(painter_.deviceTransform()).scale() <= 1;
+    QPen pen(brushFor(painter_, fill, colours), hairline ? 0 : stroke.width, Qt::SolidLine,
+             caps[int(stroke.cap)], joins[int(stroke.join)]);
+    pen.setMiterLimit(stroke.miterLimit);
+    painter_.strokePath(toQt(*path.path), pen);
+}
+
+void PainterCanvas::pushClip(std::span<const PlacedPath> paths) {
+    QPainterPath inside;
+    inside.setFillRule(paths.size() == 1 ? toQt(*paths[0].path).fillRule() : Qt::WindingFill);
+    for (const auto& [path, matrix] : paths) inside.addPath(toQt(matrix).map(toQt(*path)));
+
+    painter_.save();
+    place({});
+    if (inside.isEmpty()) painter_.setClipRect(QRect(), Qt::IntersectClip);
+    else painter_.setClipPath(inside, Qt::IntersectClip);
+}
+
+void PainterCanvas::popClip() { painter_.restore(); }
+
+void PainterCanvas::place(const Matrix& matrix) {
+    painter_.setWorldTransform(toQt(base_ * matrix));
+}
