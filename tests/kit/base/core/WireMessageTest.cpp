@@ -1,6 +1,6 @@
 #include "kit/base/core/WireMessage.h"
 
-#include <gmock/gmock.h>
+#include "support/kit/WireSamples.h"
 
 namespace {
 
@@ -77,6 +77,95 @@ TEST(WireMessage, RefusesTextsAndListsThatAreTooLong) {
     Item item{0, "before"};
     EXPECT_EQ(decodeMessage(item, package), RESULT_UNEXPECTED);
     EXPECT_EQ(item.text, "before");
+}
+
+static_assert(std::invocable<WireIo&, uint32_t&>);
+static_assert(!std::invocable<WireIo&, uint32_t>, "a temporary would be read into nothing");
+static_assert(!std::invocable<WireIo&, const uint32_t&>);
+
+struct Forms {
+    static constexpr uint16_t type = 1;
+    bool set = false;
+    uint32_t channel = 0;
+    std::string longText{};
+    std::vector<uint16_t> numbers{};
+    std::optional<Item> item{};
+    std::string rest{};
+
+    static void fields(auto& m, auto&& io) {
+        io(as<uint32_t>(m.set), as<uint8_t>(m.channel), counted<uint32_t>(m.longText),
+           counted<int8_t>(m.numbers), flagged<uint16_t>(m.item), tail(m.rest));
+    }
+};
+
+struct Payload {
+    static constexpr uint16_t types[] = {2, 4};
+    static constexpr int failure = RESULT_WRONG_STATE;
+    uint16_t type = 2;
+    float scale = 0;
+    CDataPackage data{};
+
+    static void fields(auto& m, auto&& io) { io(m.scale, tail(m.data)); }
+};
+
+struct Family {
+    using Header = WireHeader<uint8_t>;
+    using Members = WireMembers<Forms, Payload>;
+    static constexpr WireRules rules{.factory = "Pdu::DecodePdu"};
+};
+using Pdu = WirePdu<Family>;
+
+TEST(WireMessage, HasFormsForOtherWidthsLongTextsOptionalRecordsAndTails) {
+    const std::string wire =
+        bytesOf("01  01 00 00 00  07  02 00 00 00 'ab'  01 09 00  01 00 03 00 01 00 'c'  'rest'");
+    EXPECT_EQ(encoded<Pdu>(Forms{true, 0x107, "ab", {9}, Item{3, "c"}, "rest"}), wire);
+
+    const Pdu pdu = decoded<Pdu>(bytesOf("01  00 01 00 00  07  00 00 00 00  FF  00 00"));
+    ASSERT_TRUE(pdu.As<Forms>());
+    EXPECT_TRUE(pdu.As<Forms>()->set);
+    EXPECT_EQ(pdu.GetChannelId(), 7u);
+    EXPECT_THAT(pdu.As<Forms>()->numbers, testing::IsEmpty());
+    EXPECT_FALSE(pdu.As<Forms>()->item);
+
+    const std::string text(100'000, 'x');
+    EXPECT_EQ(decoded<Pdu>(encoded<Pdu>(Forms{.longText = text})).As<Forms>()->longText, text);
+    expectSoundFamily<Family>();
+}
+
+TEST(WireFamily, FailsWithTheCodeOfTheFamilyOrOfTheMember) {
+    const std::pair<const char*, int> cases[] = {
+        {"", RESULT_NOT_FOUND},
+        {"03 00 00 00 00", RESULT_NOT_FOUND},
+        {"01  00 00 00 00  00  FF FF FF FF 'a length that lies'", RESULT_FAILURE},
+        {"04 00", RESULT_WRONG_STATE},
+    };
+    for (const auto& [spelling, result] : cases) {
+        CDataPackage package = CDataPackage::Copy(bytesOf(spelling));
+        Pdu pdu(Forms{});
+        EXPECT_EQ(Pdu::DecodePdu(package, pdu), result) << spelling;
+        EXPECT_FALSE(pdu);
+    }
+    CDataPackage package;
+    EXPECT_EQ(Pdu::Encode(Forms{.numbers = std::vector<uint16_t>(128)}, package), RESULT_FAILURE);
+}
+
+TEST(WireFamily, HandsAMessageToTheHandlerThatTakesIt) {
+    struct Receiver {
+        std::string heard;
+        void HandleForms(const Forms&) { heard += "forms "; }
+        void HandlePayload(const Payload& payload) { heard += payload.data.FlattenPackage(); }
+    } receiver;
+    const Pdu pdu = decoded<Pdu>(bytesOf("04 00 00 00 3F 'data'")); // it outlives the bytes
+
+    EXPECT_FALSE(pdu.Dispatch(&receiver, &Receiver::HandleForms));
+    EXPECT_TRUE(pdu.Dispatch(&receiver, &Receiver::HandleForms, &Receiver::HandlePayload));
+    EXPECT_EQ(receiver.heard, "data");
+
+    float scale = 0;
+    EXPECT_TRUE(pdu.Dispatch([](const Forms&) { ADD_FAILURE(); },
+                             [&](const Payload& payload) { scale = payload.scale; }));
+    EXPECT_EQ(scale, 0.5f);
+    EXPECT_FALSE(Pdu().Dispatch(&receiver, &Receiver::HandleForms, &Receiver::HandlePayload));
 }
 
 } // namespace
