@@ -1,16 +1,16 @@
+#include "api/shop/Money.h"
 #include "local-service/partners/Partners.h"
-#include "local-service/world/Goods.h"
 
 namespace local {
 namespace {
 
-/// Every goods is a product with the same id.
-QJsonObject products(const Service& service, const Request& request) {
+/// There is a product for every amount, named by it ("199.00").
+bool isProduct(const QString& id) { return Money(id) > Money() && Money(id).text() == id; }
+
+QJsonObject products(const Request& request) {
     QJsonArray list;
     for (const auto& id : request["ids"].split(',')) {
-        const auto goods = goodsRow(service, id);
-        if (goods.isEmpty()) continue;
-        list.append(QJsonObject{{"id", id}, {"title", goods["name"]}, {"price", goods["price"]}});
+        if (isProduct(id)) list.append(QJsonObject{{"id", id}, {"title", "课程"}, {"price", id}});
     }
     return {{"products", list}};
 }
@@ -32,10 +32,9 @@ struct Purchases {
 /// The store that sells from inside the application. It keeps a purchase until it is finished.
 void addStore(Service& service) {
     const auto purchases = std::make_shared<Purchases>();
-    service.handle("/partner/store/products",
-                   [&service](const Request& r) { return products(service, r); });
-    service.handle("/partner/store/buy", [&service, purchases](const Request& r) {
-        if (goodsRow(service, r["product"]).isEmpty()) return refusal("商品不存在");
+    service.handle("/partner/store/products", products);
+    service.handle("/partner/store/buy", [purchases](const Request& r) {
+        if (!isProduct(r["product"])) return refusal("商品不存在");
         return purchases->add(r["device"], r["product"]);
     });
     service.handle("/partner/store/unfinished", [purchases](const Request& r) {

@@ -9,8 +9,6 @@ enum OrderState { Paid = 1, Unpaid = 2, Deleted = 4, Closed = 9 };
 
 constexpr int secondsToPay = 24 * 3600;
 
-QString yuan(double amount) { return QString::number(amount, 'f', 2); }
-
 // The cart, the orders and the coupons stand in the user's own record.
 
 /// Changes the entries of one of these lists that `change` knows; tells whether there were any.
@@ -161,27 +159,34 @@ void updateOrders(QJsonObject& user) {
     });
 }
 
+QJsonArray goodsOf(const Service& service, const QJsonObject& order) {
+    const auto offer = jointOffer(service, order["aids"].toString());
+    if (!offer.isEmpty()) return goodsOfOffer(service, offer);
+    QJsonArray goods;
+    for (const auto& id : texts(order["goods"])) goods.append(goodsRow(service, id));
+    return goods;
+}
+
 QJsonObject addOrder(const Service& service, QJsonObject& user, const Request& request) {
     const auto offer = jointOffer(service, request["aids"]);
     const auto ordered = offer.isEmpty() ? splitIds(request["gids"]) : texts(offer["goods"]);
     if (ordered.isEmpty()) return refusal("请选择课程");
 
+    QJsonObject order{{"goods", QJsonArray::fromStringList(ordered)}, {"aids", request["aids"]}};
     QList<LXShopCartData> goods;
-    double total = 0;
-    for (const auto& id : ordered) {
-        const auto row = goodsRow(service, id);
+    for (const auto& entry : goodsOf(service, order)) {
+        const auto row = entry.toObject();
         if (const auto message = objection(user, row); !message.isEmpty()) return refusal(message);
         LXShopCartData item;
         fillParameters(item, row.toVariantMap());
         goods << item;
-        total += item.price.toDouble();
     }
-    double price = offer.isEmpty() ? total : offer["price"].toString().toDouble();
+    auto price = totalOf(goods);
     if (const auto id = request["coupon"]; !id.isEmpty()) {
         const auto coupon = find(user["coupons"].toArray(), id);
         if (coupon.isEmpty() || isOver(coupon) || !readCoupon(coupon).isUsable(goods))
             return refusal("优惠券不可用");
-        price = std::max(price - readCoupon(coupon).amountOff(goods), 0.0);
+        price = price - readCoupon(coupon).amountOff(goods);
         changeEntries(user, "coupons", [&](QJsonObject& entry) {
             if (entry["id"] == id) entry["state"] = "2";
             return entry["id"] == id;
@@ -190,12 +195,11 @@ QJsonObject addOrder(const Service& service, QJsonObject& user, const Request& r
 
     auto orders = user["orders"].toArray();
     const auto id = QString::number(7100 + orders.size());
-    QJsonObject order{{"id", id},
-                      {"goods", QJsonArray::fromStringList(ordered)},
-                      {"price", yuan(price)},
-                      {"oprice", yuan(total)},
-                      {"state", price > 0 ? Unpaid : Paid},
-                      {"ctime", platform::Clock::date().toSecsSinceEpoch()}};
+    order["id"] = id;
+    order["price"] = price.text();
+    order["oprice"] = totalOf(goods).text();
+    order["state"] = price > Money() ? Unpaid : Paid;
+    order["ctime"] = platform::Clock::date().toSecsSinceEpoch();
     order["ordersn"] = numberOf(order);
     for (const auto field : {"realname", "phone", "qq", "address"}) order[field] = request[field];
     orders.prepend(order);
@@ -203,14 +207,8 @@ QJsonObject addOrder(const Service& service, QJsonObject& user, const Request& r
     removeFromCart(user, ordered);
 
     auto answer = success("订单提交成功", {{"id", id}, {"ordersn", order["ordersn"]}});
-    if (price <= 0) answer["state"] = -1;
+    if (price == Money()) answer["state"] = -1;
     return answer;
-}
-
-QJsonArray goodsOf(const Service& service, const QJsonObject& order) {
-    QJsonArray goods;
-    for (const auto& id : texts(order["goods"])) goods.append(goodsRow(service, id));
-    return goods;
 }
 
 QJsonObject listOrders(const Service& service, const QJsonObject& user, const Request& request) {
@@ -297,6 +295,16 @@ QJsonObject acceptPayment(Service& service, const QString& message, const QStrin
     return refusal("没有待支付的订单");
 }
 
+/// A receipt whose answer was lost comes again, and is accepted again.
+QJsonObject checkReceipt(Service& service, const QJsonObject& user, const Request& request) {
+    if (request["optional"].isEmpty()) return refusal("凭证无效");
+    for (const auto& order : user["orders"].toArray()) {
+        if (order.toObject()["ordersn"] == request["ordersn"] && order.toObject()["state"] == Paid)
+            return success("支付成功");
+    }
+    return acceptPayment(service, request["ordersn"], "3");
+}
+
 } // namespace
 
 QStringList boughtGoods(const QJsonObject* user) {
@@ -337,10 +345,7 @@ void addShop(Service& service) {
         return order["state"] == Paid ? success("支付成功") : refusal("订单尚未支付");
     });
     handle("/shop/pay/add", preparePayment);
-    handle("/shop/pay/applecheck", [](auto& service, auto&, auto& request) {
-        return request["optional"].isEmpty() ? refusal("凭证无效")
-                                             : acceptPayment(service, request["ordersn"], "3");
-    });
+    handle("/shop/pay/applecheck", checkReceipt);
     service.handle("/partner/pay", [&](const Request& r) {
         const bool isPaid = acceptPayment(service, r.fields.values().join(' '))["state"] == 1;
         return QJsonObject{{"code", isPaid ? 0 : -1}};

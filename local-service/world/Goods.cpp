@@ -152,9 +152,8 @@ QJsonObject goodsPage(Service& service, const Request& request) {
 QJsonObject offerPage(const Service& service, const Request& request) {
     const auto offer = jointOffer(service, request["id"]);
     if (offer.isEmpty()) return refusal("活动不存在或已结束");
-    QJsonArray goods;
-    for (const auto& id : texts(offer["goods"])) goods.append(goodsRow(service, id));
-    return success({}, {{"info", offer}, {"list", goods}, {"h5url", consultation()}});
+    return success(
+        {}, {{"info", offer}, {"list", goodsOfOffer(service, offer)}, {"h5url", consultation()}});
 }
 
 QJsonObject entry(Kind kind, const QString& title, const QString& info, const QString& url) {
@@ -297,6 +296,23 @@ QJsonObject jointOffer(const Service& service, const QString& id) {
     offer["oprice"] = sum;
     if (!offer.contains("state")) offer["state"] = isRunning(offer) ? 1 : 4;
     return offer;
+}
+
+QJsonArray goodsOfOffer(const Service& service, const QJsonObject& offer) {
+    const auto ids = texts(offer["goods"]);
+    const int price = offer["price"].toString().toInt();
+    int left = price;
+    QJsonArray list;
+    for (const auto& id : ids) {
+        auto goods = goodsRow(service, id);
+        const double weight = goods["price"].toString().toDouble() / offer["oprice"].toDouble();
+        const int share = id == ids.last() ? left : int(price * weight);
+        left -= share;
+        goods["oprice"] = goods["price"].toString();
+        goods["price"] = QString::number(share);
+        list.append(goods);
+    }
+    return list;
 }
 
 void addGoods(Service& service) {

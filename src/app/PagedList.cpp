@@ -58,7 +58,7 @@ void Paging::arrived(int rows) {
     hasLoaded_ = true;
     hasMore_ = pageSize_ > 0 && rows >= pageSize_;
     showFooter();
-    showTips(count() == 0 ? emptyTips : std::nullopt);
+    showTips(count() == 0 ? emptyTips : std::nullopt, onEmptyTips);
 }
 
 void Paging::failed(const LXBaseCommand_output* output) {

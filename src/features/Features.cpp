@@ -4,6 +4,7 @@
 #include "app/LXScanCodeViewController.h"
 #include "app/LXWebViewController.h"
 #include "app/routes/AppRoutes.h"
+#include "shop/Shop.h"
 #include "ui/Artwork.h"
 
 static void addShell() {
@@ -17,4 +18,5 @@ static void addShell() {
 void addFeatures(AppDelegate& delegate) {
     addShell();
     addAccount(delegate);
+    addShop(delegate);
 }

@@ -24,6 +24,7 @@ inline const QColor deepBlue(52, 149, 232);
 inline const QColor paleBlue(214, 234, 251);
 inline const QColor mist(238, 244, 250);
 inline const QColor orange(255, 168, 76);
+inline const QColor priceRed(245, 82, 64);
 inline const QColor gray(153, 153, 153);
 inline const QColor paleGray(214, 220, 226);
 inline const QColor ink(51, 51, 51);

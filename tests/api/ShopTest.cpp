@@ -152,7 +152,7 @@ TEST_F(ShopTest, CouponsTakeOffWhatTheySay) {
             order << item;
         }
         EXPECT_EQ(coupon.isUsable(order), isUsable);
-        EXPECT_DOUBLE_EQ(coupon.amountOff(order), off);
+        EXPECT_EQ(coupon.amountOff(order).text(), QString::number(off, 'f', 2));
     }
 }
 

@@ -50,8 +50,9 @@ void useService(const QString& address) {
 
 } // namespace
 
-App::App(const Start& start) : service_(std::make_unique<local::Service>()) {
+App::App(const Start& start) {
     if (!Clock::isHeld()) Clock::hold(QDateTime(QDate(2018, 10, 8), QTime(9, 30)));
+    service_ = std::make_unique<local::Service>(); // its sample dates count from the held one
     useService(service_->address());
     platform::Partners::shared() = platform::localPartners(); // a test may have had others
     QFile::remove(serverConfigPath());                        // the service has a new address

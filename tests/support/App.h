@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "app/AppDelegate.h"
+#include "app/routes/Screens.h"
 #include "local-service/http/Service.h"
 #include "tests/support/Hands.h"
 
@@ -34,6 +35,13 @@ public:
     App& tap(const QString& text); // on what shows the text
     App& tap(const QPointF& at);
     App& type(const QString& field, const QString& text); // known by its placeholder or its text
+    template <class Route>
+    App& open(const Route& route) { // as a link does, from the screen in front
+        const auto next = screens::make(route);
+        next->hidesTabBarWhenPushed = true;
+        screen()->pushView(next);
+        return pass(1s).pass(1s);
+    }
     App& pass(platform::Clock::duration time);
     App& settle();
     App& until(const std::function<bool()>& condition); // for web pages, which take their own time

@@ -39,5 +39,5 @@ struct LXCouponData {
     }
 
     bool isUsable(const QList<LXShopCartData>& goods) const;
-    double amountOff(const QList<LXShopCartData>& goods) const; // in yuan
+    Money amountOff(const QList<LXShopCartData>& goods) const;
 };

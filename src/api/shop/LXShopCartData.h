@@ -1,6 +1,8 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
+
+#include "api/shop/Money.h"
 
 /// A goods in the cart, or about to be ordered.
 struct LXShopCartData {
@@ -22,3 +24,16 @@ struct LXShopCartData {
         field("state", &LXShopCartData::state);
     }
 };
+
+inline Money totalOf(const QList<LXShopCartData>& goods) {
+    Money total;
+    for (const auto& item : goods) total += Money(item.price);
+    return total;
+}
+
+/// As requests name several goods.
+inline QString idsOf(const QList<LXShopCartData>& goods) {
+    QStringList ids;
+    for (const auto& item : goods) ids << item.good_id;
+    return ids.join(',');
+}

@@ -54,12 +54,13 @@ protected:
 TEST_F(Store, OffersTheProductsThatItKnows) {
     std::optional<QList<InAppPurchase::Product>> offered;
     const auto ask = [&] {
-        partners.store->requestProducts({"999", "104"}, [&](auto products) { offered = products; });
+        partners.store->requestProducts({"999", "399.00"},
+                                        [&](auto products) { offered = products; });
         settle();
     };
     ask();
     ASSERT_TRUE(offered && offered->size() == 1);
-    EXPECT_EQ(offered->first().id, "104");
+    EXPECT_EQ(offered->first().id, "399.00");
     EXPECT_GT(offered->first().price.toDouble(), 0);
 
     service.trouble("", {.refuse = true});
@@ -69,12 +70,12 @@ TEST_F(Store, OffersTheProductsThatItKnows) {
 
 TEST_F(Store, TellsOfAPurchaseAtEachStartUntilItIsFinished) {
     startAnew();
-    partners.store->addPayment("104");
+    partners.store->addPayment("399.00");
     settle();
     ASSERT_EQ(told.size(), 1);
     const auto bought = told[0];
     EXPECT_EQ(bought.state, Purchased);
-    EXPECT_EQ(bought.productId, "104");
+    EXPECT_EQ(bought.productId, "399.00");
     EXPECT_FALSE(bought.receipt.isEmpty());
 
     startAnew();
@@ -91,7 +92,7 @@ TEST_F(Store, TellsHowAPaymentWithoutPurchaseEnded) {
                                         {R"({"state": 0})", Failed},
                                         {"rubbish", Failed}}) {
         service.answer("/partner/store/buy", answer);
-        partners.store->addPayment("104");
+        partners.store->addPayment("399.00");
         settle();
         ASSERT_EQ(told.size(), 1);
         EXPECT_EQ(told.takeFirst().state, state) << answer;

@@ -1,0 +1,143 @@
+#include "shop/LXOrderAddViewController.h"
+
+#include <algorithm>
+
+#include "api/client/UserDataCenter.h"
+#include "api/misc/LXStartupCommand.h"
+#include "api/shop/LXOrderAddCommand.h"
+#include "app/Failure.h"
+#include "app/PhoneNumber.h"
+#include "app/Waiting.h"
+#include "app/routes/CourseRoutes.h"
+#include "platform/core/Text.h"
+#include "platform/view/text/InputPanel.h"
+#include "shop/LXCouponListViewController.h"
+#include "shop/LXPayViewController.h"
+#include "shop/Orders.h"
+
+using namespace shop;
+
+constexpr int nothingToPay = -1; // a state of the answer
+
+void LXOrderAddViewController::viewDidLoad() {
+    LXViewController::viewDidLoad();
+    setTitle("确认订单");
+    showLinkInBar(this, "咨询", order_.h5url);
+
+    form_ = addFilling<Form>(view(), 0, barHeight);
+    addContact();
+    form_->addGap();
+    for (const auto& goods : order_.goodsArray) {
+        form_->addGoods(goods.name, goods.price, [this, id = goods.good_id] {
+            pushView(screens::make(routes::CourseDetail{id}));
+        });
+    }
+    addAmounts();
+
+    auto* bar = addBottomBar(view());
+    auto* send =
+        addFilled(bar, {bar->width() - 120, 0, 120, barHeight}, "提交订单", [this] { submit(); });
+    toPay_ = addText(bar, {margin, 0, send->x() - 2 * margin, barHeight}, {}, 14);
+    showAmounts();
+}
+
+void LXOrderAddViewController::addContact() {
+    form_->addGap();
+    name_ = addField("姓名", "请输入真实姓名");
+    phone_ = addField("手机号", "请输入手机号");
+    qq_ = addField("QQ", "选填，用于加入班级群");
+    address_ = addField("收货地址", "选填，用于寄送讲义");
+    phone_->setKeyboard(ui::Keyboard::Phone);
+    phone_->setText(UserDataCenter::defaultCenter().phone);
+    qq_->setKeyboard(ui::Keyboard::Number);
+
+    const std::array fields{name_, phone_, qq_, address_};
+    for (size_t i = 0; i + 1 < fields.size(); ++i) {
+        fields[i]->onReturn = [next = fields[i + 1]] {
+            next->focus();
+            return true;
+        };
+    }
+}
+
+ui::TextField* LXOrderAddViewController::addField(const QString& caption,
+                                                  const QString& placeholder) {
+    auto* row = form_->addRow();
+    const double left = addText(row, {margin, 0, 75, rowHeight}, caption, 14)->right();
+    return row->add<ui::TextField>(QRectF(left, 0, row->width() - left - margin, rowHeight),
+                                   placeholder);
+}
+
+void LXOrderAddViewController::addAmounts() {
+    if (!LXStartupCommand::defaultCommand().output->iospay) {
+        form_->addGap();
+        couponName_ = form_->addValue("优惠券", {}, [this] { pickCoupon(); });
+    }
+    form_->addGap();
+    form_->addValue("商品总额", "¥" + totalOf(order_.goodsArray).text());
+    amountOff_ = form_->addValue("优惠金额", {});
+}
+
+void LXOrderAddViewController::showAmounts() {
+    const auto total = totalOf(order_.goodsArray);
+    const auto off = coupon_ ? std::min(coupon_->amountOff(order_.goodsArray), total) : Money();
+    if (couponName_) couponName_->setText(coupon_ ? coupon_->tname : "选择优惠券");
+    amountOff_->setText("-¥" + off.text());
+    toPay_->setStyledText(sum("应付：", "¥" + (total - off).text()));
+}
+
+void LXOrderAddViewController::pickCoupon() {
+    const auto picked = [this](const std::optional<LXCouponData>& coupon) {
+        coupon_ = coupon;
+        showAmounts();
+        popToSelf();
+    };
+    pushView(std::make_shared<LXCouponListViewController>(LXCouponListViewController::Picking{
+        order_.goodsArray, coupon_ ? coupon_->coupon_id : QString(), weakly(this, picked)}));
+}
+
+void LXOrderAddViewController::submit() {
+    if (platform::isBlank(name_->text())) return ui::toast("请填写姓名");
+    if (!isPhoneNumber(phone_->text())) return ui::toast("请输入正确的手机号");
+    ui::InputPanel::shared().dismiss();
+
+    QVariantMap fields{{"realname", name_->text().trimmed()},
+                       {"phone", phone_->text()},
+                       {"qq", qq_->text()},
+                       {"address", address_->text()},
+                       {"coupon", coupon_ ? coupon_->coupon_id : ""}};
+    if (order_.isjoint) {
+        fields["aids"] = order_.aids;
+    } else {
+        fields["gids"] = idsOf(order_.goodsArray);
+    }
+    LXOrderAddCommand().startAddOrderWith(
+        fields, waiting(this, [this](auto* output, bool failed) { submitted(output, failed); }));
+}
+
+void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, bool failed) {
+    if (output && output->state == nothingToPay) {
+        ui::toast("提交报名成功");
+        giveWayTo(screens::make(routes::Orders{}), order_.parentVC.get());
+        return orders::announcePurchase();
+    }
+    if (failed) return toastFailure(output);
+    giveWayTo(
+        LXPayViewController::make(output->res["id"].toString(), output->res["ordersn"].toString()),
+        nullptr);
+}
+
+/// The order exists now, so there is no way back to its form. `above` stays below the next screen,
+/// when it is in the stack.
+void LXOrderAddViewController::giveWayTo(const screens::Ref& next, const ui::Screen* above) {
+    if (!navigation()) return;
+    std::vector<ui::ScreenRef> stack;
+    for (const auto& screen : navigation()->screens()) {
+        if (screen.get() == this) break;
+        stack.push_back(screen);
+        if (screen.get() == above) break;
+    }
+    next->hidesTabBarWhenPushed = true;
+    stack.push_back(next);
+    navigation()->setScreens(std::move(stack), true);
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <optional>
+
+#include "api/client/LXBaseCommand.h"
+#include "api/shop/LXCouponData.h"
+#include "app/routes/ShopRoutes.h"
+#include "platform/view/text/TextInput.h"
+#include "shop/ShopLook.h"
+
+/// The order form: the goods, who buys them, and a coupon.
+class LXOrderAddViewController : public LXViewController {
+public:
+    explicit LXOrderAddViewController(routes::OrderForm order) : order_(std::move(order)) {}
+
+    void viewDidLoad() override;
+
+private:
+    void addContact();
+    ui::TextField* addField(const QString& caption, const QString& placeholder);
+    void addAmounts();
+    void showAmounts();
+    void pickCoupon();
+    void submit();
+    void submitted(const LXBaseCommand_output* output, bool failed);
+    void giveWayTo(const screens::Ref& next, const ui::Screen* above);
+
+    routes::OrderForm order_;
+    std::optional<LXCouponData> coupon_;
+    shop::Form* form_ = nullptr;
+    ui::TextField* name_ = nullptr;
+    ui::TextField* phone_ = nullptr;
+    ui::TextField* qq_ = nullptr;
+    ui::TextField* address_ = nullptr;
+    ui::Label* couponName_ = nullptr; // null where coupons can't be used
+    ui::Label* amountOff_ = nullptr;
+    ui::Label* toPay_ = nullptr;
+};

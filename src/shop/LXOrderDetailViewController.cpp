@@ -1,0 +1,118 @@
+#include "shop/LXOrderDetailViewController.h"
+
+#include <algorithm>
+
+#include "api/client/LXSettings.h"
+#include "app/Failure.h"
+#include "app/routes/CourseRoutes.h"
+#include "platform/core/Text.h"
+#include "shop/Orders.h"
+
+using namespace shop;
+using namespace std::chrono;
+using platform::Clock;
+
+static QString payTypeText(const QString& type) {
+    static const QHash<QString, QString> texts{{"1", "支付宝"}, {"3", "苹果"}, {"4", "微信"}};
+    return texts.value(type);
+}
+
+void LXOrderDetailViewController::viewDidLoad() {
+    LXViewController::viewDidLoad();
+    setTitle("订单详情");
+    form_ = addFilling<Form>(view());
+    form_->setInsets({0, 0, 0, barHeight});
+    bar_ = addBottomBar(view());
+    bar_->setHidden(true);
+    actions_ = bar_->add<ui::View>(bar_->bounds());
+    platform::observe(this, orders::changedNotify, [this] { load(); });
+    load();
+}
+
+void LXOrderDetailViewController::load() {
+    if (order_.info.state == orders::Deleted) return;
+    const bool isFirst = order_.info.order_id.isNull();
+    removeTipsView();
+    if (isFirst) showLoadingAnimationInView(view());
+    const auto loaded = [this, isFirst, request = ++request_](auto* output, bool failed) {
+        if (request != request_) return;
+        if (failed && isFirst)
+            showTipsViewWithType(Tips::NetworkFailure, view(), [this] { load(); });
+        if (failed) return toastFailure(output);
+        order_ = output->orderDetailData;
+        deadline_ = Clock::now() + seconds(qint64(std::clamp(order_.info.duration, 0.0, 1e8)));
+        show();
+    };
+    LXOrderDetailCommand().getOrderDetailWith(
+        oid_, {weakly(this, loaded), weakly(this, [this] { removeAnimationView(); })});
+}
+
+void LXOrderDetailViewController::show() {
+    const auto& info = order_.info;
+    form_->clear();
+    addState();
+    addBuyer();
+    form_->addGap();
+    for (const auto& goods : order_.list) {
+        form_->addGoods(goods.name, goods.price, [this, id = goods.good_id] {
+            pushView(screens::make(routes::CourseDetail{id}));
+        });
+    }
+    addAmounts();
+    form_->addGap();
+    form_->addLines({"订单号：" + info.ordersn, "下单时间：" + LXIntToDate(qint64(info.ctime))});
+
+    bar_->setHidden(!orders::hasActions(info.state));
+    orders::showActions(actions_, this, {oid_, info.ordersn, info.state},
+                        [this](int state) { stateChanged(state); });
+}
+
+void LXOrderDetailViewController::addState() {
+    const int state = order_.info.state;
+    auto* row = form_->addRow(60);
+    const QRectF room(margin, 0, row->width() - 2 * margin, row->height());
+    addText(row, room, orders::stateText(state), 18, orders::stateColor(state));
+    timeLeft_ = addText(row, room, {}, 13, darkGray, ui::Alignment::Right);
+    tick_.stop();
+    if (state != orders::Unpaid || Clock::now() >= deadline_) return;
+    tick_.every(1s, [this] { showTimeLeft(); });
+    showTimeLeft();
+}
+
+void LXOrderDetailViewController::showTimeLeft() {
+    const auto left = round<seconds>(deadline_ - Clock::now());
+    if (left <= 0s) {
+        stateChanged(orders::Closed);
+        return platform::notify(orders::changedNotify);
+    }
+    const auto text =
+        left < 24h ? formatSecondsToString(left.count()) : formatSecondsToFullString(left.count());
+    timeLeft_->setText(QString("请在%1内完成支付").arg(text));
+}
+
+void LXOrderDetailViewController::addBuyer() {
+    const auto& info = order_.info;
+    QStringList lines;
+    for (const auto& [caption, value] : {std::pair{"姓名：", info.realname},
+                                         {"手机号：", info.phone},
+                                         {"QQ：", info.qq},
+                                         {"收货地址：", info.address}}) {
+        if (!platform::isBlank(value)) lines << caption + value;
+    }
+    if (lines.isEmpty()) return;
+    form_->addGap();
+    form_->addLines(lines);
+}
+
+void LXOrderDetailViewController::addAmounts() {
+    const auto& info = order_.info;
+    form_->addGap();
+    if (!info.paytype.isNull()) form_->addValue("支付方式", payTypeText(info.paytype));
+    form_->addValue("优惠金额", "-¥" + (Money(info.oprice) - Money(info.price)).text());
+    form_->addValue({}, {})->setStyledText(sum("实付款：", "¥" + info.price));
+}
+
+void LXOrderDetailViewController::stateChanged(int state) {
+    order_.info.state = state;
+    state == orders::Deleted ? popView() : show();
+}

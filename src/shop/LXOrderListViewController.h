@@ -1,0 +1,32 @@
+#pragma once
+
+#include <optional>
+
+#include "api/shop/LXOrderListCommand.h"
+#include "app/LXViewController.h"
+#include "app/PagedList.h"
+
+class LXHeadSelectView;
+
+/// The student's orders: all, the paid ones, or those still to be paid.
+class LXOrderListViewController : public LXViewController,
+                                  public ui::TableDataSource,
+                                  public ui::TableDelegate {
+public:
+    void viewDidLoad() override;
+    void viewWillAppear(bool animated) override;
+
+    int numberOfRows(ui::TableView&, int) override { return int(list_->rows.size()); }
+    ui::TableCell* cellForRow(ui::TableView& table, ui::IndexPath path) override;
+    double heightForRow(ui::TableView& table, ui::IndexPath path) override;
+    void didSelectRow(ui::TableView& table, ui::IndexPath path) override;
+
+private:
+    void showState(const QString& id, int state);
+
+    LXHeadSelectView* tabs_ = nullptr; // their indexes are the service's filters
+    LXRefreshTableView* table_ = nullptr;
+    LXOrderListCommand command_;
+    std::optional<PagedList<LXOrderFatherData, LXOrderListCommand_output>> list_;
+    bool isStale_ = true;
+};

@@ -1,0 +1,210 @@
+#include "shop/LXPayViewController.h"
+
+#include "api/misc/LXStartupCommand.h"
+#include "api/shop/LXOrderStatusCommand.h"
+#include "app/AppDelegate.h"
+#include "app/Failure.h"
+#include "app/Waiting.h"
+#include "app/routes/ShopRoutes.h"
+#include "platform/core/Text.h"
+#include "shop/Orders.h"
+
+using namespace shop;
+using namespace std::chrono_literals;
+
+static QVariantMap weChatRequest(const LXWXPayData& prepared) {
+    return {{"openID", prepared.appid},
+            {"partnerId", prepared.mch_id},
+            {"prepayId", prepared.prepay_id},
+            {"nonceStr", prepared.nonce_str},
+            {"timeStamp", platform::intValue(prepared.timestamp)},
+            {"package", prepared.package_value},
+            {"sign", prepared.sign}};
+}
+
+std::shared_ptr<LXPayViewController> LXPayViewController::make(const QString& oid,
+                                                               const QString& ordersn) {
+    auto screen = std::make_shared<LXPayViewController>(oid, ordersn);
+    AppDelegate::shared().payViewController = screen;
+    return screen;
+}
+
+LXPayViewController::LXPayViewController(QString oid, QString ordersn)
+    : oid_(std::move(oid)),
+      ordersn_(std::move(ordersn)),
+      way_(LXStartupCommand::defaultCommand().output->iospay ? Way::Store : Way::Alipay) {}
+
+void LXPayViewController::viewDidLoad() {
+    LXViewController::viewDidLoad();
+    setTitle("支付订单");
+    form_ = addFilling<Form>(view());
+    LXStoreObserver::shared().ended.connect(this, [this](const QString& ordersn, auto outcome) {
+        if (ordersn == ordersn_) storeEnded(outcome);
+    });
+    load();
+}
+
+/// The amount is the service's, whatever the form has counted.
+void LXPayViewController::load() {
+    removeTipsView();
+    const auto loaded = [this](auto* output, bool failed) {
+        if (failed) {
+            showTipsViewWithType(Tips::NetworkFailure, view(), [this] { load(); });
+            return toastFailure(output);
+        }
+        order_ = output->orderDetailData;
+        show(order_.info.state == orders::Paid ? Step::Paid : Step::Choosing);
+    };
+    LXOrderDetailCommand().getOrderDetailWith(oid_, waiting(this, loaded));
+}
+
+void LXPayViewController::show(Step step) {
+    if (step_ == Step::Paid) return;
+    step_ = step;
+    patience_.stop();
+    form_->clear();
+    if (step == Step::Paid) {
+        showResult("pay_paid", "支付成功", "课程已开通，祝你一战上岸");
+        addButton("开始学习", true, [this] { startLearning(); });
+        addButton("查看订单", false,
+                  [this] { pushView(screens::make(routes::OrderDetail{oid_})); });
+    } else if (step == Step::Unconfirmed) {
+        showResult("pay_unconfirmed", "暂未查到支付结果", "如已付款，请勿重复支付，稍后再查询即可");
+        addButton("重新查询", true,
+                  [this] { way_ == Way::Store ? pay() : askStatus(Step::Unconfirmed); });
+        addButton("返回支付", false, [this] { show(Step::Choosing); });
+    } else {
+        showWays();
+    }
+}
+
+void LXPayViewController::showWays() {
+    auto* head = form_->addRow(112);
+    const QRectF line(margin, 24, head->width() - 2 * margin, 40);
+    addText(head, line, "¥" + Money(order_.info.price).text(), 30, artwork::ink,
+            ui::Alignment::Center);
+    addText(head, line.translated(0, 36), "订单号：" + ordersn_, 12, artwork::gray,
+            ui::Alignment::Center);
+
+    form_->addGap();
+    if (way_ == Way::Store) {
+        addWay(Way::Store, "pay_store", "苹果");
+    } else {
+        addWay(Way::Alipay, "pay_alipay", "支付宝");
+        addWay(Way::WeChat, "pay_wechat", "微信");
+    }
+
+    auto* note = form_->addBlank(40);
+    if (step_ == Step::Failed) {
+        addText(note, note->bounds(), "支付未完成，请重新支付", 13, artwork::priceRed,
+                ui::Alignment::Center);
+    }
+    const bool isPaying = step_ == Step::Paying;
+    addButton(isPaying ? "正在支付…" : "确认支付", true, [this] { pay(); })->setEnabled(!isPaying);
+}
+
+void LXPayViewController::addWay(Way way, const QString& picture, const QString& name) {
+    auto* row = form_->addRow(60);
+    auto* icon = row->add<ui::ImageView>(ui::Image::named(picture));
+    icon->setOrigin({margin, 14});
+    addText(row, {icon->right() + 12, 0, 160, row->height()}, name, 15);
+    row->add<ui::ImageView>(ui::Image::named(way == way_ ? "shop_picked" : "shop_unpicked"))
+        ->setCenter({row->width() - margin - 10, row->height() / 2});
+    row->setEnabled(step_ != Step::Paying);
+    row->onTap = [this, way] {
+        way_ = way;
+        show(step_);
+    };
+}
+
+void LXPayViewController::showResult(const QString& picture, const QString& title,
+                                     const QString& hint) {
+    auto* row = form_->addRow(230);
+    row->add<ui::ImageView>(ui::Image::named(picture))->setCenter({row->width() / 2, 80});
+    addText(row, {0, 134, row->width(), 30}, title, 19, artwork::ink, ui::Alignment::Center);
+    addText(row, {0, 168, row->width(), 22}, hint, 13, artwork::gray, ui::Alignment::Center);
+    form_->addBlank(30);
+}
+
+ui::Button* LXPayViewController::addButton(const QString& title, bool isMain,
+                                           std::function<void()> onTap) {
+    auto* row = form_->addBlank(56);
+    auto* button =
+        addFilled(row, {margin, 0, row->width() - 2 * margin, 44}, title, std::move(onTap));
+    button->setCornerRadius(4);
+    if (isMain) return button;
+    button->setBackgroundImage(ui::Image::solid(Qt::white));
+    button->setTitleColor(artwork::ink);
+    return button;
+}
+
+void LXPayViewController::pay() {
+    if (way_ == Way::Store) {
+        show(Step::Paying);
+        return LXStoreObserver::shared().buy(ordersn_, Money(order_.info.price).text());
+    }
+    const auto prepared = [this](auto* output, bool failed) {
+        if (!failed) return handOver(*output);
+        toastFailure(output);
+        if (output) askStatus(Step::Choosing); // an earlier try may have paid it
+    };
+    LXOrderPayCommand().startPayOrderWith(oid_, way_ == Way::Alipay ? "1" : "4",
+                                          waiting(this, prepared));
+}
+
+void LXPayViewController::handOver(const LXOrderPayCommand_output& prepared) {
+    if (!navigation()) return; // the student has left
+    hasBegun_ = true;
+    show(Step::Paying);
+    // A student who closes the partner's application comes back without any answer.
+    patience_.once(10s, [this] { askStatus(Step::Choosing); });
+
+    auto& partners = platform::Partners::shared();
+    bool isUnderWay = false;
+    if (way_ == Way::Alipay && prepared.alipayData) {
+        isUnderWay = partners.alipay->pay({{"order", prepared.alipayData->orderText()}},
+                                          weakly(this, [this](int code) { onResp(code); }));
+    } else if (way_ == Way::WeChat && prepared.wxpayData) {
+        isUnderWay = partners.wechat->pay(weChatRequest(*prepared.wxpayData), {});
+    }
+    if (!isUnderWay) show(Step::Failed);
+}
+
+void LXPayViewController::onResp(int errorCode) {
+    if (!hasBegun_ || step_ == Step::Paid) return;
+    errorCode == 0 ? askStatus(Step::Unconfirmed) : show(Step::Failed);
+}
+
+void LXPayViewController::storeEnded(LXStoreObserver::Outcome outcome) {
+    using enum LXStoreObserver::Outcome;
+    show(outcome == Accepted      ? Step::Paid
+         : outcome == Unconfirmed ? Step::Unconfirmed
+                                  : Step::Failed);
+}
+
+void LXPayViewController::askStatus(Step otherwise) {
+    const bool asksAgain = step_ == Step::Unconfirmed;
+    const auto ended = [this, otherwise] {
+        ui::hideBusy(view());
+        show(otherwise);
+    };
+    const auto answered = [this, asksAgain](auto* output, bool) {
+        if (step_ == Step::Paid) return;
+        if (output && output->state == 1) {
+            show(Step::Paid);
+            orders::announcePurchase();
+        } else if (asksAgain) {
+            toastFailure(output);
+        }
+    };
+    patience_.stop();
+    ui::showBusy(view());
+    LXOrderStatusCommand().getOrderStateWith(oid_, {weakly(this, answered), weakly(this, ended)});
+}
+
+void LXPayViewController::startLearning() {
+    auto& delegate = AppDelegate::shared();
+    if (navigation()) navigation()->popToRoot(false);
+    delegate.studyMainVC->popToSelf(false);
+    delegate.tabBarController->select(0);
+}

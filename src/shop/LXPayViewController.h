@@ -1,0 +1,54 @@
+#pragma once
+
+#include <optional>
+
+#include "api/shop/LXOrderDetailCommand.h"
+#include "api/shop/LXOrderPayCommand.h"
+#include "app/LXViewController.h"
+#include "platform/core/Clock.h"
+#include "platform/kits/Partners.h"
+#include "shop/LXStoreObserver.h"
+#include "shop/ShopLook.h"
+
+/// Pays an order. Whatever a partner reports, only the service can say that it is paid.
+class LXPayViewController : public LXViewController, public platform::PaymentReceiver {
+public:
+    /// The application delegate holds it too, for the partner that comes back by an address.
+    static std::shared_ptr<LXPayViewController> make(const QString& oid, const QString& ordersn);
+    LXPayViewController(QString oid, QString ordersn);
+
+    void viewDidLoad() override;
+    void onResp(int errorCode) override;
+
+private:
+    enum class Way { Alipay, WeChat, Store };
+    enum class Step {
+        Choosing,
+        Paying,      // the student is with the partner
+        Failed,      // or cancelled: the order is still to be paid
+        Unconfirmed, // the partner says paid, the service hasn't said so
+        Paid,
+    };
+
+    void load();
+    void show(Step step);
+    void showWays();
+    void addWay(Way way, const QString& picture, const QString& name);
+    void showResult(const QString& picture, const QString& title, const QString& hint);
+    ui::Button* addButton(const QString& title, bool isMain, std::function<void()> onTap);
+
+    void pay();
+    void handOver(const LXOrderPayCommand_output& prepared);
+    void storeEnded(LXStoreObserver::Outcome outcome);
+    void askStatus(Step otherwise);
+    void startLearning();
+
+    QString oid_;
+    QString ordersn_;
+    LXOrderDetailObject order_;
+    Way way_;
+    Step step_ = Step::Choosing;
+    bool hasBegun_ = false; // a payment, so that a partner's answer can be meant for this order
+    shop::Form* form_ = nullptr;
+    platform::Timer patience_;
+};

@@ -1,0 +1,114 @@
+#include "shop/LXStoreObserver.h"
+
+#include "api/client/UserDataCenter.h"
+#include "api/shop/LXAppleCheckCommand.h"
+#include "platform/core/Files.h"
+#include "platform/kits/Partners.h"
+#include "shop/Orders.h"
+
+using platform::UserDefaults;
+using Transaction = platform::InAppPurchase::Transaction;
+
+namespace {
+
+const QString begunKey = "store_purchases_begun"; // by product: for whom and which order
+const QString savedKey = "store_purchases_saved"; // ids, should the store tell of one again
+
+platform::InAppPurchase& store() { return *platform::Partners::shared().store; }
+QString currentUser() { return UserDataCenter::defaultCenter().uid; }
+QString receiptsKey(const QString& uid) { return "key_applepay_" + uid; }
+
+/// The user's entry is the newest receipt, which carries those that wait with it.
+QVariantList receiptsOf(const QString& uid) {
+    auto newest = UserDefaults::value(receiptsKey(uid)).toMap();
+    if (newest.value("uid") != uid) return {};
+    auto receipts = newest.take("earlier").toList();
+    return receipts << newest;
+}
+
+void setReceipts(const QString& uid, QVariantList receipts) {
+    if (receipts.isEmpty()) return UserDefaults::set(receiptsKey(uid), {});
+    auto newest = receipts.takeLast().toMap();
+    if (!receipts.isEmpty()) newest["earlier"] = receipts;
+    UserDefaults::set(receiptsKey(uid), newest);
+}
+
+bool save(const QVariantMap& receipt) {
+    const auto uid = receipt["uid"].toString();
+    if (!receiptsOf(uid).contains(receipt)) setReceipts(uid, receiptsOf(uid) << receipt);
+    return receiptsOf(uid).contains(receipt);
+}
+
+void drop(const QVariantMap& receipt) {
+    const auto uid = receipt["uid"].toString();
+    auto receipts = receiptsOf(uid);
+    receipts.removeAll(receipt);
+    setReceipts(uid, receipts);
+}
+
+QVariantMap begun() { return UserDefaults::value(begunKey).toMap(); }
+
+} // namespace
+
+LXStoreObserver& LXStoreObserver::shared() {
+    static LXStoreObserver observer;
+    return observer;
+}
+
+void LXStoreObserver::startPostIAPData() {
+    if (!begun().isEmpty()) shared().listen();
+    if (!UserDataCenter::defaultCenter().isLogined()) return;
+    for (const auto& receipt : receiptsOf(currentUser())) shared().send(receipt.toMap());
+}
+
+void LXStoreObserver::buy(const QString& ordersn, const QString& amount) {
+    for (const auto& receipt : receiptsOf(currentUser())) {
+        if (receipt.toMap()["ordersn"] == ordersn) return send(receipt.toMap());
+    }
+    const QVariantMap purchase{{"uid", currentUser()}, {"ordersn", ordersn}, {"amount", amount}};
+    auto all = begun();
+    all[amount] = purchase;
+    UserDefaults::set(begunKey, all);
+    if (begun() != all) return ended(ordersn, Outcome::Failed);
+
+    listen();
+    store().requestProducts({amount}, [=, this](const auto& products) {
+        if (!begun().contains(amount)) return; // the store still had it from an earlier try
+        if (!products || products->isEmpty()) return ended(ordersn, Outcome::Failed);
+        store().addPayment(amount);
+    });
+}
+
+void LXStoreObserver::listen() {
+    store().observe([this](const Transaction& transaction) { updated(transaction); });
+}
+
+void LXStoreObserver::updated(const Transaction& transaction) {
+    auto all = begun();
+    auto receipt = all.take(transaction.productId).toMap();
+    const auto ordersn = receipt.value("ordersn").toString();
+    // A failure stays noted: it may have been the store's answer that was lost.
+    if (transaction.state != Transaction::State::Purchased) return ended(ordersn, Outcome::Failed);
+
+    const auto saved = UserDefaults::value(savedKey).toStringList();
+    if (saved.contains(transaction.id)) return store().finishTransaction(transaction);
+    if (receipt.isEmpty()) return;
+
+    receipt["optional"] = QString::fromLatin1(transaction.receipt.toBase64());
+    if (save(receipt)) {
+        UserDefaults::set(savedKey, saved + QStringList(transaction.id));
+        UserDefaults::set(begunKey, all);
+        store().finishTransaction(transaction);
+    }
+    if (receipt["uid"] == currentUser()) send(receipt);
+}
+
+void LXStoreObserver::send(const QVariantMap& receipt) {
+    const auto ordersn = receipt["ordersn"].toString();
+    LXAppleCheckCommand().startAppleCheckWith(receipt, [=, this](auto* output, bool) {
+        if (!output || output->state != 1) return ended(ordersn, Outcome::Unconfirmed);
+        drop(receipt);
+        orders::announcePurchase();
+        ended(ordersn, Outcome::Accepted);
+    });
+}

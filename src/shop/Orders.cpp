@@ -1,0 +1,60 @@
+#include "shop/Orders.h"
+
+#include "api/shop/LXOrderCancelCommand.h"
+#include "app/Failure.h"
+#include "app/Waiting.h"
+#include "platform/core/Notifications.h"
+#include "shop/LXPayViewController.h"
+#include "shop/ShopLook.h"
+#include "ui/LXAlertView.h"
+
+namespace orders {
+
+void announcePurchase() {
+    platform::notify(changedNotify);
+    platform::notify("UserDataCenterUpdateSuccessNotify");
+}
+
+QString stateText(int state) {
+    return state == Paid ? "已付款" : state == Unpaid ? "待付款" : state == Closed ? "已关闭" : "";
+}
+
+QColor stateColor(int state) {
+    return state == Paid ? artwork::blue : state == Unpaid ? artwork::priceRed : artwork::gray;
+}
+
+void showActions(ui::View* strip, LXViewController* screen, const Order& order,
+                 const std::function<void(State)>& changed) {
+    const auto change = [=](State state) {
+        LXOrderCancelCommand().startCancelOrderWith(
+            state, order.id, waiting(screen, [=](auto* output, bool failed) {
+                failed ? toastFailure(output) : changed(state);
+                if (output)
+                    platform::notify(changedNotify); // refused, it is in another state than shown
+            }));
+    };
+    const auto askFirst = [=](const QString& question, State state) {
+        return [=] {
+            auto* alert = new LXAlertView("提示", question);
+            alert->addAction({"取消", LXAlertAction::Outlined});
+            alert->addAction({"确定", LXAlertAction::Filled, [=](auto&) { change(state); }});
+            alert->show(screen);
+        };
+    };
+
+    strip->removeAllSubviews();
+    double right = strip->width() - shop::margin;
+    const auto add = [&](const QString& title, bool isMain, std::function<void()> onTap) {
+        auto* button = shop::addPill(strip, title, isMain, std::move(onTap));
+        button->setRight(right);
+        button->setCenterY(strip->height() / 2);
+        right = button->left() - shop::gap;
+    };
+    if (order.state == Closed) add("删除订单", false, askFirst("是否确认删除？", Deleted));
+    if (order.state != Unpaid) return;
+    add("去付款", true,
+        [=] { screen->pushView(LXPayViewController::make(order.id, order.ordersn)); });
+    add("取消订单", false, askFirst("是否确认取消订单？", Closed));
+}
+
+} // namespace orders

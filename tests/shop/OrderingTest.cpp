@@ -1,0 +1,110 @@
+#include "api/shop/Money.h"
+#include "tests/shop/ShopTest.h"
+
+namespace {
+
+using Ordering = ShopTest;
+
+TEST(Money, CountsWholeCentsAndNeverGoesBelowZero) {
+    for (const auto& [yuan, text] : {std::pair{"12.5", "12.50"},
+                                     {" 99 ", "99.00"},
+                                     {"0.285", "0.29"},
+                                     {"", "0.00"},
+                                     {"-5", "0.00"},
+                                     {"nan", "0.00"},
+                                     {"1e99", "0.00"}})
+        EXPECT_EQ(Money(yuan).text().toStdString(), text) << yuan;
+    EXPECT_EQ(Money("10") - Money("10.01"), Money());
+    EXPECT_EQ(Money("0.15").times("0.1"), Money("0.02"));
+}
+
+TEST_F(Ordering, TheCartCountsWhatIsPickedAndOnSale) {
+    app.open(routes::Cart{});
+    EXPECT_TRUE(app.shows("课程无法购买或已下架"));
+    EXPECT_TRUE(app.shows("合计：¥1779.00"));
+    app.tap(QPointF(25, 100));
+    EXPECT_TRUE(app.shows("合计：¥99.00"));
+    app.tap("全选").tap("全选").tap("去结算(0)");
+    EXPECT_EQ(app.screen()->title(), "购物车");
+}
+
+TEST_F(Ordering, GoodsLeaveTheCartOnlyWhenTheServiceAgrees) {
+    qsizetype left = -1;
+    platform::observe(app.screen(), routes::cartDeleteNotify,
+                      [&](auto& goods) { left = goods.size(); });
+    app.open(routes::Cart{}).tap("编辑").tap("上一年度真题解析班");
+    refuse("/shop/cart/del");
+    app.tap("删除(1)");
+    EXPECT_EQ(app.toast(), "服务繁忙");
+    EXPECT_EQ(left, -1);
+
+    app.service().recover();
+    app.tap("删除(1)");
+    EXPECT_EQ(left, 2);
+    app.tap("全选").tap("删除(2)");
+    EXPECT_EQ(app.service().requests("/shop/cart/del").last()["gids"], "108,106");
+    EXPECT_EQ(app.tap("购物车是空的很寂寞").screen()->name(), "LXWebViewController");
+}
+
+TEST_F(Ordering, TheFormKeepsWhatWasTypedAndIsSentOnceWithItsCoupon) {
+    app.open(routes::Cart{}).tap("去结算(2)").tap("提交订单");
+    EXPECT_EQ(app.toast(), "请填写姓名");
+    app.type("请输入真实姓名", "林小雨").tap("选择优惠券");
+    EXPECT_FALSE(app.shows("政治满300减50"));
+    app.tap("数学满1000减100");
+    EXPECT_TRUE(app.shows("应付：¥1679.00"));
+
+    app.service().trouble("/shop/order/add", {.refuse = true});
+    EXPECT_TRUE(app.tap("提交订单").shows("林小雨"));
+    app.service().recover();
+    app.service().forgetRequests();
+    EXPECT_TRUE(tapTwice("提交订单").pass(1s).shows("¥1679.00"));
+    EXPECT_EQ(sent("/shop/order/add"), 1);
+
+    app.screen()->popView();
+    EXPECT_TRUE(app.pass(1s).shows("去结算(0)")) << "the form is gone, and so are its goods";
+}
+
+TEST_F(Ordering, AJointOfferIsOrderedByItsIdAndAFreeCourseNeedsNoPayment) {
+    app.open(routes::OrderForm{.goodsArray = {}, .isjoint = true, .aids = "612"});
+    EXPECT_TRUE(app.type("请输入真实姓名", "林").tap("提交订单").pass(1s).shows("¥1399.00"));
+
+    LXShopCartData free;
+    free.good_id = "112";
+    app.open(routes::OrderForm{.goodsArray = {free},
+                               .parentVC = AppDelegate::shared().studyMainVC.get()});
+    app.type("请输入真实姓名", "林").tap("提交订单");
+    EXPECT_EQ(app.toast(), "提交报名成功");
+    EXPECT_TRUE(app.pass(1s).shows("零基础备考第一课"));
+    EXPECT_EQ(app.screen()->navigation()->screens().size(), 2);
+}
+
+TEST_F(Ordering, AnOrderIsCancelledAndDeleted) {
+    app.open(routes::Orders{}).tap("已付款");
+    EXPECT_FALSE(app.shows("去付款"));
+    app.tap("全部").tap("英语一全程班").tap("取消订单").tap("确定");
+    EXPECT_TRUE(app.shows("已关闭"));
+    EXPECT_TRUE(app.tap("删除订单").shows("是否确认删除？"));
+    EXPECT_EQ(app.tap("确定").pass(1s).screen()->title(), "我的订单");
+    EXPECT_FALSE(app.shows("二十天读懂长难句"));
+    EXPECT_TRUE(app.toast().isNull());
+}
+
+TEST_F(Ordering, AnOrderRunsOutWhileItIsShown) {
+    app.open(routes::OrderDetail{"7012"});
+    EXPECT_TRUE(app.shows("-¥20.00"));
+    EXPECT_EQ(app.texts().filter("请在00:21:").size(), 1);
+    EXPECT_TRUE(app.pass(22min).shows("已关闭"));
+    EXPECT_FALSE(app.shows("去付款"));
+}
+
+TEST_F(Ordering, ACodeAddsItsCouponAndAWrongOneStaysInTheField) {
+    app.open(routes::Coupons{}).type("请输入兑换码", "KAO").tap("添加");
+    EXPECT_EQ(app.toast(), "兑换码不存在或已失效");
+    app.type("KAO", "YAN").tap("添加");
+    EXPECT_EQ(app.toast(), "添加成功");
+    EXPECT_EQ(sent("/shop/coupon/list"), 2);
+    EXPECT_EQ(app.tap("查看过期优惠券").texts().filter("(已使用)").size(), 1);
+}
+
+} // namespace

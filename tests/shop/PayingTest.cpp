@@ -1,0 +1,102 @@
+#include "api/client/UserDataCenter.h"
+#include "api/misc/LXStartupCommand.h"
+#include "platform/core/Files.h"
+#include "platform/core/Settings.h"
+#include "shop/LXStoreObserver.h"
+#include "tests/shop/ShopTest.h"
+
+namespace {
+
+class Paying : public ShopTest {
+protected:
+    Paying() {
+        platform::observe(&watcher_, "UserDataCenterUpdateSuccessNotify", [this] { ++announced; });
+    }
+    App& openPayScreen() { return app.open(routes::OrderDetail{"7013"}).tap("去付款"); }
+    App& openStore() {
+        LXStartupCommand::defaultCommand().output->iospay = true;
+        return openPayScreen();
+    }
+    App& comeBackFromWeChat(int code) {
+        AppDelegate::shared().openUrl(platform::setting("wechatId") +
+                                      "://pay/?code=" + QString::number(code));
+        return app.pass(1s);
+    }
+    static bool hasReceipt() {
+        return platform::UserDefaults::value("key_applepay_1001").isValid();
+    }
+    void activate() {
+        LXStoreObserver::startPostIAPData();
+        app.settle();
+    }
+
+    int announced = 0;
+
+private:
+    platform::Living watcher_;
+};
+
+TEST_F(Paying, WithAlipayOnceHoweverOftenTheButtonIsTapped) {
+    openPayScreen();
+    EXPECT_TRUE(tapTwice("确认支付").pass(1s).shows("支付成功"));
+    EXPECT_EQ(sent("/partner/pay"), 1);
+    EXPECT_EQ(announced, 1);
+    EXPECT_TRUE(app.tap("查看订单").shows("支付宝"));
+}
+
+TEST_F(Paying, WithWeChatAfterACancelledTryAndWhateverComesLater) {
+    app.service().answer("/partner/pay", R"({"code": -2})");
+    EXPECT_TRUE(openPayScreen().tap("微信").tap("确认支付").shows("支付未完成，请重新支付"));
+    app.service().recover();
+    EXPECT_TRUE(app.tap("确认支付").pass(1s).shows("支付成功"));
+    for (const int code : {0, -1}) EXPECT_TRUE(comeBackFromWeChat(code).shows("支付成功"));
+    EXPECT_EQ(announced, 1);
+    EXPECT_EQ(app.tap("开始学习").screen(), AppDelegate::shared().studyMainVC.get());
+}
+
+TEST_F(Paying, OnlyTheServiceCanSayThatAnOrderIsPaid) {
+    EXPECT_TRUE(comeBackFromWeChat(0).toast().isNull());
+    app.service().answer("/partner/pay", R"({"code": 0})");
+    EXPECT_TRUE(openPayScreen().tap("确认支付").pass(1s).shows("暂未查到支付结果"));
+    EXPECT_EQ(app.tap("重新查询").toast(), "订单尚未支付");
+
+    app.service().recover();
+    app.service().trouble("/shop/order/getstate", {.refuse = true});
+    EXPECT_TRUE(app.tap("返回支付").tap("确认支付").pass(1s).shows("暂未查到支付结果"));
+    EXPECT_EQ(announced, 0);
+    app.service().recover();
+    EXPECT_TRUE(app.tap("返回支付").tap("确认支付").pass(1s).shows("支付成功"));
+    EXPECT_EQ(sent("/partner/pay"), 2) << "a paid order isn't paid again";
+}
+
+TEST_F(Paying, InTheStoreWithoutBuyingAgainWhenAnAnswerIsLost) {
+    app.service().trouble("/shop/pay/applecheck", {.cutAt = 2});
+    EXPECT_FALSE(openStore().shows("支付宝"));
+    EXPECT_TRUE(app.tap("确认支付").shows("暂未查到支付结果"));
+    EXPECT_TRUE(hasReceipt());
+
+    app.service().recover();
+    EXPECT_TRUE(app.tap("返回支付").tap("确认支付").shows("支付成功"));
+    EXPECT_EQ(sent("/partner/store/buy"), 1);
+    EXPECT_FALSE(hasReceipt());
+}
+
+TEST_F(Paying, APurchaseThatWasNeverHeardOfSurvivesARestartAndAnotherUser) {
+    app.service().trouble("/partner/store/buy", {.cutAt = 2});
+    openStore().tap("确认支付");
+    EXPECT_FALSE(hasReceipt());
+    app.service().recover();
+    app.restart();
+
+    UserDataCenter::defaultCenter().uid = "1002";
+    activate();
+    EXPECT_TRUE(hasReceipt());
+    EXPECT_EQ(sent("/shop/pay/applecheck"), 0);
+
+    UserDataCenter::defaultCenter().uid = "1001";
+    activate();
+    EXPECT_FALSE(hasReceipt());
+    EXPECT_TRUE(app.open(routes::OrderDetail{"7013"}).shows("已付款"));
+}
+
+} // namespace

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include "app/routes/ShopRoutes.h"
+#include "tests/support/App.h"
+
+/// 小雨 in the shop. Her cart holds 数学一全程班 (1680), 二十天读懂长难句 (99) and a course that is
+/// no longer sold; her newest order, 7013 over 1479, is still to be paid.
+class ShopTest : public testing::Test {
+protected:
+    int sent(const QString& path) { return int(app.service().requests(path).size()); }
+    void refuse(const QString& path) {
+        app.service().answer(path, R"({"state": 0, "errmsg": "服务繁忙"})");
+    }
+    App& tapTwice(const QString& text) {
+        const auto* view = app.find(text);
+        const auto at = view->convertTo(nullptr, view->bounds()).center();
+        hands::tap(at);
+        return app.tap(at);
+    }
+
+    App app{{.signedIn = true}};
+};
