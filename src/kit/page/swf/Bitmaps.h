@@ -1,0 +1,19 @@
+#pragma once
+
+#include "kit/page/swf/BitReader.h"
+#include "kit/page/swf/Dictionary.h"
+
+namespace page {
+
+/// What a zlib stream holds, up to the limit or to where it is damaged.
+std::string inflated(std::string_view stream, size_t limit);
+
+// What can't be read, or is larger than allowed, gives a bitmap without pixels.
+
+/// The picture may follow a stream that holds only its tables.
+Bitmap readJpeg(std::string_view bytes, Allowance& allowance);
+/// These two read the tag behind its id.
+Bitmap readJpegWithAlpha(BitReader& in, Allowance& allowance);
+Bitmap readLossless(BitReader& in, bool withAlpha, Allowance& allowance);
+
+} // namespace page
