@@ -31,12 +31,12 @@ public:
     ~CH264Decoder();
 
     /// Takes the record of the parameter sets with which the stream begins.
-    int Init(std::span<const uint8_t> record, int color, bool flip = false);
-    int GetVideoSize(int& width, int& height) const;
+    [[nodiscard]] int Init(std::span<const uint8_t> record, int color, bool flip = false);
+    [[nodiscard]] int GetVideoSize(int& width, int& height) const;
 
     /// Takes the units of one picture, each behind its length in four bytes. After a failure the
     /// next picture can be decoded as ever.
-    int DecodeFrame(std::span<const uint8_t> units, bool keyFrame, DecodedPicture& picture);
+    [[nodiscard]] int DecodeFrame(std::span<const uint8_t> units, bool keyFrame, DecodedPicture& picture);
 
 private:
     struct Free {

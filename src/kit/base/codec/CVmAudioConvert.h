@@ -12,12 +12,12 @@ class CVmAudioConvert {
 public:
     static std::unique_ptr<CVmAudioConvert> Create() { return std::make_unique<CVmAudioConvert>(); }
 
-    int Init(int outputChannels, int outputBits, int outputRate, int inputChannels, int inputBits,
+    [[nodiscard]] int Init(int outputChannels, int outputBits, int outputRate, int inputChannels, int inputBits,
              int inputRate);
 
     /// The output is valid until the next call. The first one gives a little less than its share,
     /// which the filter keeps back.
-    int Convert(std::span<const uint8_t> input, std::span<const uint8_t>& output);
+    [[nodiscard]] int Convert(std::span<const uint8_t> input, std::span<const uint8_t>& output);
 
 private:
     struct Free {

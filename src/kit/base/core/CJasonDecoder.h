@@ -11,8 +11,8 @@
 /// can't read is left out.
 class CJasonDecoder {
 public:
-    int Parse(std::string_view text);
-    int ParseArray(std::string_view text); // what Parse does with a text that starts with "["
+    [[nodiscard]] int Parse(std::string_view text);
+    [[nodiscard]] int ParseArray(std::string_view text); // what Parse does with a text that starts with "["
 
     /// Leaves `value` alone when the key is absent; a text that is no number counts as 0.
     int GetUInt32(const std::string& key, uint32_t& value) const;

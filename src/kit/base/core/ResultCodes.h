@@ -1,7 +1,11 @@
 #pragma once
 
+#include <tuple>
+
 // What operations of the kits return. Sinks get the same numbers as the outcome of work that
-// ends later.
+// ends later. An operation whose failure nobody would hear of otherwise is [[nodiscard]] or, as GCC
+// forgets that in a virtual call, [[gnu::warn_unused_result]]. A caller that has a reason not to
+// look writes `std::ignore =`.
 inline constexpr int RESULT_OK = 0;
 inline constexpr int RESULT_FAILURE = 10001;
 inline constexpr int RESULT_NOT_AVAILABLE = 10002;

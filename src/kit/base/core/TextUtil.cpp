@@ -14,9 +14,14 @@ constexpr char lowerHex[] = "0123456789abcdef";
 
 bool isSpace(char c) { return std::isspace(static_cast<unsigned char>(c)); }
 
-bool isPlainInUrl(char c) {
-    return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') ||
-           std::string_view("*-._").find(c) != std::string_view::npos;
+std::string encodeAllBut(std::string_view bytes, std::string_view marks) {
+    std::string text;
+    for (const char c : bytes) {
+        const auto byte = static_cast<unsigned char>(c);
+        if ((byte < 0x80 && std::isalnum(byte)) || marks.find(c) != marks.npos) text += c;
+        else text += {'%', upperHex[byte >> 4], upperHex[byte & 15]};
+    }
+    return text;
 }
 
 std::string tagged(std::string_view open, std::string_view tag, std::string_view close = {}) {
@@ -49,19 +54,60 @@ std::string Base64Encode(std::string_view bytes) {
     return text;
 }
 
+std::string Base64Decode(std::string_view text) {
+    constexpr std::string_view alphabet =
+        "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+    text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
+    std::string bytes;
+    uint32_t bits = 0;
+    int held = 0;
+    for (const char c : text.substr(0, text.find_first_not_of(alphabet))) {
+        bits = bits << 6 | alphabet.find(c);
+        held += 6;
+        if (held < 8) continue;
+        held -= 8;
+        bytes += static_cast<char>(bits >> held);
+    }
+    return bytes;
+}
+
 std::string UrlEncode(std::string_view bytes) {
-    std::string text;
-    for (const char c : bytes) {
-        if (isPlainInUrl(c)) {
-            text += c;
-        } else if (c == ' ') {
-            text += '+';
-        } else {
-            const auto byte = static_cast<unsigned char>(c);
-            text += {'%', upperHex[byte >> 4], upperHex[byte & 15]};
+    std::string text = encodeAllBut(bytes, "*-._ ");
+    std::ranges::replace(text, ' ', '+');
+    return text;
+}
+
+std::string percentEncode(std::string_view bytes, std::string_view keep) {
+    return encodeAllBut(bytes, std::string("-._~").append(keep));
+}
+
+std::string_view cutUtf8(std::string_view text, size_t limit) {
+    if (text.size() <= limit) return text;
+    const size_t earliest = limit - std::min<size_t>(limit, 3); // a character has 4 bytes at most
+    while (limit > earliest && (text[limit] & 0xc0) == 0x80) --limit;
+    return text.substr(0, limit);
+}
+
+std::string xmlEscape(std::string_view text) {
+    std::string escaped;
+    for (const char c : text) {
+        switch (c) {
+        case '&': escaped += "&amp;"; break;
+        case '<': escaped += "&lt;"; break;
+        case '>': escaped += "&gt;"; break;
+        case '"': escaped += "&quot;"; break;
+        case '\'': escaped += "&apos;"; break;
+        default: escaped += c;
         }
     }
-    return text;
+    return escaped;
+}
+
+std::string xmlCData(std::string_view text) {
+    std::string sections = "<![CDATA[";
+    for (size_t end; (end = text.find("]]>")) != text.npos; text.remove_prefix(end + 2))
+        sections.append(text.substr(0, end + 2)).append("]]><![CDATA[");
+    return sections.append(text).append("]]>");
 }
 
 size_t FindLastNoCase(std::string_view text, std::string_view pattern) {

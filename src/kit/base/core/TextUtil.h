@@ -6,9 +6,21 @@
 std::string MD5Bytes(std::string_view bytes); // 16 of them
 std::string MD5Hex(std::string_view bytes);
 std::string Base64Encode(std::string_view bytes);
+/// Skips leading blanks and tabs; the first character outside the alphabet ends the text.
+std::string Base64Decode(std::string_view text);
 
 /// As forms do it: a blank becomes "+".
 std::string UrlEncode(std::string_view bytes);
+/// For a value in an address: all but letters, digits, "-._~" and what is to be kept becomes %XX.
+std::string percentEncode(std::string_view bytes, std::string_view keep = {});
+
+/// The longest start of the text that has at most that many bytes and splits no character.
+std::string_view cutUtf8(std::string_view text, size_t limit);
+
+/// For an attribute value or a text in XML that is put together by hand.
+std::string xmlEscape(std::string_view text);
+/// The text as a CDATA section, or as several where it holds the end of one.
+std::string xmlCData(std::string_view text);
 
 /// Where the pattern occurs last, whatever the case of its letters; npos when it doesn't.
 size_t FindLastNoCase(std::string_view text, std::string_view pattern);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kit/base/core/CLogWrapper.h"
+#include "kit/base/core/TextUtil.h"
 #include "kit/base/http/CHttpAtomList.h"
 
 namespace {
@@ -81,12 +82,8 @@ std::string CHttpUrl::GetText() const {
 }
 
 std::string CHttpUrl::GetRequestPath() const {
-    static constexpr char digits[] = "0123456789ABCDEF";
-    std::string result;
-    for (const char c : std::string_view(path_).substr(0, path_.find('#'))) {
-        if (endsRequestLine(c)) result.append({'%', digits[(c >> 4) & 15], digits[c & 15]});
-        else result += c;
-    }
+    constexpr std::string_view marks = R"(!"$%&'()*+,/:;<=>?@[\]^`{|})";
+    const std::string result = percentEncode(path_.substr(0, path_.find('#')), marks);
     return result.empty() ? "/" : result;
 }
 

@@ -21,8 +21,8 @@ public:
     std::string GetHostText(bool withDefaultPort = false) const;
     std::string GetText() const;
 
-    /// The path as a request names it: without the fragment, and with nothing in it that could end
-    /// the request line.
+    /// The path as a request names it: without the fragment, and with blanks, controls and
+    /// everything beyond ASCII percent-encoded.
     std::string GetRequestPath() const;
 
     /// What a link on the page with this address leads to.

@@ -23,7 +23,7 @@ class IHttpClient : public ITransport {
 public:
     IHttpClientSink* GetSink() const override = 0;
 
-    virtual int AsyncOpen(IHttpClientSink* sink) = 0;
+    [[gnu::warn_unused_result]] virtual int AsyncOpen(IHttpClientSink* sink) = 0;
     int Open(ITransportSink*) override { return RESULT_UNEXPECTED; }
 
     virtual CSmartPointerT<CHttpUrl> GetUrl() const = 0;

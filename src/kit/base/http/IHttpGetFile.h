@@ -23,11 +23,11 @@ public:
     /// in memory. While another download runs, this one waits for it.
     /// `keepRetrying`: a server that can't be reached is tried again every second;
     /// `restartOn404`: so is one that doesn't have the file yet.
-    virtual int Download(const std::string& url, IHttpGetFileSink* sink,
+    [[gnu::warn_unused_result]] virtual int Download(const std::string& url, IHttpGetFileSink* sink,
                          const std::string& saveFile, bool keepRetrying, bool restartOn404) = 0;
 
     /// Prefers the second address and takes the first when that one can't be reached.
-    virtual int DownloadViaProxy(const std::string& url, const std::string& proxyUrl,
+    [[gnu::warn_unused_result]] virtual int DownloadViaProxy(const std::string& url, const std::string& proxyUrl,
                                  IHttpGetFileSink* sink, const std::string& saveFile,
                                  bool keepRetrying, bool restartOn404) = 0;
 

@@ -13,7 +13,7 @@ public:
     CIPCSap& operator=(CIPCSap&& other) noexcept;
     ~CIPCSap() { Close(); }
 
-    int Open(int family, int type, int protocol, bool reuseAddress = false);
+    [[nodiscard]] int Open(int family, int type, int protocol, bool reuseAddress = false);
     int EnableNonBlocking();
     int Close();
     /// Forgets the socket without closing it.
@@ -32,5 +32,5 @@ protected:
 class CUdpSocket : public CIPCSap {
 public:
     /// An IPv4 socket for datagrams, bound to the address.
-    int Open(const sockaddr_in& local);
+    [[nodiscard]] int Open(const sockaddr_in& local);
 };

@@ -11,7 +11,7 @@ class CUdpPortManager {
 public:
     static CUdpPortManager& Instance();
 
-    int CreateTransport(const CNetAddress& peer, const CNetAddress* local,
+    [[nodiscard]] int CreateTransport(const CNetAddress& peer, const CNetAddress* local,
                         CSmartPointerT<ITransport>& transport);
     void RemovePort(const CNetAddress& local) { ports_.erase(keyOf(local)); }
 

@@ -27,7 +27,7 @@ public:
     int GetType() const override { return 1; }
 
     /// A time-out of 0 sets none. The text is handed down unchanged.
-    virtual int AsyncConnect(IAcceptorConnectorSink* sink, const CNetAddress& remote,
+    [[gnu::warn_unused_result]] virtual int AsyncConnect(IAcceptorConnectorSink* sink, const CNetAddress& remote,
                              CTimeValueWrapper timeout = {}, const std::string& text = {},
                              const CNetAddress* local = nullptr) = 0;
 

@@ -24,13 +24,13 @@ public:
 class ITransport : public IReferenceControl {
 public:
     /// Starts delivery to the sink; later calls only exchange it.
-    virtual int Open(ITransportSink* sink) = 0;
+    [[gnu::warn_unused_result]] virtual int Open(ITransportSink* sink) = 0;
     virtual ITransportSink* GetSink() const = 0;
 
     /// RESULT_NO_ROOM: what wasn't taken is still in the package, and OnSend tells when to go on.
-    virtual int SendData(CDataPackage& package) = 0;
+    [[gnu::warn_unused_result]] virtual int SendData(CDataPackage& package) = 0;
     /// Mode, value and channel mean something to the TP protocol over UDP only.
-    virtual int SendDataByUDP(CDataPackage& package, uint32_t /*mode*/, uint32_t /*value*/,
+    [[gnu::warn_unused_result]] virtual int SendDataByUDP(CDataPackage& package, uint32_t /*mode*/, uint32_t /*value*/,
                               uint8_t /*byChannelID*/) {
         return SendData(package);
     }

@@ -27,7 +27,7 @@ public:
     std::vector<CThreadWrapper*> GetAllNetworkThreads() const { return {networkThread_.get()}; }
 
     /// A thread for messages, and for timers if asked. Its user ends it with Destory.
-    int CreateTaskThread(CSmartPointerT<CThreadWrapper>& thread, bool withTimers);
+    [[nodiscard]] int CreateTaskThread(CSmartPointerT<CThreadWrapper>& thread, bool withTimers);
 
 private:
     friend class CThreadWrapper;

@@ -18,7 +18,7 @@ public:
     int AddConnection(int type, const CNetAddress& address, CTimeValueWrapper timeout = {});
 
     /// The routes get equal shares of the time.
-    int StartConnect(IAcceptorConnectorSink* sink, CTimeValueWrapper timeout,
+    [[nodiscard]] int StartConnect(IAcceptorConnectorSink* sink, CTimeValueWrapper timeout,
                      const std::string& text);
     /// The same, over all routes to one address.
     int AsyncConnect(IAcceptorConnectorSink* sink, const CNetAddress& remote,

@@ -11,7 +11,7 @@ public:
 
     /// For a user on a thread of the kits, who is called back there; the connection itself is made
     /// and served on a network thread. With the flag the user is called there too.
-    int CreateThreadProxyConnector(int type, CSmartPointerT<IConnector>& connector,
+    [[nodiscard]] int CreateThreadProxyConnector(int type, CSmartPointerT<IConnector>& connector,
                                    bool directDelivery = false);
 
     /// Has no routes yet.

@@ -119,7 +119,7 @@ std::optional<uint64_t> CTcpTPClient::LengthOfPdu(std::string_view start) {
 
 void CTcpTPClient::OnLossReport(uint32_t rtt, uint32_t peerReceived) {
     // An answer that was long under way tells of another moment than the one it is compared with.
-    if (std::abs(static_cast<int32_t>(rtt - m_dwCurrentRTT)) <= 50) {
+    if (std::min(rtt - m_dwCurrentRTT, m_dwCurrentRTT - rtt) <= 50) {
         lossRate_ = LossPercent(bytesSent_, peerReceived);
         intervalLossRate_ =
             LossPercent(bytesSent_ - counted_.sent, peerReceived - counted_.received);

@@ -9,8 +9,11 @@
 #include "kit/base/core/ResultCodes.h"
 #include "kit/base/core/SetupConfig.h"
 #include "kit/base/files/DirectoryTree.h"
+#include "kit/base/files/SafePath.h"
 
 namespace {
+
+using namespace std::string_literals;
 
 TEST(TextUtil, DigestsAndEncodes) {
     EXPECT_EQ(MD5Hex("abc"), "900150983cd24fb0d6963f7d28e17f72");
@@ -19,6 +22,26 @@ TEST(TextUtil, DigestsAndEncodes) {
     EXPECT_EQ(UrlEncode("a b*~\xe4"), "a+b*%7E%E4");
     EXPECT_EQ(FindLastNoCase("One one ONE two", "oNe"), 8u);
     EXPECT_EQ(FindLastNoCase("one", "ones"), std::string::npos);
+}
+
+TEST(TextUtil, MakesTextsFitWhereTheyGo) {
+    EXPECT_EQ(Base64Decode(" \tdXNlcjpwYT8+YWI=YWI"), "user:pa?>ab");
+    EXPECT_EQ(percentEncode("a b&~/\xe4", "/"), "a%20b%26~/%E4");
+    EXPECT_EQ(cutUtf8("a考研", 6), "a考");
+    EXPECT_EQ(cutUtf8("a考研", 4), "a考");
+    EXPECT_EQ(xmlEscape("<a b='&\">"), "&lt;a b=&apos;&amp;&quot;&gt;");
+    EXPECT_EQ(xmlCData("a]]>b"), "<![CDATA[a]]]]><![CDATA[>b]]>");
+}
+
+TEST(SafePath, KeepsANameFromOutsideBelowItsFolder) {
+    EXPECT_EQ(safeJoin("/data", "a/..b"), "/data/a/..b");
+    for (const std::string& name : {""s, "/a"s, ".."s, "a/../.."s, "../a"s, "a\0b"s}) {
+        EXPECT_FALSE(safeJoin("/data", name)) << name;
+        EXPECT_FALSE(isPathComponent(name)) << name;
+    }
+    EXPECT_TRUE(isPathComponent("..b"));
+    EXPECT_FALSE(isPathComponent("."));
+    EXPECT_FALSE(isPathComponent("a/b"));
 }
 
 TEST(TextUtil, WalksTheElementsOfAnXmlAnswer) {

@@ -19,6 +19,7 @@ TEST(HttpUrl, TakesAnAddressApart) {
         {"http://a:0/", "http", "a", 80, "/"},
         {"http://a?b", "http", "a", 80, "/?b"},
         {"http://a/x y\r\nHost: b", "http", "a", 80, "/x%20y%0D%0AHost:%20b"},
+        {"http://a/考%20.png?[x]", "http", "a", 80, "/%E8%80%83%20.png?[x]"},
         {"file:///tmp/a", "file", "", 0, "/tmp/a"},
     };
     for (const auto& address : addresses) {
