@@ -71,7 +71,7 @@ int decodeWithLibrary(const std::vector<std::vector<uint8_t>>& packets) {
 
 int decodeWithKit(const SampleStream& stream) {
     CH264Decoder decoder;
-    decoder.Init(stream.record, ColorFormat::Yuv420);
+    std::ignore = decoder.Init(stream.record, ColorFormat::Yuv420);
     int pictures = 0;
     DecodedPicture picture;
     for (const auto& from : stream.pictures)
@@ -121,9 +121,9 @@ int main() {
                 100 * (kit / library - 1));
 
     CH264Decoder decoder;
-    decoder.Init(stream.record, ColorFormat::Yuv420);
+    std::ignore = decoder.Init(stream.record, ColorFormat::Yuv420);
     DecodedPicture picture;
-    decoder.DecodeFrame(stream.pictures[0].units, true, picture);
+    std::ignore = decoder.DecodeFrame(stream.pictures[0].units, true, picture);
     const std::vector<uint8_t> planes(picture.bytes.begin(), picture.bytes.end());
     convert("RGBA", planes, {width, height, ColorFormat::Rgba});
     convert("RGB", planes, {width, height, ColorFormat::Rgb24});

@@ -35,7 +35,7 @@ long peakMemory() { // kB
 
 struct Download : IHttpGetFileSink {
     Download(const std::string& url, const std::string& path) {
-        getter->Download(url, this, path, false, false);
+        std::ignore = getter->Download(url, this, path, false, false);
     }
     void OnDownloadResult(int result, IHttpGetFile*) override {
         if (result != RESULT_OK) std::abort();
@@ -46,10 +46,12 @@ struct Download : IHttpGetFileSink {
 };
 
 struct Requests : IHttpRequestSink {
-    explicit Requests(std::string address) : url(std::move(address)) { request->Get(url, this, 0); }
+    explicit Requests(std::string address) : url(std::move(address)) {
+        std::ignore = request->Get(url, this, 0);
+    }
     void OnRequestEnd(int result, IHttpRequest*, CDataPackage& data) override {
         if (result != RESULT_OK || data.GetPackageLength() == 0) std::abort();
-        if (--left > 0) request->Get(url, this, 0);
+        if (--left > 0) std::ignore = request->Get(url, this, 0);
         else ended.Signal();
     }
     const std::string url;
@@ -135,7 +137,7 @@ void measure(CThreadWrapper& thread) {
 int main() {
     CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
     CSmartPointerT<CThreadWrapper> thread;
-    CThreadManager::Instance()->CreateTaskThread(thread, true);
+    std::ignore = CThreadManager::Instance()->CreateTaskThread(thread, true);
     measure(*thread);
     CThreadManager::Shutdown();
 }

@@ -43,8 +43,8 @@ size_t watchConnections(const char* what, int type) {
     std::vector<TcpPeer> peers;
     for (ConnectSink& user : users) {
         CSmartPointerT<IConnector> connector;
-        CTPMgr::Instance().CreateThreadProxyConnector(type, connector);
-        connector->AsyncConnect(&user, {"127.0.0.1", server.port()});
+        std::ignore = CTPMgr::Instance().CreateThreadProxyConnector(type, connector);
+        std::ignore = connector->AsyncConnect(&user, {"127.0.0.1", server.port()});
         TcpPeer& peer = peers.emplace_back(server.accept());
         if (type == CONNECTION_TP_TCP && peer.receive(2).size() == 2) peer.send(std::string(letIn));
         while (user.results.empty()) CThreadManager::Instance()->GetMainThread()->OnHeartBeat();

@@ -70,7 +70,7 @@ void plainQueue(benchmark::State& state) {
 
 void taskThread(benchmark::State& state) {
     CSmartPointerT<CThreadWrapper> thread;
-    CThreadManager::Instance()->CreateTaskThread(thread, true);
+    std::ignore = CThreadManager::Instance()->CreateTaskThread(thread, true);
     postAll(state, [&](auto work) { thread->GetMsgQueue()->Post(work); });
     thread->Destory(0);
 }

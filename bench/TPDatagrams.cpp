@@ -94,8 +94,9 @@ public:
     Client(uint32_t messages, const CNetAddress& remote, const CNetAddress* local)
         : messages_(messages) {
         thread()->Send([&] {
-            CTPMgr::Instance().CreateThreadProxyConnector(CONNECTION_TP_UDP, connector_);
-            connector_->AsyncConnect(this, remote, {}, {}, local);
+            std::ignore =
+                CTPMgr::Instance().CreateThreadProxyConnector(CONNECTION_TP_UDP, connector_);
+            std::ignore = connector_->AsyncConnect(this, remote, {}, {}, local);
         });
     }
     ~Client() override {
@@ -129,7 +130,7 @@ private:
     }
     void OnConnectIndication(int, ITransport* transport, IAcceptorConnectorId*) override {
         transport_ = transport;
-        transport_->Open(this);
+        std::ignore = transport_->Open(this);
         connected_ = true;
     }
     void OnSend(ITransport*) override {

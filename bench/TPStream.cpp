@@ -115,9 +115,9 @@ private:
 class TPUser : public IAcceptorConnectorSink, public ITransportSink {
 public:
     TPUser(CThreadWrapper* thread, uint16_t port, const Task& task) : thread_(thread), task_(task) {
-        CTPMgr::Instance().CreateThreadProxyConnector(CONNECTION_TP_TCP, connector_);
+        std::ignore = CTPMgr::Instance().CreateThreadProxyConnector(CONNECTION_TP_TCP, connector_);
         thread_->GetMsgQueue()->Post([this, port] {
-            connector_->AsyncConnect(this, {"127.0.0.1", port}, {}, task_.toText());
+            std::ignore = connector_->AsyncConnect(this, {"127.0.0.1", port}, {}, task_.toText());
         });
         done_.Wait();
     }
@@ -134,7 +134,7 @@ public:
             left_ = task_.messages;
             if (task_.direction == 's') return OnSend(nullptr);
             CDataPackage begin = CDataPackage::View("x", 1);
-            transport_->SendData(begin);
+            std::ignore = transport_->SendData(begin);
         });
         done_.Wait();
     }
@@ -142,7 +142,7 @@ public:
 private:
     void OnConnectIndication(int, ITransport* transport, IAcceptorConnectorId*) override {
         transport_ = transport;
-        transport_->Open(this);
+        std::ignore = transport_->Open(this);
         done_.Signal();
     }
     void OnSend(ITransport*) override {
@@ -224,7 +224,7 @@ int main() {
     const Peer peer;
     CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
     CSmartPointerT<CThreadWrapper> thread;
-    CThreadManager::Instance()->CreateTaskThread(thread, true);
+    std::ignore = CThreadManager::Instance()->CreateTaskThread(thread, true);
 
     std::printf("%15s | %-22s | %-22s | %s\n%15s", "", "plain", "TP, network thread",
                 "TP, own thread", "bytes");

@@ -6,6 +6,7 @@
 #include "api/client/ServerConfig.h"
 #include "api/client/UserDataCenter.h"
 #include "features/Features.h"
+#include "kit/base/thread/CThreadManager.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
@@ -14,6 +15,7 @@
 #include "platform/net/HttpClient.h"
 #include "platform/view/screens/Dialogs.h"
 #include "platform/view/text/Label.h"
+#include "support/kit/KitClock.h"
 
 using platform::Clock;
 
@@ -53,6 +55,8 @@ void useService(const QString& address) {
 App::App(const Start& start) {
     if (!Clock::isHeld()) Clock::hold(QDateTime(QDate(2018, 10, 8), QTime(9, 30)));
     service_ = std::make_unique<local::Service>(); // its sample dates count from the held one
+    KitClock::hold();
+    kitsAt_ = Clock::now();
     useService(service_->address());
     platform::Partners::shared() = platform::localPartners(); // a test may have had others
     QFile::remove(serverConfigPath());                        // the service has a new address
@@ -84,7 +88,11 @@ App& App::launch(const QVariantMap& push) {
 App::~App() { settle(); }
 
 App& App::settle() {
-    hands::settle();
+    KitClock::jump(std::chrono::floor<CTimeValueWrapper>(Clock::now() - kitsAt_));
+    kitsAt_ = Clock::now();
+    // What the kits ask of the service is answered in the main loop, and the other way round.
+    do hands::settle();
+    while (KitClock::settle());
     return *this;
 }
 
@@ -103,8 +111,13 @@ App& App::until(const std::function<bool()>& condition) {
 
 App& App::pass(Clock::duration time) {
     settle();
-    Clock::advance(time);
-    return settle();
+    for (const auto end = Clock::now() + time; Clock::now() < end; settle()) {
+        const auto left = end - Clock::now();
+        const bool kitsRun = CThreadManager::IsRunning();
+        Clock::advance(kitsRun ? std::min<Clock::duration>(left, KitClock::nextStep()) : left);
+        if (!kitsRun) kitsAt_ = Clock::now(); // if they have started meanwhile, they aren't late
+    }
+    return *this;
 }
 
 App& App::tap(const QPointF& at) {

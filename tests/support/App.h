@@ -60,4 +60,5 @@ private:
 
     std::unique_ptr<local::Service> service_;
     std::unique_ptr<AppDelegate> delegate_;
+    platform::Clock::time_point kitsAt_; // how far the kits' clock has followed
 };

@@ -9,20 +9,19 @@
 #include "kit/base/core/TimeValue.h"
 #include "kit/base/thread/COrderedListTimerQueue.h"
 #include "kit/base/thread/CThreadManager.h"
+#include "support/kit/KitClock.h"
 
 /// The kits, running for the length of one test on the test's thread as their main thread. Their
-/// clock can be put forward.
+/// clock runs, unless the test holds it (KitClock.h).
 class KitTest : public testing::Test {
 protected:
     KitTest() {
-        setTickSource([] { return slowed(systemNow()) + ahead_.load(); });
+        KitClock::run();
         if (!CThreadManager::Instance()) ADD_FAILURE() << "the kits don't start";
     }
     ~KitTest() override {
         CThreadManager::Shutdown();
-        setTickSource(nullptr);
-        ahead_ = CTimeValueWrapper{};
-        slowFrom_ = noTimeLimit;
+        KitClock::release();
     }
 
     static CThreadWrapper* mainThread() { return CThreadManager::Instance()->GetMainThread(); }
@@ -52,10 +51,7 @@ protected:
     }
 
     /// Timers that became due fire on the next pass of their thread.
-    static void advance(CTimeValueWrapper time) {
-        ahead_ = ahead_.load() + time;
-        networkThread()->GetMsgQueue()->Post([] {});
-    }
+    static void advance(CTimeValueWrapper time) { KitClock::jump(time); }
 
     /// Spares the wait for the main thread's next timer when that is a second at most. Time limits
     /// are longer, and don't run out while the network is slow.
@@ -65,20 +61,6 @@ protected:
         if (pause <= 1s) advance(pause);
     }
 
-    /// From now on a second takes the clock a millisecond further: a test that only advances it
-    /// sees the same times however busy the machine is.
-    static void slowClockDown() { slowFrom_ = systemNow(); }
-
 private:
-    static CTimeValueWrapper slowed(CTimeValueWrapper time) {
-        const CTimeValueWrapper from = slowFrom_;
-        return time < from ? time : from + (time - from) / 1000;
-    }
-    static CTimeValueWrapper systemNow() {
-        return std::chrono::duration_cast<CTimeValueWrapper>(
-            std::chrono::steady_clock::now().time_since_epoch());
-    }
-
-    static inline std::atomic<CTimeValueWrapper> ahead_{CTimeValueWrapper{}};
-    static inline std::atomic<CTimeValueWrapper> slowFrom_{noTimeLimit};
+    static CTimeValueWrapper systemNow() { return KitClock::systemNow(); }
 };

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include <optional>
 #include <string>
 #include <vector>
@@ -24,7 +26,8 @@ struct ConnectSink : IAcceptorConnectorSink {
     void OnConnectIndication(int result, ITransport* connected, IAcceptorConnectorId*) override {
         results.push_back(result);
         transport = connected;
-        if (transport) transport->Open(&sink);
+        if (!transport) return;
+        EXPECT_EQ(transport->Open(&sink), RESULT_OK);
     }
 
     std::vector<int> results;

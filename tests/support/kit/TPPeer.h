@@ -3,8 +3,6 @@
 #include <string>
 #include <vector>
 
-#include "kit/base/thread/CEventWrapper.h"
-#include "kit/base/thread/CTimerWrapper.h"
 #include "kit/base/tp/CTPMgr.h"
 #include "support/kit/KitTest.h"
 #include "support/kit/TcpPeer.h"
@@ -38,7 +36,7 @@ public:
     void connect(int type, const CNetAddress& address, const std::string& id = "id",
                  CTimeValueWrapper timeout = {}) {
         ASSERT_EQ(CTPMgr::Instance().CreateThreadProxyConnector(type, connector_), RESULT_OK);
-        connector_->AsyncConnect(this, address, timeout, id);
+        EXPECT_EQ(connector_->AsyncConnect(this, address, timeout, id), RESULT_OK);
     }
     void cancel() { connector_->CancelConnect(); }
 
@@ -72,7 +70,8 @@ private:
     void OnConnectIndication(int result, ITransport* made, IAcceptorConnectorId*) override {
         results.push_back(result);
         transport = made;
-        if (transport) transport->Open(this);
+        if (!transport) return;
+        EXPECT_EQ(transport->Open(this), RESULT_OK);
     }
     void OnReceive(CDataPackage& package, ITransport*) override {
         received.push_back(package.FlattenPackage());
@@ -86,37 +85,23 @@ private:
 /// Time passes only when a test lets it.
 class TPTest : public KitTest {
 protected:
-    TPTest() { slowClockDown(); }
+    TPTest() { KitClock::hold(); }
 
     /// Returns when the network thread has run the timers that became due, and no others.
     static void pass(CTimeValueWrapper time) {
-        waitForNetwork();
-        advance(time);
-        waitForNetwork();
+        KitClock::settle();
+        KitClock::jump(time);
+        KitClock::settle();
     }
 
     /// Everything that the connection has told by now.
     static const std::vector<int>& told(const std::vector<int>& reports) {
-        waitForNetwork();
-        while (mainThread()->GetMsgQueue()->GetPendingCount() > 0) mainThread()->OnHeartBeat();
+        KitClock::settle();
         return reports;
     }
     /// The same, once there is something.
     static const std::vector<int>& awaited(const std::vector<int>& reports) {
         EXPECT_TRUE(beatUntil([&] { return !reports.empty(); }));
         return told(reports);
-    }
-
-private:
-    // A whole pass of its loop: timers, then sockets, then messages.
-    static void waitForNetwork() {
-        struct : CTimerWrapperSink {
-            void OnTimer(CTimerWrapper*) override { fired.Signal(); }
-            CEventWrapper fired;
-        } sink;
-        CTimerWrapper timer;
-        networkThread()->GetMsgQueue()->Send([&] { timer.Schedule(&sink, 0s, 1); });
-        sink.fired.Wait();
-        networkThread()->GetMsgQueue()->Send([] {});
     }
 };

@@ -36,7 +36,8 @@ public:
 
     /// Takes the units of one picture, each behind its length in four bytes. After a failure the
     /// next picture can be decoded as ever.
-    [[nodiscard]] int DecodeFrame(std::span<const uint8_t> units, bool keyFrame, DecodedPicture& picture);
+    [[nodiscard]] int DecodeFrame(std::span<const uint8_t> units, bool keyFrame,
+                                  DecodedPicture& picture);
 
 private:
     struct Free {

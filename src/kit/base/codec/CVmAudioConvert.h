@@ -12,8 +12,8 @@ class CVmAudioConvert {
 public:
     static std::unique_ptr<CVmAudioConvert> Create() { return std::make_unique<CVmAudioConvert>(); }
 
-    [[nodiscard]] int Init(int outputChannels, int outputBits, int outputRate, int inputChannels, int inputBits,
-             int inputRate);
+    [[nodiscard]] int Init(int outputChannels, int outputBits, int outputRate, int inputChannels,
+                           int inputBits, int inputRate);
 
     /// The output is valid until the next call. The first one gives a little less than its share,
     /// which the filter keeps back.

@@ -47,12 +47,19 @@ public:
     virtual ~IColorSpaceZoom() = default;
 
     /// With `flip` the picture is turned upside down.
-    [[gnu::warn_unused_result]] virtual int Init(const PictureFormat& source, const PictureFormat& target, bool flip) = 0;
+    [[gnu::warn_unused_result]] virtual int Init(const PictureFormat& source,
+                                                 const PictureFormat& target, bool flip) = 0;
 
-    [[gnu::warn_unused_result]] virtual int ConvertPicture(const PicturePlanes& source, PicturePlanes& target) = 0;
+    [[gnu::warn_unused_result]] virtual int ConvertPicture(const PicturePlanes& source,
+                                                           PicturePlanes& target) = 0;
     /// The same, but refused by a converter that can't scale.
-    [[gnu::warn_unused_result]] virtual int ConvertPictureAlt(const PicturePlanes&, PicturePlanes&) { return RESULT_FAILURE; }
-    [[gnu::warn_unused_result]] virtual int ConvertToBuffer(const PicturePlanes& source, std::span<const uint8_t>& target) = 0;
+    [[gnu::warn_unused_result]] virtual int ConvertPictureAlt(const PicturePlanes&,
+                                                              PicturePlanes&) {
+        return RESULT_FAILURE;
+    }
+    [[gnu::warn_unused_result]] virtual int ConvertToBuffer(const PicturePlanes& source,
+                                                            std::span<const uint8_t>& target) = 0;
     /// The source is one picture without gaps between its rows and planes.
-    [[gnu::warn_unused_result]] virtual int ConvertFrame(std::span<const uint8_t> source, std::span<const uint8_t>& target) = 0;
+    [[gnu::warn_unused_result]] virtual int ConvertFrame(std::span<const uint8_t> source,
+                                                         std::span<const uint8_t>& target) = 0;
 };

@@ -12,7 +12,8 @@
 class CJasonDecoder {
 public:
     [[nodiscard]] int Parse(std::string_view text);
-    [[nodiscard]] int ParseArray(std::string_view text); // what Parse does with a text that starts with "["
+    [[nodiscard]] int ParseArray(
+        std::string_view text); // what Parse does with a text that starts with "["
 
     /// Leaves `value` alone when the key is absent; a text that is no number counts as 0.
     int GetUInt32(const std::string& key, uint32_t& value) const;

@@ -9,7 +9,8 @@
 /// A local file as the kit uses it, in the manner of stdio. One thread uses it.
 class IVMFile : public IReferenceControl {
 public:
-    [[gnu::warn_unused_result]] virtual int fopen(const std::string& name, const std::string& mode) = 0;
+    [[gnu::warn_unused_result]] virtual int fopen(const std::string& name,
+                                                  const std::string& mode) = 0;
     virtual int fclose() = 0;
     virtual int fseek(int64_t offset, int origin) = 0; // SEEK_SET, SEEK_CUR or SEEK_END
     virtual int fflush() = 0;

@@ -24,12 +24,13 @@ public:
     /// `keepRetrying`: a server that can't be reached is tried again every second;
     /// `restartOn404`: so is one that doesn't have the file yet.
     [[gnu::warn_unused_result]] virtual int Download(const std::string& url, IHttpGetFileSink* sink,
-                         const std::string& saveFile, bool keepRetrying, bool restartOn404) = 0;
+                                                     const std::string& saveFile, bool keepRetrying,
+                                                     bool restartOn404) = 0;
 
     /// Prefers the second address and takes the first when that one can't be reached.
-    [[gnu::warn_unused_result]] virtual int DownloadViaProxy(const std::string& url, const std::string& proxyUrl,
-                                 IHttpGetFileSink* sink, const std::string& saveFile,
-                                 bool keepRetrying, bool restartOn404) = 0;
+    [[gnu::warn_unused_result]] virtual int DownloadViaProxy(
+        const std::string& url, const std::string& proxyUrl, IHttpGetFileSink* sink,
+        const std::string& saveFile, bool keepRetrying, bool restartOn404) = 0;
 
     virtual int GetProgress() const = 0; // percent
     /// Ends the present download without a word and deletes what came of it.

@@ -21,13 +21,15 @@ public:
 class IHttpRequest : public IReferenceControl {
 public:
     /// The retries are made a second apart; a negative number never runs out.
-    [[gnu::warn_unused_result]] virtual int Get(const std::string& url, IHttpRequestSink* sink, int retries) = 0;
-    [[gnu::warn_unused_result]] virtual int Post(const std::string& url, const CDataPackage& body, IHttpRequestSink* sink,
-                     int retries) = 0;
+    [[gnu::warn_unused_result]] virtual int Get(const std::string& url, IHttpRequestSink* sink,
+                                                int retries) = 0;
+    [[gnu::warn_unused_result]] virtual int Post(const std::string& url, const CDataPackage& body,
+                                                 IHttpRequestSink* sink, int retries) = 0;
 
     /// OnRequestEnd brings each piece of the body as it arrives, with RESULT_MORE_FOLLOWS up to the
     /// last.
-    [[gnu::warn_unused_result]] virtual int GetInParts(const std::string& url, IHttpRequestSink* sink) = 0;
+    [[gnu::warn_unused_result]] virtual int GetInParts(const std::string& url,
+                                                       IHttpRequestSink* sink) = 0;
 };
 
 inline constexpr int RESULT_MORE_FOLLOWS = 1;

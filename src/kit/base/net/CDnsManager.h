@@ -23,10 +23,11 @@ public:
 
     /// RESULT_OK with the addresses, or RESULT_PENDING: the observer is then told once, on the
     /// calling thread of the kits, with the topic "DnsManager" and 0 or an error, and asks again.
-    [[nodiscard]] int AsyncResolve(HostAddresses& addresses, const std::string& host, IObserver* observer,
-                     bool bypassCache = false);
+    [[nodiscard]] int AsyncResolve(HostAddresses& addresses, const std::string& host,
+                                   IObserver* observer, bool bypassCache = false);
     /// The same for an address that may have been resolved already. Neither is a failure.
-    [[nodiscard]] int AsyncResolve(HostAddresses& addresses, const CNetAddress& remote, IObserver* observer);
+    [[nodiscard]] int AsyncResolve(HostAddresses& addresses, const CNetAddress& remote,
+                                   IObserver* observer);
 
     /// An observer that gives up isn't told.
     int RemoveObserver(IObserver* observer);

@@ -89,11 +89,16 @@ int CUdpPort::OnInput(int handle) {
     const CSmartPointerT<CUdpPort> self(this); // its last transport may close meanwhile
     sockaddr_in source{};
     // Other sockets wait too: the rest comes with the next call.
-    for (int left = 256; left > 0 && !transports_.empty(); --left) {
+    for (int left = 256; left > 0 && (onStranger || !transports_.empty()); --left) {
         socklen_t length = sizeof source;
         const ssize_t count = recvfrom(handle, receiveBuffer_.data(), receiveBuffer_.size(), 0,
                                        reinterpret_cast<sockaddr*>(&source), &length);
         const int error = errno;
+        if (count > 0 && onStranger && !transports_.contains(peerOf(source))) {
+            CNetAddress peer;
+            peer.address = source;
+            onStranger(peer, receiveBuffer_.first(count));
+        }
         const auto found = transports_.find(peerOf(source));
         CUdpTransport* transport = found == transports_.end() ? nullptr : found->second;
         if (count < 0) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <span>
 
@@ -20,6 +21,10 @@ public:
     /// Binds to the local address, or to any for that one peer.
     int Open(const CNetAddress* local, const CNetAddress& peer);
     int Connect(const CNetAddress& peer, CSmartPointerT<ITransport>& transport);
+
+    /// Hears of a datagram from somebody without a transport, which is delivered if there is one
+    /// afterwards.
+    std::function<void(const CNetAddress& peer, std::span<const uint8_t> datagram)> onStranger;
 
     CIPCSap& GetSocket() { return socket_; }
     const CNetAddress& GetLocalAddr() const { return local_; }

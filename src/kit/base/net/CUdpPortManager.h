@@ -12,7 +12,7 @@ public:
     static CUdpPortManager& Instance();
 
     [[nodiscard]] int CreateTransport(const CNetAddress& peer, const CNetAddress* local,
-                        CSmartPointerT<ITransport>& transport);
+                                      CSmartPointerT<ITransport>& transport);
     void RemovePort(const CNetAddress& local) { ports_.erase(keyOf(local)); }
 
 private:

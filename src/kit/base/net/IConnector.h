@@ -27,9 +27,11 @@ public:
     int GetType() const override { return 1; }
 
     /// A time-out of 0 sets none. The text is handed down unchanged.
-    [[gnu::warn_unused_result]] virtual int AsyncConnect(IAcceptorConnectorSink* sink, const CNetAddress& remote,
-                             CTimeValueWrapper timeout = {}, const std::string& text = {},
-                             const CNetAddress* local = nullptr) = 0;
+    [[gnu::warn_unused_result]] virtual int AsyncConnect(IAcceptorConnectorSink* sink,
+                                                         const CNetAddress& remote,
+                                                         CTimeValueWrapper timeout = {},
+                                                         const std::string& text = {},
+                                                         const CNetAddress* local = nullptr) = 0;
 
     /// The sink hears nothing more.
     virtual int CancelConnect() = 0;

@@ -9,7 +9,8 @@ public:
     virtual ~IInternalConnector() = default;
 
     /// 0 when the owner will be told, -1 when it has failed at once and won't.
-    [[gnu::warn_unused_result]] virtual int Connect(const CNetAddress& remote, const CNetAddress* local) = 0;
+    [[gnu::warn_unused_result]] virtual int Connect(const CNetAddress& remote,
+                                                    const CNetAddress* local) = 0;
     /// The owner is told nothing more.
     virtual void Close() = 0;
 };

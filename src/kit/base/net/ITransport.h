@@ -30,8 +30,9 @@ public:
     /// RESULT_NO_ROOM: what wasn't taken is still in the package, and OnSend tells when to go on.
     [[gnu::warn_unused_result]] virtual int SendData(CDataPackage& package) = 0;
     /// Mode, value and channel mean something to the TP protocol over UDP only.
-    [[gnu::warn_unused_result]] virtual int SendDataByUDP(CDataPackage& package, uint32_t /*mode*/, uint32_t /*value*/,
-                              uint8_t /*byChannelID*/) {
+    [[gnu::warn_unused_result]] virtual int SendDataByUDP(CDataPackage& package, uint32_t /*mode*/,
+                                                          uint32_t /*value*/,
+                                                          uint8_t /*byChannelID*/) {
         return SendData(package);
     }
 

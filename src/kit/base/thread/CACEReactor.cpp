@@ -115,6 +115,7 @@ void CACEReactor::HandleEvents(CTimeValueWrapper timeLimit) {
             [[maybe_unused]] const ssize_t read = ::read(wake_, &wakes, sizeof wakes);
             continue;
         }
+        ++eventCount_;
         uint32_t event = NULL_MASK;
         if (events[i].events & (EPOLLIN | EPOLLERR | EPOLLHUP)) event |= inputEvents | CONNECT_MASK;
         if (events[i].events & (EPOLLOUT | EPOLLERR | EPOLLHUP)) event |= outputEvents;

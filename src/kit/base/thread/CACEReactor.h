@@ -27,6 +27,8 @@ public:
     /// Waits for events, at most that long, and has them handled.
     void HandleEvents(CTimeValueWrapper timeLimit);
 
+    uint32_t GetEventCount() const { return eventCount_; } // of all sockets so far
+
     /// Ends the wait, from any thread.
     void Wake();
 
@@ -46,4 +48,5 @@ private:
     int wake_ = -1;
     std::unordered_map<int, Entry> entries_; // by socket
     uint32_t generation_ = 0;
+    uint32_t eventCount_ = 0;
 };

@@ -41,6 +41,7 @@ int CMsgQueueBase::Post(std::unique_ptr<IMsg> msg) {
         return RESULT_NOT_AVAILABLE;
     }
     pending_.push_back(std::move(msg));
+    ++postedCount_;
     ReportOverload();
     const bool first = pending_.size() == 1;
     lock.unlock();
@@ -71,6 +72,11 @@ int CMsgQueueBase::Send(std::unique_ptr<IMsg> msg) {
 uint32_t CMsgQueueBase::GetPendingCount() const {
     std::scoped_lock lock(lock_);
     return pending_.size();
+}
+
+uint32_t CMsgQueueBase::GetPostedCount() const {
+    std::scoped_lock lock(lock_);
+    return postedCount_;
 }
 
 void CMsgQueueBase::ReportOverload() {

@@ -26,6 +26,7 @@ public:
     int Post(std::unique_ptr<IMsg> msg) override;
     int Send(std::unique_ptr<IMsg> msg) override;
     uint32_t GetPendingCount() const override;
+    uint32_t GetPostedCount() const override;
 
     void SetOwnerThread() { owner_ = pthread_self(); }
 
@@ -54,6 +55,7 @@ private:
     mutable std::mutex lock_;
     std::condition_variable posted_;
     MsgList pending_;
+    uint32_t postedCount_ = 0;
     CTimeValueWrapper lastOverloadCheck_ = steadyNow();
     // Changes under the lock. Apart from what every post writes, as the owner looks at it often.
     alignas(64) std::atomic<bool> closed_{false};

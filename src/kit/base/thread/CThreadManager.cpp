@@ -88,6 +88,11 @@ int CThreadManager::CreateTaskThread(CSmartPointerT<CThreadWrapper>& thread, boo
     return RESULT_OK;
 }
 
+std::vector<CSmartPointerT<CThreadWrapper>> CThreadManager::GetTaskThreads() const {
+    std::scoped_lock lock(lock_);
+    return taskThreads_;
+}
+
 CSmartPointerT<CThreadWrapper> CThreadManager::LastTaskThread() const {
     std::scoped_lock lock(lock_);
     return taskThreads_.empty() ? nullptr : taskThreads_.back();

@@ -28,6 +28,7 @@ public:
 
     /// A thread for messages, and for timers if asked. Its user ends it with Destory.
     [[nodiscard]] int CreateTaskThread(CSmartPointerT<CThreadWrapper>& thread, bool withTimers);
+    std::vector<CSmartPointerT<CThreadWrapper>> GetTaskThreads() const;
 
 private:
     friend class CThreadWrapper;

@@ -47,6 +47,7 @@ public:
     virtual int Send(std::unique_ptr<IMsg> msg) = 0;
 
     virtual uint32_t GetPendingCount() const = 0;
+    virtual uint32_t GetPostedCount() const = 0; // of all so far
 
     template <std::invocable Work>
     int Post(Work work) {

@@ -19,7 +19,7 @@ public:
 
     /// The routes get equal shares of the time.
     [[nodiscard]] int StartConnect(IAcceptorConnectorSink* sink, CTimeValueWrapper timeout,
-                     const std::string& text);
+                                   const std::string& text);
     /// The same, over all routes to one address.
     int AsyncConnect(IAcceptorConnectorSink* sink, const CNetAddress& remote,
                      CTimeValueWrapper timeout, const std::string& text,

@@ -56,6 +56,14 @@ void CTPBase::OnConnectIndication(int result, ITransport* transport, IAcceptorCo
     if (result != RESULT_OK) Lose(result, result);
 }
 
+void CTPBase::Accept(ITransport* transport) {
+    accepting_ = true;
+    lower_ = transport;
+    m_status = Handshaking;
+    StartTimer(); // a peer that doesn't ask is dropped
+    if (const int result = lower_->Open(this)) Lose(result, result);
+}
+
 void CTPBase::CancelHandShake() {
     logInfo(kind_.client, "::CancelHandShake, m_bConnectOnceMade=", m_bConnectOnceMade,
             " this=", this);
@@ -79,7 +87,10 @@ void CTPBase::OnDisconnect(int reason, ITransport*) {
 
 bool CTPBase::Expects(TPPduType type) const {
     switch (type) {
+        case TPPduType::ConnReq:
+            return accepting_;
         case TPPduType::ConnResp:
+            return !accepting_;
         case TPPduType::DisconnReq:
         case TPPduType::Keepalive:
         case TPPduType::RTT:
@@ -102,6 +113,8 @@ void CTPBase::ReadPdu(std::string_view bytes) {
 
 void CTPBase::HandlePdu(TPPduType type, CDataPackage& pdu) {
     switch (type) {
+        case TPPduType::ConnReq:
+            return OnRecvConnReq(pdu);
         case TPPduType::ConnResp:
             return OnRecvConnResp();
         case TPPduType::DisconnReq: {
@@ -122,6 +135,16 @@ void CTPBase::HandlePdu(TPPduType type, CDataPackage& pdu) {
         default:
             return; // a keepalive has done its work by arriving
     }
+}
+
+// Every request is answered: over UDP the answer to the one before may be lost.
+void CTPBase::OnRecvConnReq(CDataPackage& pdu) {
+    Send(CTPPduConnResp{});
+    if (m_bConnectOnceMade) return;
+    CTPPduConnReq request;
+    decodeMessage(request, pdu);
+    m_multicastId = std::move(request.id);
+    CTPBase::OnRecvConnResp();
 }
 
 void CTPBase::OnRecvConnResp() {

@@ -7,7 +7,7 @@
 #include "kit/base/thread/CTimerWrapper.h"
 #include "kit/base/tp/TPPdu.h"
 
-/// A connection to a TP server, from the connecting side: it asks to be let in, keeps the
+/// One end of a TP connection: it asks to be let in, or lets the other end in, keeps the
 /// connection alive, measures it and notices when it is lost. How the messages travel is the
 /// business of the classes for TCP and UDP.
 ///
@@ -30,6 +30,10 @@ public:
     /// The lower connection was made: the handshake begins.
     void OnConnectIndication(int result, ITransport* transport,
                              IAcceptorConnectorId* connector) override;
+
+    /// In its place, for the accepting end: the handshake begins with the peer's request.
+    void Accept(ITransport* transport);
+    bool IsHandshaking() const { return m_status == Handshaking; }
 
     /// Nobody waits for the connection any more. Changes nothing once it was made.
     void CancelHandShake();
@@ -88,7 +92,7 @@ protected:
         uint32_t received = 0;
     };
 
-    const std::string m_multicastId;
+    std::string m_multicastId; // stays the same once the connection is made
     CSmartPointerT<ITransport> lower_;
     std::atomic<int> m_status{Closed};
     std::atomic<std::chrono::seconds> keepaliveInterval_{10s};
@@ -111,12 +115,14 @@ private:
     void SendKeepAlive();
     void SendRTT2();
     void Report(CTimeValueWrapper now);
+    void OnRecvConnReq(CDataPackage& pdu);
     void OnRecvRTT(CDataPackage& pdu);
     void OnRecvRTT2(CDataPackage& pdu);
 
     const Kind kind_;
     IAcceptorConnectorSink* connectorSink_; // none once it was told
     IAcceptorConnectorId* const connector_;
+    bool accepting_ = false;
     bool m_bHandShakeCancelled = false;
     bool m_bConnectOnceMade = false;
     ITransportSink* m_sink = nullptr;

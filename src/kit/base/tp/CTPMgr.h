@@ -12,7 +12,7 @@ public:
     /// For a user on a thread of the kits, who is called back there; the connection itself is made
     /// and served on a network thread. With the flag the user is called there too.
     [[nodiscard]] int CreateThreadProxyConnector(int type, CSmartPointerT<IConnector>& connector,
-                                   bool directDelivery = false);
+                                                 bool directDelivery = false);
 
     /// Has no routes yet.
     int CreateDetectionConnector(CSmartPointerT<CDetectionConnector>& connector);

@@ -2,7 +2,7 @@
 
 #include "kit/base/tp/CTPUdpBase.h"
 
-/// The connecting side of TP over UDP. Its request may get lost, so it repeats it for a while.
+/// TP over UDP. The connecting end's request may get lost, so it repeats it for a while.
 class CUdpTPClient final : public CTPUdpBase {
 public:
     CUdpTPClient(IAcceptorConnectorSink* connectorSink, IAcceptorConnectorId* connector,

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include "kit/base/core/ResultCodes.h"
+
 using Pairs = std::map<std::string, std::string>;
 
 TEST(CJasonDecoder, ReadsTheWebServicesReplies) {
@@ -18,21 +20,21 @@ TEST(CJasonDecoder, ReadsTheWebServicesReplies) {
     };
     for (const auto& c : cases) {
         CJasonDecoder decoder;
-        decoder.Parse(c.reply);
+        EXPECT_EQ(decoder.Parse(c.reply), RESULT_OK);
         EXPECT_EQ(decoder.values(), c.pairs) << c.reply;
     }
 }
 
 TEST(CJasonDecoder, SplitsAnArrayIntoItsObjects) {
     CJasonDecoder decoder;
-    decoder.Parse(R"(   [{"a":1},{"b":2}])");
+    EXPECT_EQ(decoder.Parse(R"(   [{"a":1},{"b":2}])"), RESULT_OK);
     EXPECT_THAT(decoder.elements(), testing::ElementsAre(R"({"a":1})", R"({"b":2})"));
     EXPECT_TRUE(decoder.values().empty());
 }
 
 TEST(CJasonDecoder, ReadsNumbersAndLeavesAbsentOnesAlone) {
     CJasonDecoder decoder;
-    decoder.Parse(R"({"amount":"5","word":"five","last":-1})");
+    EXPECT_EQ(decoder.Parse(R"({"amount":"5","word":"five","last":-1})"), RESULT_OK);
     uint32_t amount = 7, word = 7, last = 7, absent = 7;
     decoder.GetUInt32("amount", amount);
     decoder.GetUInt32("word", word);
@@ -46,7 +48,7 @@ TEST(CJasonDecoder, SurvivesRepliesThatWereCut) {
     const std::string reply = R"( {"a": "x\"y","b":[1,2],"c":{"d":{"e":1}},"f": 12})";
     for (size_t length = 0; length <= reply.size(); ++length) {
         CJasonDecoder decoder;
-        decoder.Parse(std::string_view(reply).substr(0, length));
+        EXPECT_EQ(decoder.Parse(std::string_view(reply).substr(0, length)), RESULT_OK);
         EXPECT_LE(decoder.values().size(), 5u);
     }
     EXPECT_EQ(CJasonDecoder::UnescapeValue("a\\u0041\\"), "a\\u0041\\");

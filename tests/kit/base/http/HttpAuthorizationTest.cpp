@@ -33,7 +33,7 @@ protected:
     }
     std::pair<int, std::string> post(const std::string& url, const char* form = "form") {
         end = {-1, ""};
-        request->Post(url, CDataPackage::Copy(form), this, 0);
+        EXPECT_EQ(request->Post(url, CDataPackage::Copy(form), this, 0), RESULT_OK);
         EXPECT_TRUE(beatUntil([this] { return end.first != -1; }));
         return end;
     }

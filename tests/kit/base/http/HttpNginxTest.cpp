@@ -26,7 +26,7 @@ protected:
     int get(const std::string& url) {
         end = -1;
         body.clear();
-        request->Get(url, this, 0);
+        EXPECT_EQ(request->Get(url, this, 0), RESULT_OK);
         EXPECT_TRUE(beatUntil([this] { return end != -1; }));
         return end;
     }
@@ -75,7 +75,10 @@ TEST_F(HttpNginxTest, SendsTheRestOfAFile) {
 
 [[noreturn]] void exitAmidRequests() {
     struct Asker : IHttpRequestSink {
-        void ask() { (request = CNetHttpRequest::Create())->Get(url, this, 0); }
+        void ask() {
+            request = CNetHttpRequest::Create();
+            EXPECT_EQ(request->Get(url, this, 0), RESULT_OK);
+        }
         void OnRequestEnd(int, IHttpRequest*, CDataPackage&) override { ++answers, ask(); }
         std::string url;
         CSmartPointerT<IHttpRequest> request;

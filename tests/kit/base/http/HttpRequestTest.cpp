@@ -48,7 +48,8 @@ TEST_F(HttpRequestTest, SpeaksAsServersKnowIt) {
     const std::string host = "127.0.0.1:" + std::to_string(server.port());
 
     EXPECT_EQ(get(server.url("/x y?q=1#part")), (End{RESULT_OK, "a"}));
-    request->Post(server.url("/form"), CDataPackage::Copy("a=1&b=2"), this, 0);
+    EXPECT_EQ(request->Post(server.url("/form"), CDataPackage::Copy("a=1&b=2"), this, 0),
+              RESULT_OK);
     EXPECT_EQ(end(), (End{RESULT_OK, "b"}));
 
     const std::string agent =
@@ -112,7 +113,7 @@ TEST_F(HttpRequestTest, AsksTheServerThatItWasTold) {
 TEST_F(HttpRequestTest, DoesNotPostAgainWhatTheServerHasBegunToAnswer) {
     HttpPeer server({{reply("1")}, cutOff(reply("paid"), 2), {reply("paid twice")}});
     EXPECT_EQ(get(server.url()).body, "1");
-    request->Post(server.url(), CDataPackage::Copy("pay"), this, 0);
+    EXPECT_EQ(request->Post(server.url(), CDataPackage::Copy("pay"), this, 0), RESULT_OK);
     EXPECT_EQ(end(), (End{RESULT_FAILURE, ""}));
     EXPECT_EQ(server.requests().size(), 2u);
 }
@@ -123,7 +124,8 @@ TEST_F(HttpRequestTest, FollowsRedirectsToTheEnd) {
     };
     HttpPeer target({{reply("there")}});
     HttpPeer server({moved("next?a=1"), moved(target.url("/x"))});
-    request->Post(server.url("/dir/page"), CDataPackage::Copy("form"), this, 0);
+    EXPECT_EQ(request->Post(server.url("/dir/page"), CDataPackage::Copy("form"), this, 0),
+              RESULT_OK);
     EXPECT_EQ(end(), (End{RESULT_OK, "there"}));
     EXPECT_THAT(server.requests(),
                 ElementsAre(StartsWith("POST /dir/page "), StartsWith("POST /dir/next?a=1 ")));
@@ -138,7 +140,7 @@ TEST_F(HttpRequestTest, FollowsRedirectsToTheEnd) {
 
 TEST_F(HttpRequestTest, TriesAgainASecondLaterWhileTriesAreLeft) {
     HttpPeer server({{"", HttpPeer::Close}, {"", HttpPeer::Close}, {reply("ok")}});
-    request->Post(server.url(), CDataPackage::Copy("body"), this, 3);
+    EXPECT_EQ(request->Post(server.url(), CDataPackage::Copy("body"), this, 3), RESULT_OK);
     const auto start = GetTickCount();
     EXPECT_TRUE(beatUntil([&] {
         skipPause();

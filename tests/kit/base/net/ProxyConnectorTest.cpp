@@ -29,8 +29,9 @@ protected:
     int connect(const std::string& host, uint16_t port) {
         result = -1;
         CSmartPointerT<IConnector> connector;
-        CTPMgr::Instance().CreateThreadProxyConnector(CONNECTION_PROXY, connector);
-        connector->AsyncConnect(this, CNetAddress(host, port));
+        EXPECT_EQ(CTPMgr::Instance().CreateThreadProxyConnector(CONNECTION_PROXY, connector),
+                  RESULT_OK);
+        EXPECT_EQ(connector->AsyncConnect(this, CNetAddress(host, port)), RESULT_OK);
         EXPECT_TRUE(beatUntil([this] { return result != -1; }));
         return result;
     }
@@ -82,7 +83,7 @@ TEST_F(ProxyConnectorTest, ReachesTheOtherEndAsTheProxyAllows) {
         if (row.result != RESULT_OK) continue;
 
         proxy.answer({"pong"});
-        transport->Open(this);
+        EXPECT_EQ(transport->Open(this), RESULT_OK);
         auto ping = CDataPackage::Copy("ping\r\n\r\n");
         EXPECT_EQ(transport->SendData(ping), RESULT_OK);
         EXPECT_TRUE(beatUntil([this] { return received == "pong"; })) << received;
@@ -97,8 +98,11 @@ TEST_F(ProxyConnectorTest, ATunnelWaitsUntilItIsOpened) {
     HttpPeer proxy({{"\0\x5a......"s}});
     useProxy(proxy, 3);
     CSmartPointerT<IConnector> connector;
-    CTPMgr::Instance().CreateThreadProxyConnector(CONNECTION_PROXY, connector);
-    onNetwork([&] { connector->AsyncConnect(this, CNetAddress("127.0.0.1", 443)); });
+    EXPECT_EQ(CTPMgr::Instance().CreateThreadProxyConnector(CONNECTION_PROXY, connector),
+              RESULT_OK);
+    onNetwork([&] {
+        EXPECT_EQ(connector->AsyncConnect(this, CNetAddress("127.0.0.1", 443)), RESULT_OK);
+    });
     const auto until = [&](auto condition) {
         return beatUntil([&] {
             bool holds = false;
@@ -110,7 +114,7 @@ TEST_F(ProxyConnectorTest, ATunnelWaitsUntilItIsOpened) {
 
     proxy.say("early");
     beatFor(10ms);
-    onNetwork([this] { transport->Open(this); });
+    onNetwork([this] { EXPECT_EQ(transport->Open(this), RESULT_OK); });
     EXPECT_TRUE(until([this] { return received == "early"; }));
     onNetwork([this] { transport = nullptr; });
 }

@@ -238,9 +238,9 @@ TEST_F(TcpTest, SlowLookUpHoldsUpNobodyElse) {
     ConnectSink second, cancelled, impatient;
     const auto secondConnector = makeConnector(), cancelledConnector = makeConnector(),
                impatientConnector = makeConnector();
-    impatientConnector->AsyncConnect(&impatient, slow, 10s);
-    secondConnector->AsyncConnect(&second, slow);
-    cancelledConnector->AsyncConnect(&cancelled, slow);
+    EXPECT_EQ(impatientConnector->AsyncConnect(&impatient, slow, 10s), RESULT_OK);
+    EXPECT_EQ(secondConnector->AsyncConnect(&second, slow), RESULT_OK);
+    EXPECT_EQ(cancelledConnector->AsyncConnect(&cancelled, slow), RESULT_OK);
     TcpPeer peer = connected(); // meanwhile, by address
     user_ = {};
     connect(slow);
@@ -281,9 +281,11 @@ TEST_F(TcpTest, KitsCanEndWhileEverythingIsBusy) {
     std::vector<CSmartPointerT<IConnector>> connectors;
     for (int i = 0; i < 100; ++i) {
         connectors.push_back(makeConnector());
-        connectors.back()->AsyncConnect(&others, {"host" + std::to_string(i), 80});
+        EXPECT_EQ(connectors.back()->AsyncConnect(&others, {"host" + std::to_string(i), 80}),
+                  RESULT_OK);
         connectors.push_back(makeConnector());
-        connectors.back()->AsyncConnect(&others, {"127.0.0.1", server_.port()});
+        EXPECT_EQ(connectors.back()->AsyncConnect(&others, {"127.0.0.1", server_.port()}),
+                  RESULT_OK);
     }
     while (send(std::string(10000, 'x')) == RESULT_OK) {
     }

@@ -72,7 +72,7 @@ TEST_F(TcpTransportTest, FullTransportTakesAPartAndTellsWhenToGoOn) {
 
 TEST_F(TcpTransportTest, ReadsNothingBeforeItIsOpened) {
     CIPCSap socket;
-    socket.Open(AF_INET, SOCK_STREAM, 0);
+    EXPECT_EQ(socket.Open(AF_INET, SOCK_STREAM, 0), RESULT_OK);
     const sockaddr_in address = loopback(server_.port());
     ASSERT_EQ(
         connect(socket.GetHandle(), reinterpret_cast<const sockaddr*>(&address), sizeof address),
@@ -87,7 +87,7 @@ TEST_F(TcpTransportTest, ReadsNothingBeforeItIsOpened) {
         EXPECT_EQ(send(package), RESULT_NO_ROOM); // so the reactor watches it
     });
     std::this_thread::sleep_for(20ms);
-    onNetwork([&] { user_.transport->Open(&user_.sink); });
+    onNetwork([&] { EXPECT_EQ(user_.transport->Open(&user_.sink), RESULT_OK); });
     EXPECT_TRUE(soon([&] { return user_.sink.received == "early"; }));
 }
 

@@ -119,7 +119,7 @@ TEST_F(ThreadProxyTransportTest, FloodOfTinyMessagesIsHeldUpUntilTheUserHasSeenT
 
 TEST_F(ThreadProxyTransportTest, AnotherThreadMayLetGoWhileTheUserIsCalled) {
     CSmartPointerT<CThreadWrapper> userThread;
-    CThreadManager::Instance()->CreateTaskThread(userThread, true);
+    EXPECT_EQ(CThreadManager::Instance()->CreateTaskThread(userThread, true), RESULT_OK);
     for (int round = 0; round < 50; ++round) {
         connect(CONNECTION_TCP, userThread.get());
         networkThread()->GetMsgQueue()->Post([&] {

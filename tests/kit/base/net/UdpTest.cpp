@@ -23,7 +23,7 @@ protected:
     }
     int connect(const CNetAddress& remote) {
         user_ = {};
-        connector_->AsyncConnect(&user_, remote, 0s, "", nullptr);
+        EXPECT_EQ(connector_->AsyncConnect(&user_, remote, 0s, "", nullptr), RESULT_OK);
         EXPECT_TRUE(beatUntil([&] { return !user_.results.empty(); }));
         return user_.results[0];
     }
@@ -100,10 +100,10 @@ TEST_F(UdpTest, PeersShareAPort) {
     auto& ports = CUdpPortManager::Instance();
     onNetwork([&] {
         ASSERT_EQ(ports.CreateTransport(resolved(a), nullptr, toA), RESULT_OK);
-        toA->Open(&fromA);
+        EXPECT_EQ(toA->Open(&fromA), RESULT_OK);
         toA->GetOption(TP_OPT_TRANSPORT_LOCAL_ADDR, &local);
         ASSERT_EQ(ports.CreateTransport(resolved(b), &local, toB), RESULT_OK);
-        toB->Open(&fromB);
+        EXPECT_EQ(toB->Open(&fromB), RESULT_OK);
         EXPECT_EQ(ports.CreateTransport(resolved(b), &local, again), RESULT_ALREADY_EXISTS);
         send(*toA, "for a");
         send(*toB, "for b");

@@ -87,7 +87,7 @@ TEST_F(ThreadTest, ThreadMayStopItselfFromATimer) {
     } stopper;
     CTimerWrapper timer;
     CSmartPointerT<CThreadWrapper> thread;
-    CThreadManager::Instance()->CreateTaskThread(thread, true);
+    EXPECT_EQ(CThreadManager::Instance()->CreateTaskThread(thread, true), RESULT_OK);
     thread->GetMsgQueue()->Send([&] { timer.Schedule(&stopper, 0s, 1); });
     EXPECT_EQ(thread->Join(), RESULT_OK);
 }

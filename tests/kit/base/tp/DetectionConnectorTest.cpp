@@ -37,7 +37,7 @@ protected:
 
 TEST_F(DetectionConnectorTest, KeepsTheFirstRouteThatConnects) {
     addRoutes({closed_.port(), server_.port(), silent_.port()});
-    connector_->StartConnect(&user_, 0s, "");
+    EXPECT_EQ(connector_->StartConnect(&user_, 0s, ""), RESULT_OK);
     EXPECT_TRUE(beatUntil([&] { return !user_.results.empty(); }));
     EXPECT_EQ(peerAddress(), addressOf(server_));
 
@@ -49,8 +49,9 @@ TEST_F(DetectionConnectorTest, KeepsTheFirstRouteThatConnects) {
 
     user_ = {};
     CSmartPointerT<IConnector> automatic; // no proxy is configured, so it goes direct
-    CTPMgr::Instance().CreateThreadProxyConnector(CONNECTION_DETECTION, automatic);
-    automatic->AsyncConnect(&user_, {"127.0.0.1", server_.port()});
+    EXPECT_EQ(CTPMgr::Instance().CreateThreadProxyConnector(CONNECTION_DETECTION, automatic),
+              RESULT_OK);
+    EXPECT_EQ(automatic->AsyncConnect(&user_, {"127.0.0.1", server_.port()}), RESULT_OK);
     EXPECT_TRUE(beatUntil([&] { return !user_.results.empty(); }));
     EXPECT_EQ(peerAddress(), addressOf(server_));
 }
@@ -59,7 +60,7 @@ TEST_F(DetectionConnectorTest, SilentRouteGivesWayToTheNext) {
     for (const CTimeValueWrapper timeout : {0s, 16s}) { // of which each route has the half
         user_ = {};
         addRoutes({silent_.port(), server_.port()});
-        connector_->StartConnect(&user_, timeout, "");
+        EXPECT_EQ(connector_->StartConnect(&user_, timeout, ""), RESULT_OK);
         onNetwork([] {}); // the route's time runs from here
         advance(timeout == 0s ? 7s : 5s);
         beatFor(50ms);
@@ -72,7 +73,7 @@ TEST_F(DetectionConnectorTest, SilentRouteGivesWayToTheNext) {
 
 TEST_F(DetectionConnectorTest, TellsTheLastFailureOnceAndNothingAfterACancel) {
     addRoutes({silent_.port(), closed_.port()});
-    connector_->StartConnect(&user_, 16s, "");
+    EXPECT_EQ(connector_->StartConnect(&user_, 16s, ""), RESULT_OK);
     onNetwork([] {});
     advance(8s);
     EXPECT_TRUE(beatUntil([&] { return !user_.results.empty(); }));
@@ -81,9 +82,9 @@ TEST_F(DetectionConnectorTest, TellsTheLastFailureOnceAndNothingAfterACancel) {
     EXPECT_THAT(user_.results, ElementsAre(RESULT_SOCKET_FAILED));
 
     user_ = {};
-    connector_->StartConnect(&user_, 2s, "");
+    EXPECT_EQ(connector_->StartConnect(&user_, 2s, ""), RESULT_OK);
     connector_->CancelConnect();
-    connector_->StartConnect(&user_, 2s, "");
+    EXPECT_EQ(connector_->StartConnect(&user_, 2s, ""), RESULT_OK);
     connector_.reset();
     advance(11s);
     beatFor(50ms);

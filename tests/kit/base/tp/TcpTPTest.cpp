@@ -192,6 +192,12 @@ TEST_F(TcpTPTest, MeasuresRoundTripAndLoss) {
     pass(10s);
     EXPECT_EQ(user_.get(TP_OPT_LOST_RATE), 66);
     EXPECT_EQ(peer_.receive(5).substr(0, 1), "06"_hex); // with nothing new to compare
+
+    // The largest distance between two times.
+    peer_.send("0d"_hex + number(GetTickCount() - user_.get(TP_OPT_CURRENT_RTT) + 0x80000000) +
+               number(0));
+    settle();
+    EXPECT_EQ(user_.get(TP_OPT_LOST_RATE), 66);
 }
 
 TEST_F(TcpTPTest, HoldsItsUserBackWhileThePeerDoesNotRead) {
