@@ -1,0 +1,28 @@
+#pragma once
+
+#include "kit/base/net/IConnector.h"
+
+/// The ports that a proxy is likely to let through.
+constexpr bool isWebPort(uint16_t port) { return port == 80 || port == 443 || port == 8080; }
+
+inline int connectionTypeFor(const CNetAddress& address) {
+    return isWebPort(address.GetPort()) ? CONNECTION_TP_DETECTION : CONNECTION_TP_TCP;
+}
+
+/// A transport that doesn't know the option works without it.
+template <class Value>
+void tune(ITransport& transport, uint32_t option, Value value) {
+    std::ignore = transport.SetOption(option, &value);
+}
+
+/// Ends the connection and lets go of it. Its sink hears nothing more.
+template <class Transport>
+void hangUp(CSmartPointerT<Transport>& transport) {
+    if (const auto open = std::exchange(transport, nullptr)) open->Disconnect(RESULT_OK);
+}
+
+/// The same for one that may still be connecting.
+inline void hangUp(CSmartPointerT<IConnector>& connector, CSmartPointerT<ITransport>& transport) {
+    if (const auto connecting = std::exchange(connector, nullptr)) connecting->CancelConnect();
+    hangUp(transport);
+}

@@ -1,0 +1,35 @@
+#include "kit/conference/room/SendLimits.h"
+
+#include "kit/base/core/CLogWrapper.h"
+#include "kit/base/core/ResultCodes.h"
+
+int SendLimits::Admit(SendFlags flags, uint32_t length) {
+    std::scoped_lock lock(lock_);
+    const uint32_t now = GetTickCount();
+    const bool exempt = kindOf(flags) == 1 || hasAny(flags, SendFlags::Exempt);
+
+    if (!exempt && kindOf(flags) != 2) {
+        if (burstCount_ == 0 || now - burstStart_ >= 5) {
+            burstStart_ = now;
+            burstCount_ = 0;
+        } else if (burstCount_ >= 3) {
+            logWarn("CArmSession::SendData, SEND TOO MANY PACKAGE IN A LOOP1 this=", this);
+            return RESULT_NO_ROOM;
+        }
+    }
+    ++burstCount_;
+
+    if (exempt || bytesPerSecond_ == 0) return RESULT_OK;
+    if (now - budgetStart_ > 1000) {
+        budgetStart_ = now;
+        bytesLeft_ = bytesPerSecond_;
+    }
+    if (bytesLeft_ < 1) return RESULT_FAILURE;
+    bytesLeft_ -= length;
+    return RESULT_OK;
+}
+
+void SendLimits::SetBytesPerSecond(int64_t bytes) {
+    std::scoped_lock lock(lock_);
+    bytesPerSecond_ = bytesLeft_ = bytes;
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <mutex>
+
+#include "kit/base/core/TimeValue.h"
+#include "kit/conference/messages/Ids.h"
+
+/// Keeps one session from flooding the connection. Any thread may ask.
+class SendLimits {
+public:
+    /// Counts the package. RESULT_NO_ROOM: the fourth in 5 ms; RESULT_FAILURE: the second's bytes
+    /// are spent.
+    int Admit(SendFlags flags, uint32_t length);
+    void SetBytesPerSecond(int64_t bytes); // 0: any number
+
+private:
+    std::mutex lock_;
+    uint32_t burstStart_ = 0;
+    uint32_t burstCount_ = 0;
+    uint32_t budgetStart_ = GetTickCount();
+    int64_t bytesPerSecond_ = 0;
+    int64_t bytesLeft_ = 0;
+};
