@@ -1,0 +1,217 @@
+#include <gtest/gtest.h>
+
+#include <QBuffer>
+#include <QImage>
+#include <QPainter>
+
+#include "kit/canvas/PainterCanvas.h"
+#include "kit/page/Effects.h"
+#include "kit/page/SwfPlayerBase.h"
+#include "support/Slides.h"
+
+using namespace slides;
+using page::Tag;
+
+namespace {
+
+QImage painted(QSize size, auto draw) {
+    QImage image(size, QImage::Format_RGB32);
+    QPainter painter(&image);
+    PainterCanvas canvas(painter);
+    draw(canvas);
+    return image;
+}
+
+QImage drawn(const std::string& page, QSize size = {100, 100}) {
+    const auto player = CreateSwfPlayer();
+    player->SetBackgroundColor(255, 255, 255);
+    player->SetViewport(0, 0, float(size.width()), float(size.height()));
+    EXPECT_TRUE(player->OpenFile(page, "", 1));
+    return painted(size, [&](page::Canvas& canvas) { player->Render(canvas); });
+}
+
+int distance(QColor a, QColor b) {
+    return std::max({std::abs(a.red() - b.red()), std::abs(a.green() - b.green()),
+                     std::abs(a.blue() - b.blue())});
+}
+
+/// The share of the pixels that an eye would call different.
+double unlike(const QImage& a, const QImage& b) {
+    int count = 0;
+    for (int y = 0; y < a.height(); ++y) {
+        for (int x = 0; x < a.width(); ++x) count += distance(a.pixel(x, y), b.pixel(x, y)) > 60;
+    }
+    return double(count) / a.width() / a.height();
+}
+
+/// The colours at 25 and 75 on the page's middle line.
+void expectHalves(const std::string& tags, QColor left, QColor right) {
+    const QImage image = drawn(pageOf(tags));
+    for (const auto& [x, colour] : {std::pair(25, left), {75, right}}) {
+        EXPECT_LT(distance(image.pixel(x, 50), colour), 12)
+            << x << ": " << image.pixelColor(x, 50).name().toStdString();
+    }
+}
+
+TEST(PageDrawing, LooksAsOtherProgramsDrawTheSame) {
+    const std::pair<std::string, std::string> pages[]{
+        {FIXTURES "/freehep.swf", FIXTURES "/drawing.png"},
+        {FIXTURES "/ffmpeg.swf", FIXTURES "/drawing.png"},
+        {SAMPLE_SLIDES "/page1.swf", SAMPLE_SLIDES "/page1.png"},
+        {SAMPLE_SLIDES "/page3.swf", SAMPLE_SLIDES "/page3.png"},
+        {SAMPLE_SLIDES "/page6.swf", SAMPLE_SLIDES "/page6.png"},
+        {SAMPLE_SLIDES "/page6.jpg", SAMPLE_SLIDES "/page6.png"}};
+    for (const auto& [page, picture] : pages) {
+        const QImage expected(QString::fromStdString(picture));
+        EXPECT_LT(unlike(drawn(readWholeFile(page).value(), expected.size()), expected), 0.01)
+            << page;
+    }
+}
+
+TEST(PageDrawing, FillsBothSidesOfASharedEdge) {
+    BitWriter shape;
+    shape.u16(1).rect(inTwips(0, 0, 100, 100)).rect(inTwips(0, 0, 100, 100)).u8(0);
+    shape.u8(2).u8(0).colour(red).u8(0).colour(blue).u8(0).u8(0x20);
+    const auto run = [&](float x, int left, int right, std::initializer_list<page::Point> steps) {
+        shape.bits(0b000111, 6).sized({x, 0}).bits(left, 2).bits(right, 2);
+        for (const auto [across, down] : steps)
+            shape.bits(0b11'1011'1, 7).bits(int(across), 13).bits(int(down), 13);
+    };
+    run(1000, 1, 0, {{-1000, 0}, {0, 2000}, {1000, 0}});
+    run(1000, 0, 2, {{1000, 0}, {0, 2000}, {-1000, 0}});
+    run(1000, 2, 1, {{0, 2000}});
+    expectHalves(tag(Tag::defineShape4, shape.bits(0, 6)) + place({1, 1}), Qt::red, Qt::blue);
+}
+
+TEST(PageDrawing, FollowsTheDisplayListOfTheFirstFrame) {
+    const std::string shapes =
+        defineShape(1, {box(0, 0, 100, 100), red}) + defineShape(2, {box(0, 0, 50, 100), blue});
+    const std::string halfClip = place({.id = 2, .depth = 1, .clipDepth = 2});
+    const auto noRedMoreGreen = BitWriter()
+                                    .u8(0x09)
+                                    .u16(1)
+                                    .bits(0b11'1010, 6)
+                                    .bits(0, 10)
+                                    .bits(256, 10)
+                                    .bits(256, 10)
+                                    .bits(256, 10)
+                                    .bits(255, 20)
+                                    .bits(0, 20);
+
+    expectHalves(shapes + halfClip + place({1, 2}), Qt::red, Qt::white);
+    expectHalves(shapes + halfClip + place({1, 2}) + place({2, 3, {.tx = 1000}}), Qt::red,
+                 Qt::blue);
+    expectHalves(
+        shapes + place({2, 2}) + place({1, 1}) + tag(Tag::removeObject2, BitWriter().u16(1)),
+        Qt::blue, Qt::white);
+    expectHalves(shapes + defineSprite(3, place({1, 1}) + place({2, 2})) + place({3, 1}) +
+                     tag(Tag::placeObject2, noRedMoreGreen),
+                 Qt::cyan, Qt::green);
+    expectHalves(tag(Tag::setBackgroundColor, BitWriter().u8(0).u16(0)) +
+                     tag(Tag(12), BitWriter().bytes("a script")) + shapes + place({2, 1}) +
+                     tag(Tag::showFrame, {}) + place({1, 2}),
+                 Qt::blue, Qt::black);
+    expectHalves(
+        shapes + defineSprite(3, "") + place({.id = 3, .depth = 1, .clipDepth = 2}) + place({1, 2}),
+        Qt::white, Qt::white);
+}
+
+TEST(PageDrawing, ReadsEveryKindOfBitmap) {
+    const auto shown = [](float width) {
+        return defineShape(2, {box(0, 0, 100, 100),
+                               PictureFill{1, {.a = 2000 / width, .d = 2000 / width}}}) +
+               place({2, 1});
+    };
+    // Four by four, with the left half of one pixel and the right half of another.
+    const auto lossless = [&](Tag kind, int format, const std::string& palette,
+                              const std::string& left, const std::string& right) {
+        BitWriter body = BitWriter().u16(1).u8(format).u16(4).u16(4);
+        if (!palette.empty()) body.u8(1);
+        const std::string row = left + left + right + right;
+        return tag(kind, body.bytes(deflated(palette + row + row + row + row))) + shown(4);
+    };
+    using namespace std::string_literals;
+    expectHalves(lossless(Tag::defineBitsLossless, 3, "\xff\0\0\0\0\xff"s, "\0"s, "\1"), Qt::red,
+                 Qt::blue);
+    expectHalves(lossless(Tag::defineBitsLossless, 4, "", "\x7c\0"s, "\0\x1f"s), Qt::red, Qt::blue);
+    expectHalves(lossless(Tag::defineBitsLossless, 5, "", "\0\xff\0\0"s, "\0\0\0\xff"s), Qt::red,
+                 Qt::blue);
+    expectHalves(lossless(Tag::defineBitsLossless2, 5, "", "\xff\xff\0\0"s, "\x80\0\0\x80"s),
+                 Qt::red, {127, 127, 255});
+
+    QImage picture(16, 16, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    QBuffer file;
+    picture.save(&file, "JPEG");
+    const std::string jpeg = file.data().toStdString();
+    const size_t frame = jpeg.find("\xff\xc0");
+    expectHalves(
+        tag(Tag::jpegTables, BitWriter().bytes(jpeg.substr(0, frame) + "\xff\xd9")) +
+            tag(Tag::defineBits, BitWriter().u16(1).bytes("\xff\xd8" + jpeg.substr(frame))) +
+            shown(16),
+        Qt::red, Qt::red);
+
+    std::string alpha;
+    for (int row = 0; row < 16; ++row) alpha += std::string(8, '\xff') + std::string(8, '\0');
+    expectHalves(tag(Tag::defineBitsJpeg3,
+                     BitWriter().u16(1).u32(jpeg.size()).bytes(jpeg).bytes(deflated(alpha))) +
+                     shown(16),
+                 Qt::red, Qt::white);
+}
+
+struct Shaped {
+    double share; // of the box
+    QPoint inside, outside;
+};
+
+void expectShape(const page::Path& path, const Shaped& expected) {
+    const QImage image = painted({320, 320}, [&](page::Canvas& canvas) {
+        canvas.clear({});
+        canvas.fillPath({&path, {.a = 3.2f, .d = 3.2f}}, red, {});
+    });
+    EXPECT_NEAR(
+        image.scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).pixelColor(0, 0).redF(),
+        expected.share, 0.02);
+    EXPECT_GT(qRed(image.pixel(expected.inside * 3.2)), 200);
+    EXPECT_LT(qRed(image.pixel(expected.outside * 3.2)), 50);
+}
+
+TEST(PageEffects, TransitionsCoverTheirPartsAfterAQuarter) {
+    const std::pair<const char*, Shaped> covers[]{{"BlindsHorizontal", {0.75, {0, 5}, {5, 0}}},
+                                                  {"BoxIn", {0.56, {50, 50}, {5, 50}}},
+                                                  {"BoxOut", {0.94, {5, 50}, {50, 50}}},
+                                                  {"CheckerboardAcross", {0.375, {15, 1}, {11, 5}}},
+                                                  {"CombVertical", {0.75, {2, 5}, {7, 5}}},
+                                                  {"CoverLeftDown", {0.56, {5, 95}, {5, 5}}},
+                                                  {"CoverRight", {0.75, {95, 5}, {5, 5}}},
+                                                  {"SplitVerticalOut", {0.25, {50, 5}, {5, 50}}},
+                                                  {"StripsLeftDown", {0.47, {5, 95}, {95, 5}}},
+                                                  {"StripsRightDown", {0.41, {95, 95}, {5, 5}}},
+                                                  {"Wedge", {0.75, {50, 95}, {45, 5}}},
+                                                  {"Wheel1Spoke", {0.75, {45, 5}, {55, 5}}},
+                                                  {"Wheel2Spoke", {0.75, {55, 95}, {45, 95}}}};
+    for (const auto& [name, shape] : covers) {
+        SCOPED_TRACE(name);
+        expectShape(page::transitionCover(page::transitionNamed(name), {0, 0, 100, 100}, 0.25, 4),
+                    shape);
+    }
+}
+
+TEST(PageEffects, MasksShowTheirPartsHalfWay) {
+    const std::tuple<const char*, const char*, Shaped> masks[]{
+        {"Blinds", "Vertical", {0.5, {2, 7}, {7, 2}}},
+        {"Box", "In", {0.75, {5, 50}, {50, 50}}},
+        {"Checkerboard", "", {0.25, {5, 2}, {5, 7}}},
+        {"Strips", "", {0.82, {95, 95}, {5, 5}}},
+        {"Split", "Out", {0.5, {5, 50}, {50, 5}}},
+        {"Dissolve", "", {0.125, {86, 11}, {17, 27}}},
+        {"Wedge", "", {0.5, {5, 40}, {5, 60}}},
+        {"Plus", "", {0.75, {50, 50}, {5, 5}}},
+        {"RandomBars", "", {0.55, {1, 50}, {6, 50}}}};
+    for (const auto& [type, direction, shape] : masks) {
+        SCOPED_TRACE(type);
+        expectShape(page::effectMask(*page::maskOf(type, direction), {0, 0, 100, 100}, 0.5), shape);
+    }
+}
+
+} // namespace
