@@ -33,9 +33,8 @@ public:
 private:
     QPaintEngine* paintEngine() const override { return const_cast<Recorder*>(this); }
     int metric(PaintDeviceMetric metric) const override {
-        return metric == PdmWidth    ? size.width()
-               : metric == PdmHeight ? size.height()
-                                     : QPaintDevice::metric(metric);
+        if (metric == PdmDevicePixelRatioScaled) return int(devicePixelRatioFScale());
+        return metric == PdmWidth ? size.width() : metric == PdmHeight ? size.height() : 1;
     }
     bool begin(QPaintDevice*) override { return true; }
     bool end() override { return true; }

@@ -53,8 +53,11 @@ void Path::addRect(const Rect& rect) {
 
 void Path::add(const Segment& segment) {
     if (segment.verb != Verb::move && !segments_.empty()) {
-        length_ += blocksBetween(segments_.back().to, segment.control) +
-                   blocksBetween(segment.control, segment.to);
+        const auto [verb, control, to] = segment;
+        const Point from = segments_.back().to;
+        const float length = blocksBetween(from, control) + blocksBetween(control, to);
+        length_ += length;
+        if (verb == Verb::curve || (from.x != to.x && from.y != to.y)) slant_ += length * length;
     }
     bounds_.add(segment.control);
     bounds_.add(segment.to);

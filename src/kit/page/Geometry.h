@@ -68,6 +68,8 @@ public:
     Overlap overlap() const { return overlap_; }
     const Rect& bounds() const { return bounds_; }
     float length() const { return length_; } // roughly, never too little
+    /// The squared lengths of the edges that are neither level nor upright, added up.
+    float slant() const { return slant_; }
 
     mutable Prepared prepared;
 
@@ -78,6 +80,7 @@ private:
     Overlap overlap_;
     Rect bounds_;
     float length_ = 0;
+    float slant_ = 0;
 };
 
 } // namespace page

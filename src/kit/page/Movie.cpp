@@ -1,6 +1,5 @@
 #include "kit/page/Movie.h"
 
-#include <cmath>
 #include <deque>
 
 namespace page {
@@ -12,6 +11,8 @@ constexpr size_t maxNestedClips = 32;
 constexpr float workLimit = 1000;
 constexpr float workOfSegment = 1e-4f;
 constexpr float workOfLongEdge = 0.05f; // as long as the page is wide or high
+constexpr float workOfEdgePair = 1e-3f;
+constexpr float workOfSlant = 0.04f;
 constexpr float workOfRecolouredPixel = 2e-5f;
 
 void collectOutline(const Character& character, const Matrix& matrix,
@@ -37,7 +38,6 @@ public:
         for (const auto& [depth, clip] : character.clips) {
             for (; !clippedUpTo.empty() && clippedUpTo.back() < depth; clippedUpTo.pop_back())
                 popClip();
-            if (workLeft_ <= 0) break;
 
             const DisplayState inner{state.matrix * clip.state.matrix,
                                      state.colours * clip.state.colours};
@@ -61,26 +61,22 @@ private:
     }
 
     void draw(const Layer& layer, const DisplayState& state) {
-        const Matrix matrix = state.matrix * layer.matrix;
-        float work = workOf({layer.path.get(), matrix}, layer.stroke ? layer.stroke->width : 0);
+        PlacedPath path{layer.path.get(), state.matrix * layer.matrix};
+        float work = workOf({&path, 1}, layer.stroke ? layer.stroke->width : 0);
         const auto* picture = std::get_if<BitmapFill>(layer.fill.get());
         if (picture && !state.colours.onlyFades()) {
             work += float(picture->bitmap->pixels.size()) * workOfRecolouredPixel;
         }
         if (!spend(work)) return;
 
-        const PlacedPath path{layer.path.get(), toCanvas_ * matrix};
+        path.matrix = toCanvas_ * path.matrix;
         if (layer.stroke) canvas_.strokePath(path, *layer.stroke, *layer.fill, state.colours);
         else canvas_.fillPath(path, *layer.fill, state.colours);
     }
 
     bool pushClip(std::vector<PlacedPath> paths) {
-        float work = 0;
-        for (PlacedPath& path : paths) {
-            work += workOf(path, 0);
-            path.matrix = toCanvas_ * path.matrix;
-        }
-        if (clips_ == maxNestedClips || !spend(work)) return false;
+        if (clips_ == maxNestedClips || !spend(workOf(paths, 0))) return false;
+        for (PlacedPath& path : paths) path.matrix = toCanvas_ * path.matrix;
         canvas_.pushClip(paths);
         ++clips_;
         return true;
@@ -91,27 +87,37 @@ private:
         --clips_;
     }
 
-    float workOf(const PlacedPath& placed, float lineWidth) const {
-        const Path& path = *placed.path;
-        if (path.segments().empty()) return 0;
+    float workOf(std::span<const PlacedPath> paths, float lineWidth) const {
+        const float side = std::min(frame_.width(), frame_.height());
+        float work = 0, longEdges = 0, slant = 0;
+        for (const auto& [path, matrix] : paths) {
+            if (path->segments().empty()) continue;
+            const float scale = matrix.scale();
+            const float line = lineWidth * scale;
+            const Rect box = matrix.map(path->bounds());
+            const auto segments = float(path->segments().size());
+            work += segments * workOfSegment +
+                    std::min((box.width() + line) / frame_.width(), 1.f) *
+                        std::min((box.height() + line) / frame_.height(), 1.f);
 
-        const float scale = placed.matrix.scale();
-        const float line = lineWidth * scale;
-        const Rect box = placed.matrix.map(path.bounds());
-        const float area = std::min((box.width() + line) / frame_.width(), 1.f) *
-                           std::min((box.height() + line) / frame_.height(), 1.f);
-        const auto segments = float(path.segments().size());
-        const float edges =
-            (path.length() * scale + segments * line) / std::min(frame_.width(), frame_.height());
-        // A canvas cuts off what lies outside, so that no edge counts as much longer than the page.
-        return area + segments * workOfSegment + std::min(edges, 4 * segments) * workOfLongEdge;
+            // A canvas cuts off what lies outside, so no edge counts as much longer than the page.
+            const float length = path->length() * scale + segments * line;
+            longEdges += std::min(length / side, 4 * segments);
+            slant += std::min(path->slant() * scale * scale / (side * side), 4 * segments);
+        }
+        if (lineWidth > 0) longEdges *= 2;
+        // In each row, a rasteriser sorts every edge in among all the others, and the more edges
+        // there are, the more bands it cuts the page into, for each of which it walks the slanting
+        // ones.
+        return work +
+               longEdges * (workOfLongEdge + longEdges * workOfEdgePair + slant * workOfSlant);
     }
 
     /// Work that is no number, after matrices have overflowed, is refused too.
     bool spend(float work) {
-        if (!std::isfinite(work)) return false;
+        if (!(work <= workLeft_)) return false;
         workLeft_ -= work;
-        return workLeft_ > 0;
+        return true;
     }
 
     Canvas& canvas_;

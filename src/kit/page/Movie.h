@@ -58,7 +58,7 @@ public:
     /// On the page, as the clip is placed now.
     Rect boundsOf(const std::string& name) const;
 
-    /// Stops when it has done the work of many ordinary pages.
+    /// Leaves out what would take it past the work of many ordinary pages.
     void draw(Canvas& canvas, const Matrix& toCanvas) const;
 
 private:

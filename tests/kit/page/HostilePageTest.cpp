@@ -51,6 +51,15 @@ TEST(HostilePage, CannotMultiplyItselfThroughSpritesOrClips) {
     EXPECT_EQ(thingsDrawn(pageOf(clips + place({1, 30'000}))), 1);
 }
 
+TEST(HostilePage, LosesAShapeThatWouldTakeAMinuteToFill) {
+    page::Path scribble;
+    scribble.moveTo({});
+    for (int i = 0; i < 7000; ++i) scribble.lineTo({float(i * 37 % 2000), float(i % 2 * 2000)});
+    EXPECT_EQ(thingsDrawn(
+                  pageOf(defineShape(2, {scribble, red}) + place({2, 1}) + square + place({1, 2}))),
+              1);
+}
+
 TEST(HostilePage, GetsNoMemoryForWhatItOnlyClaims) {
     const std::string zeros = deflated(std::string(1 << 20, '\0'));
     EXPECT_EQ(page::inflated(zeros, 1000).size(), 1000);
