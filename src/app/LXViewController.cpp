@@ -88,3 +88,16 @@ void LXViewController::popView(ui::Screen* screen, bool animated) {
 }
 
 void LXViewController::popToSelf(bool animated) { popView(this, animated); }
+
+void LXViewController::giveWayTo(const ui::ScreenRef& next, const ui::Screen* kept) {
+    if (!navigation()) return;
+    std::vector<ui::ScreenRef> stack;
+    for (const auto& screen : navigation()->screens()) {
+        if (screen.get() == this) break;
+        stack.push_back(screen);
+        if (screen.get() == kept) break;
+    }
+    next->hidesTabBarWhenPushed = true;
+    stack.push_back(next);
+    navigation()->setScreens(std::move(stack), true);
+}

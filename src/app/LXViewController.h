@@ -39,6 +39,9 @@ public:
     void popViewWithoutAnimation();
     void popView(ui::Screen* screen, bool animated = true);
     void popToSelf(bool animated = true);
+    /// The next screen takes the place of this one, and of all above `kept`, if that is in the
+    /// stack.
+    void giveWayTo(const ui::ScreenRef& next, const ui::Screen* kept = nullptr);
 
 private:
     QString pageName() const;

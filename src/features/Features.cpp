@@ -4,6 +4,7 @@
 #include "app/LXScanCodeViewController.h"
 #include "app/LXWebViewController.h"
 #include "app/routes/AppRoutes.h"
+#include "practice/Practice.h"
 #include "shop/Shop.h"
 #include "ui/Artwork.h"
 
@@ -18,5 +19,6 @@ static void addShell() {
 void addFeatures(AppDelegate& delegate) {
     addShell();
     addAccount(delegate);
+    addPractice(delegate);
     addShop(delegate);
 }

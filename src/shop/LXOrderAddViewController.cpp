@@ -28,9 +28,8 @@ void LXOrderAddViewController::viewDidLoad() {
     addContact();
     form_->addGap();
     for (const auto& goods : order_.goodsArray) {
-        form_->addGoods(goods.name, goods.price, [this, id = goods.good_id] {
-            pushView(screens::make(routes::CourseDetail{id}));
-        });
+        addGoods(*form_, goods.name, goods.price,
+                 [this, id = goods.good_id] { pushView(screens::make(routes::CourseDetail{id})); });
     }
     addAmounts();
 
@@ -43,10 +42,10 @@ void LXOrderAddViewController::viewDidLoad() {
 
 void LXOrderAddViewController::addContact() {
     form_->addGap();
-    name_ = addField("姓名", "请输入真实姓名");
-    phone_ = addField("手机号", "请输入手机号");
-    qq_ = addField("QQ", "选填，用于加入班级群");
-    address_ = addField("收货地址", "选填，用于寄送讲义");
+    name_ = form_->addField("姓名", "请输入真实姓名");
+    phone_ = form_->addField("手机号", "请输入手机号");
+    qq_ = form_->addField("QQ", "选填，用于加入班级群");
+    address_ = form_->addField("收货地址", "选填，用于寄送讲义");
     phone_->setKeyboard(ui::Keyboard::Phone);
     phone_->setText(UserDataCenter::defaultCenter().phone);
     qq_->setKeyboard(ui::Keyboard::Number);
@@ -58,14 +57,6 @@ void LXOrderAddViewController::addContact() {
             return true;
         };
     }
-}
-
-ui::TextField* LXOrderAddViewController::addField(const QString& caption,
-                                                  const QString& placeholder) {
-    auto* row = form_->addRow();
-    const double left = addText(row, {margin, 0, 75, rowHeight}, caption, 14)->right();
-    return row->add<ui::TextField>(QRectF(left, 0, row->width() - left - margin, rowHeight),
-                                   placeholder);
 }
 
 void LXOrderAddViewController::addAmounts() {
@@ -123,21 +114,5 @@ void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, boo
     }
     if (failed) return toastFailure(output);
     giveWayTo(
-        LXPayViewController::make(output->res["id"].toString(), output->res["ordersn"].toString()),
-        nullptr);
-}
-
-/// The order exists now, so there is no way back to its form. `above` stays below the next screen,
-/// when it is in the stack.
-void LXOrderAddViewController::giveWayTo(const screens::Ref& next, const ui::Screen* above) {
-    if (!navigation()) return;
-    std::vector<ui::ScreenRef> stack;
-    for (const auto& screen : navigation()->screens()) {
-        if (screen.get() == this) break;
-        stack.push_back(screen);
-        if (screen.get() == above) break;
-    }
-    next->hidesTabBarWhenPushed = true;
-    stack.push_back(next);
-    navigation()->setScreens(std::move(stack), true);
+        LXPayViewController::make(output->res["id"].toString(), output->res["ordersn"].toString()));
 }

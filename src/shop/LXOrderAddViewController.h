@@ -17,13 +17,11 @@ public:
 
 private:
     void addContact();
-    ui::TextField* addField(const QString& caption, const QString& placeholder);
     void addAmounts();
     void showAmounts();
     void pickCoupon();
     void submit();
     void submitted(const LXBaseCommand_output* output, bool failed);
-    void giveWayTo(const screens::Ref& next, const ui::Screen* above);
 
     routes::OrderForm order_;
     std::optional<LXCouponData> coupon_;

@@ -54,9 +54,8 @@ void LXOrderDetailViewController::show() {
     addBuyer();
     form_->addGap();
     for (const auto& goods : order_.list) {
-        form_->addGoods(goods.name, goods.price, [this, id = goods.good_id] {
-            pushView(screens::make(routes::CourseDetail{id}));
-        });
+        addGoods(*form_, goods.name, goods.price,
+                 [this, id = goods.good_id] { pushView(screens::make(routes::CourseDetail{id})); });
     }
     addAmounts();
     form_->addGap();

@@ -65,14 +65,14 @@ void LXPayViewController::show(Step step) {
     form_->clear();
     if (step == Step::Paid) {
         showResult("pay_paid", "支付成功", "课程已开通，祝你一战上岸");
-        addButton("开始学习", true, [this] { startLearning(); });
-        addButton("查看订单", false,
-                  [this] { pushView(screens::make(routes::OrderDetail{oid_})); });
+        form_->addButton("开始学习", true, [this] { startLearning(); });
+        form_->addButton("查看订单", false,
+                         [this] { pushView(screens::make(routes::OrderDetail{oid_})); });
     } else if (step == Step::Unconfirmed) {
         showResult("pay_unconfirmed", "暂未查到支付结果", "如已付款，请勿重复支付，稍后再查询即可");
-        addButton("重新查询", true,
-                  [this] { way_ == Way::Store ? pay() : askStatus(Step::Unconfirmed); });
-        addButton("返回支付", false, [this] { show(Step::Choosing); });
+        form_->addButton("重新查询", true,
+                         [this] { way_ == Way::Store ? pay() : askStatus(Step::Unconfirmed); });
+        form_->addButton("返回支付", false, [this] { show(Step::Choosing); });
     } else {
         showWays();
     }
@@ -100,7 +100,8 @@ void LXPayViewController::showWays() {
                 ui::Alignment::Center);
     }
     const bool isPaying = step_ == Step::Paying;
-    addButton(isPaying ? "正在支付…" : "确认支付", true, [this] { pay(); })->setEnabled(!isPaying);
+    form_->addButton(isPaying ? "正在支付…" : "确认支付", true, [this] { pay(); })
+        ->setEnabled(!isPaying);
 }
 
 void LXPayViewController::addWay(Way way, const QString& picture, const QString& name) {
@@ -124,18 +125,6 @@ void LXPayViewController::showResult(const QString& picture, const QString& titl
     addText(row, {0, 134, row->width(), 30}, title, 19, artwork::ink, ui::Alignment::Center);
     addText(row, {0, 168, row->width(), 22}, hint, 13, artwork::gray, ui::Alignment::Center);
     form_->addBlank(30);
-}
-
-ui::Button* LXPayViewController::addButton(const QString& title, bool isMain,
-                                           std::function<void()> onTap) {
-    auto* row = form_->addBlank(56);
-    auto* button =
-        addFilled(row, {margin, 0, row->width() - 2 * margin, 44}, title, std::move(onTap));
-    button->setCornerRadius(4);
-    if (isMain) return button;
-    button->setBackgroundImage(ui::Image::solid(Qt::white));
-    button->setTitleColor(artwork::ink);
-    return button;
 }
 
 void LXPayViewController::pay() {

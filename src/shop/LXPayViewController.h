@@ -35,7 +35,6 @@ private:
     void showWays();
     void addWay(Way way, const QString& picture, const QString& name);
     void showResult(const QString& picture, const QString& title, const QString& hint);
-    ui::Button* addButton(const QString& title, bool isMain, std::function<void()> onTap);
 
     void pay();
     void handOver(const LXOrderPayCommand_output& prepared);

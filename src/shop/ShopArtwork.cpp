@@ -34,11 +34,6 @@ void clockFace(QPainter& p, int) {
     p.drawPolyline(QPolygonF({{35, 19}, {35, 38}, {48, 46}}));
 }
 
-void arrow(QPainter& p, int) {
-    stroke(p, QColor(199, 199, 204), 1.6);
-    p.drawPolyline(QPolygonF({{1, 1}, {6.5, 6.5}, {1, 12}}));
-}
-
 } // namespace
 
 std::vector<ui::NamedPicture> shop::pictures() {
@@ -46,7 +41,6 @@ std::vector<ui::NamedPicture> shop::pictures() {
         {"shop_unpicked", {20, 20}, [](QPainter& p, int) { ring(p, Qt::white); }},
         {"shop_unpickable", {20, 20}, [](QPainter& p, int) { ring(p, QColor(238, 238, 238)); }},
         {"shop_picked", {20, 20}, [](QPainter& p, int) { tick(p, 20, blue); }},
-        {"shop_arrow", {8, 13}, arrow},
         {"pay_alipay", {32, 32}, [](QPainter& p, int) { badge(p, blue, "支"); }},
         {"pay_wechat", {32, 32}, [](QPainter& p, int) { badge(p, green, "微"); }},
         {"pay_store", {32, 32}, [](QPainter& p, int) { badge(p, ink, "购"); }},

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <functional>
+
+#include "platform/view/controls/Button.h"
+#include "platform/view/scroll/ScrollView.h"
+#include "platform/view/text/Label.h"
+#include "platform/view/text/TextInput.h"
+#include "ui/Artwork.h"
+
+/// What plain screens are put together from: texts, buttons, bars and forms.
+namespace plain {
+
+inline constexpr double margin = 15;
+inline constexpr double gap = 10; // between cards
+inline constexpr double rowHeight = 46;
+inline constexpr double barHeight = 49;
+inline const QColor darkGray(102, 102, 102);
+
+ui::Label* addText(ui::View* parent, const QRectF& frame, const QString& text, double size,
+                   const QColor& color = artwork::ink,
+                   ui::Alignment alignment = ui::Alignment::Left);
+void addArrow(ui::View* row);
+void addLine(ui::View* parent, double y);
+ui::Button* addFilled(ui::View* parent, const QRectF& frame, const QString& title,
+                      std::function<void()> onTap);
+ui::Button* newBarItem(const QString& title, std::function<void()> onTap);
+ui::View* addBottomBar(ui::View* page);
+
+/// A view that fills a page, but for the room above and below it.
+template <class V>
+V* addFilling(ui::View* page, double above = 0, double below = 0) {
+    auto* view = page->add<V>(page->bounds().adjusted(0, above, 0, -below));
+    view->setStretch(ui::FlexibleWidth | ui::FlexibleHeight);
+    view->setBackgroundColor(Qt::transparent);
+    return view;
+}
+
+/// White rows one below the other, in groups.
+class Form : public ui::ScrollView {
+public:
+    explicit Form(const QRectF& frame);
+
+    void clear();
+    void addGap();
+    ui::Control* addBlank(double height); // a row without a look
+    ui::Control* addRow(double height = rowHeight);
+    /// A caption with a value on the right; with an action also an arrow.
+    ui::Label* addValue(const QString& caption, const QString& value,
+                        std::function<void()> onTap = {});
+    void addLink(const QString& title, std::function<void()> onTap);
+    ui::TextField* addField(const QString& caption, const QString& placeholder);
+    ui::Button* addButton(const QString& title, bool isMain, std::function<void()> onTap);
+    void addLines(const QStringList& lines); // small print; long lines wrap
+
+private:
+    double bottom_ = 0;
+    bool beginsGroup_ = true;
+};
+
+} // namespace plain

@@ -1,0 +1,126 @@
+#include "practice/LXCorrectionViewController.h"
+
+#include "api/course/LXAskAddCommand.h"
+#include "api/misc/LXUploadPicCommand.h"
+#include "api/practice/LXCorrectAddCommand.h"
+#include "app/Failure.h"
+#include "app/Waiting.h"
+#include "platform/core/Notifications.h"
+#include "platform/core/Text.h"
+#include "platform/view/base/Window.h"
+#include "platform/view/text/InputPanel.h"
+#include "ui/ImageClick.h"
+#include "ui/LXFullScreenImageView.h"
+
+using namespace plain;
+using platform::isBlank;
+
+void LXCorrectionViewController::viewDidLoad() {
+    LXViewController::viewDidLoad();
+    setTitle(asks() ? "提问" : "纠错");
+    auto* form = addFilling<Form>(view());
+    form->addGap();
+    if (asks()) {
+        addQuestionRows(*form);
+    } else {
+        LXCorrectTypeCommand().getCorrectTypeList(weakly(this, [this](auto* output, bool failed) {
+            if (!failed) pickList_ = output->list;
+        }));
+    }
+
+    auto* row = form->addRow(240);
+    content_ = row->add<ui::TextArea>(QRectF(margin - 5, 5, row->width() - 2 * margin + 10, 140),
+                                      asks() ? "请详细描述你的问题" : "请描述你发现的错误");
+    thumbnail_ = row->add<ui::ImageView>(QRectF(margin, 153, 72, 72));
+    thumbnail_->setContentMode(ui::ContentMode::Fill);
+    thumbnail_->setClips(true);
+    addImageClick(*thumbnail_, [this](auto&) { pictureTapped(); });
+    selectWithImage({});
+
+    form->addBlank(20);
+    form->addButton("提交", true, [this] { submit(); });
+}
+
+void LXCorrectionViewController::addQuestionRows(Form& form) {
+    for (const auto& subject : route_.sidArray) pickList_.append({subject.sid, subject.name});
+    subject_ = form.addValue("科目", "请选择科目", [this] { pickSubject(); });
+    if (pickList_.size() == 1) setSubject(pickList_.first());
+    title_ = form.addField("标题", "用一句话概括你的问题");
+    title_->onReturn = [this] {
+        content_->focus();
+        return true;
+    };
+}
+
+void LXCorrectionViewController::pickSubject() {
+    ui::ActionSheet sheet;
+    for (const auto& subject : pickList_) sheet.choices << subject.name;
+    sheet.onChoice = [this](int choice) {
+        if (choice >= 0) setSubject(pickList_[choice]);
+    };
+    ui::show(this, sheet);
+}
+
+void LXCorrectionViewController::setSubject(const LXCorrectTypeListData& subject) {
+    sid_ = subject.cid;
+    subject_->setText(subject.name);
+}
+
+void LXCorrectionViewController::selectWithImage(const ui::Image& image) {
+    picture_ = image;
+    onpic_.clear();
+    thumbnail_->setImage(image.isNull() ? ui::Image::named("practice_add_picture") : image);
+}
+
+void LXCorrectionViewController::pictureTapped() {
+    if (picture_.isNull()) {
+        LXImagePickerManager::defaultManager().setMyViewController(this);
+        return LXImagePickerManager::defaultManager().showInView();
+    }
+    auto* viewer = ui::Window::shared().addOverlay<LXFullScreenImageView>(
+        this, picture_, QRectF({0, 0}, ui::screenSize()),
+        thumbnail_->convertTo(nullptr, thumbnail_->bounds()), QString(), true);
+    viewer->onDeleteEvent = [this, viewer] {
+        selectWithImage({});
+        viewer->removeFromSuperview();
+    };
+}
+
+QString LXCorrectionViewController::missing() const {
+    if (asks() && sid_.isNull()) return "请选择科目";
+    if (asks() && isBlank(title_->text())) return "请填写标题";
+    return isBlank(content_->text()) ? "请填写描述" : QString();
+}
+
+void LXCorrectionViewController::submit() {
+    if (const auto text = missing(); !text.isNull()) return ui::toast(text);
+    ui::InputPanel::shared().dismiss();
+    if (picture_.isNull() || !onpic_.isNull()) return send();
+
+    const auto uploaded = [this](auto* output, bool failed) {
+        if (failed) return toastFailure(output);
+        const auto url = output->res["url"].toString();
+        if (isBlank(url)) return ui::toast("图片上传失败");
+        onpic_ = url;
+        send();
+    };
+    LXUploadPicCommand().startPostUploadPictureWith(picture_.jpeg(1), asks() ? "1" : "3",
+                                                    waiting(this, uploaded));
+}
+
+void LXCorrectionViewController::send() {
+    const auto sent = [this](auto* output, bool failed) {
+        if (failed) return toastFailure(output);
+        ui::toast(asks() ? "提问成功" : "添加成功");
+        popView();
+        if (asks()) platform::notify(routes::askSuccessNotify);
+    };
+    QVariantMap fields{{"content", content_->text()}};
+    if (!onpic_.isNull()) fields["onpic"] = onpic_;
+    if (asks()) {
+        fields.insert({{"sid", sid_}, {"title", title_->text()}});
+        return LXAskAddCommand().startAddAskWith(fields, waiting(this, sent));
+    }
+    fields.insert({{"fid", route_.fid}, {"ftype", route_.isTest ? "3" : "6"}});
+    LXCorrectAddCommand().getCommentListWithDic(fields, waiting(this, sent));
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <optional>
+
+#include "api/practice/LXExerciseHomeCommand.h"
+#include "app/LXViewController.h"
+#include "app/PagedList.h"
+
+class LXHeadSelectView;
+
+/// The second tab: a page for each subject, with the student's figures and the ways to practise.
+class LXExerciseViewController : public LXViewController {
+public:
+    LXExerciseViewController() { setTitle("练习"); }
+
+    void viewDidLoad() override;
+    void viewWillAppear(bool animated) override;
+
+private:
+    void reload();
+    void showSubjects();
+    void showSubject(int index);
+    double addFigures(ui::View* page, const LXExerciseHomeData& subject);
+    double addLargeEntries(ui::View* page, const QList<LXExerciseModuleData>& entries, double top);
+    double addEntries(ui::View* page, const QList<LXExerciseModuleData>& entries, double top);
+    ui::Control* addEntry(ui::View* page, const QRectF& frame, const QString& url);
+
+    LXRefreshTableView* table_ = nullptr; // without rows: the page is its header
+    std::optional<PagedList<LXExerciseHomeData, LXExerciseHomeCommand_output>> subjects_;
+    QString uid_; // whose they are
+    QString sid_; // the one that is shown
+    bool isStale_ = true;
+};

@@ -1,0 +1,158 @@
+#include "api/client/LXSettings.h"
+#include "api/practice/LXPracticePauseCommand.h"
+#include "api/practice/LXSubmitPracticeCommand.h"
+#include "app/Failure.h"
+#include "platform/core/Device.h"
+#include "platform/core/Notifications.h"
+#include "platform/core/Text.h"
+#include "practice/sheet/LXPracticeReportViewController.h"
+#include "practice/sheet/LXPracticeViewController.h"
+#include "ui/LXAlertView.h"
+
+using namespace practice;
+using namespace std::chrono_literals;
+
+void LXPracticeViewController::showCover() {
+    const auto& header = sheet_->header();
+    const SavedSheet saved(header.sheetID);
+    const bool goesOn = saved.restore(*sheet_);
+
+    auto* cover = addFilling<Form>(view());
+    auto* head = cover->addRow(170);
+    const double room = head->width() - 2 * margin;
+    auto* name = addText(head, {margin, 36, room, 64}, header.title, 20, artwork::ink,
+                         ui::Alignment::Center);
+    name->setLines(2);
+    addText(head, {margin, 108, room, 22},
+            QString("共%1个题，参考用时：%2分钟").arg(sheet_->questionCount()).arg(header.timers),
+            14, darkGray, ui::Alignment::Center);
+    if (!platform::isBlank(header.intro)) cover->addLines({header.intro});
+    if (header.utotal > 0) {
+        cover->addGap();
+        cover->addValue("做题人数", QString::number(header.utotal));
+        cover->addValue("正答率", header.rpercent);
+    }
+    cover->addBlank(24);
+    cover->addButton(goesOn ? "继续做题" : "开始做题", true, [=, this] {
+        cover->removeFromSuperview();
+        saved_ = saved;
+        clock_ = new ui::Label({0, 0, 100, 44}, {}, ui::systemFont(17), artwork::ink,
+                               ui::Alignment::Center);
+        setTitleView(clock_);
+        showPages(sheet_->firstOpenPage());
+        if (goesOn) tellService(false);
+        platform::Lifecycle::shared().willTerminate.connect(this, [this] { save(); });
+        runClock();
+    });
+}
+
+void LXPracticeViewController::runClock() {
+    sheet_->run();
+    tick_.every(250ms, [this] { tick(); }); // so that the seconds change evenly after a pause
+    tick();
+}
+
+void LXPracticeViewController::stopClock() {
+    sheet_->stop();
+    tick_.stop();
+    save();
+}
+
+void LXPracticeViewController::tick() {
+    clock_->setText(formatSecondsToString(sheet_->secondsShown()));
+    if (!sheet_->hasRunOut()) return;
+    clock_->setTextColor(wrongRed);
+    ui::toast("考试时间到，正在交卷");
+    submit();
+}
+
+void LXPracticeViewController::pick(int page, int option) {
+    if (!sheet_->pick(page, option)) return;
+    const auto& question = *sheet_->question(page);
+    pager_->view(page)->showPicks(question);
+    save();
+    if (!Sheet::isSingleChoice(question)) return;
+    turn_.once(300ms, [this, page] {
+        page + 1 < sheet_->pageCount() ? pager_->turnTo(page + 1, true) : showCard();
+    });
+}
+
+void LXPracticeViewController::save() {
+    if (saved_ && !saved_->save(*sheet_)) ui::toast("答题进度保存失败");
+}
+
+void LXPracticeViewController::pause() {
+    if (!sheet_->isRunning()) return;
+    stopClock();
+    tellService(true);
+    const int total = sheet_->header().total > 0 ? sheet_->header().total : sheet_->questionCount();
+    auto* alert = new LXAlertView(
+        "休息一下", QString("共%1题, 已答%2题").arg(total).arg(sheet_->answeredCount()));
+    alert->addAction({"继续做题", LXAlertAction::Filled, [this](auto&) {
+                          tellService(false);
+                          runClock();
+                      }});
+    alert->show(this);
+}
+
+void LXPracticeViewController::tellService(bool isPaused) {
+    LXPracticePauseCommand().pauseCurrentPractice(isPaused ? 1 : 2, sheet_->header().sheetID,
+                                                  [isPaused](auto*, bool) {
+                                                      if (isPaused) platform::notify(changedNotify);
+                                                  });
+}
+
+/// Also when another screen comes over it: the clock runs only while the questions are seen.
+void LXPracticeViewController::viewDidDisappear(bool animated) {
+    LXViewController::viewDidDisappear(animated);
+    if (!saved_ || !sheet_->isRunning()) return;
+    stopClock();
+    tellService(true);
+    goesOnWhenSeen_ = true;
+}
+
+void LXPracticeViewController::viewDidAppear(bool animated) {
+    LXViewController::viewDidAppear(animated);
+    if (!std::exchange(goesOnWhenSeen_, false)) return;
+    tellService(false);
+    runClock();
+}
+
+void LXPracticeViewController::confirmSubmission() {
+    const int open = sheet_->openCount();
+    if (open == 0 || sheet_->hasRunOut()) return submit();
+    auto* alert = new LXAlertView("提示", QString("还有%1题未作答，确定交卷吗？").arg(open));
+    alert->addAction({"继续做题", LXAlertAction::Outlined});
+    alert->addAction({"交卷", LXAlertAction::Filled, [this](auto&) { submit(); }});
+    alert->show(this);
+}
+
+void LXPracticeViewController::submit() {
+    if (!saved_ || std::exchange(isSubmitting_, true)) return;
+    stopClock();
+    showCard();
+    ui::showBusy(view());
+    const auto ended = [this] {
+        isSubmitting_ = false;
+        ui::hideBusy(view());
+        if (sheet_->hasRunOut()) return;
+        isShown() ? runClock() : void(goesOnWhenSeen_ = true);
+    };
+    const auto answered = [this](auto* output, bool failed) {
+        failed ? toastFailure(output) : showReport();
+    };
+    const auto& header = sheet_->header();
+    LXSubmitPracticeCommand().submitPractice(header.sheetID, header.sid, sheet_->submissionText(),
+                                             QString::number(sheet_->secondsSpent()),
+                                             {weakly(this, answered), weakly(this, ended)});
+}
+
+void LXPracticeViewController::showReport() {
+    const auto saved = *std::exchange(saved_, {});
+    stopClock();
+    saved.saveSubmitted(*sheet_);
+    if (sheet_->hasRunOut()) ui::toast("考试时间到，已自动交卷");
+    giveWayTo(std::make_shared<LXPracticeReportViewController>(sheet_->header().sheetID, title()),
+              route_.popToViewController.get());
+    platform::notify(changedNotify);
+}

@@ -1,0 +1,221 @@
+#include "practice/sheet/LXPracticeViewController.h"
+
+#include <algorithm>
+
+#include "api/practice/LXCreatePracticeCommand.h"
+#include "api/practice/LXPracticeCollectionCommand.h"
+#include "api/practice/LXPracticeCommand.h"
+#include "api/practice/LXPracticeDeleteWrongCommand.h"
+#include "app/Failure.h"
+#include "app/LXSkipUrlViewController.h"
+#include "app/Waiting.h"
+#include "app/routes/CourseRoutes.h"
+#include "platform/core/Notifications.h"
+#include "practice/sheet/SheetViews.h"
+
+using namespace practice;
+using Tree = routes::QuestionTree;
+
+static ui::Button* newIconItem(const QString& picture, std::function<void()> onTap) {
+    auto* item = newBarItem({}, std::move(onTap));
+    item->setImage(ui::Image::named(picture));
+    item->setWidth(32);
+    return item;
+}
+
+void LXPracticeViewController::viewDidLoad() {
+    LXViewController::viewDidLoad();
+    setTitle(route_.collectionDic.value("title").toString());
+    if (route_.isCreatePractice || isCollection() || !route_.examationID.isNull()) load();
+}
+
+void LXPracticeViewController::load() {
+    removeTipsView();
+    showLoadingAnimationInView(view());
+    const auto loaded = weakly(this, [this](auto* output, bool failed) {
+        if (!failed) return show(std::move(output->practiceData));
+        if (!output) return showTipsViewWithType(Tips::NetworkFailure, view(), [this] { load(); });
+        showTipsWithText(output->errmsg, "点击加载重试", {}, view(), [this] { load(); });
+    });
+    const auto ended = weakly(this, [this] { removeAnimationView(); });
+    const auto id = [this](const char* name) {
+        return route_.collectionDic.value(name).toString();
+    };
+    if (isCollection()) {
+        LXPracticeCommand().getCollectionSheetByType(options_.collection + 1, id("sid"), id("bid"),
+                                                     id("cid"), id("nid"), {loaded, ended});
+    } else if (route_.isCreatePractice) {
+        LXCreatePracticeCommand().getPracticeWithDic(route_.collectionDic, {loaded, ended});
+    } else {
+        LXPracticeCommand().getSheetByID(route_.examationID, {loaded, ended});
+    }
+}
+
+void LXPracticeViewController::show(LXPracticeData data) {
+    using enum Sheet::Purpose;
+    data.sheet.countdown |= options_.isTimed;
+    sheet_.emplace(std::move(data), isCollection()      ? Collection
+                                    : route_.isAnalysis ? Analysis
+                                                        : Answering);
+    if (options_.only) sheet_->keepOnly(*options_.only);
+    if (title().isEmpty()) setTitle(sheet_->header().title);
+
+    if (sheet_->questionCount() == 0) return showTipsViewWithType(Tips::Empty, view());
+    sheet_->isAnswering() ? showCover() : showPages(sheet_->pageOfQuestion(options_.firstQuestion));
+}
+
+bool LXPracticeViewController::goesBack() {
+    if (isSubmitting_) return false;
+    if (card_) {
+        hideCard();
+        return false;
+    }
+    auto* target = route_.popToViewController.get();
+    if (!target || target->navigation() != navigation()) return true;
+    const auto& stack = navigation()->screens();
+    if (stack[stack.size() - 2].get() == target) return true; // also for a swipe
+    popView(target);
+    return false;
+}
+
+void LXPracticeViewController::showPages(int page) {
+    pager_ = view()->add<SheetPager>(
+        view()->bounds().adjusted(0, 0, 0, -barHeight),
+        [this](const QRectF& frame, int index) { return makePage(frame, index); });
+    pager_->setStretch(ui::FlexibleHeight);
+    addBars();
+    pager_->onPage = [this] { pageChanged(); };
+    pager_->reset(sheet_->pageCount(), page);
+}
+
+void LXPracticeViewController::addBars() {
+    favourite_ = newIconItem("practice_star", [this] { toggleFavourite(); });
+    favourite_->setImage(ui::Image::named("practice_starred"), ui::Button::Selected);
+    std::vector<ui::View*> items{favourite_};
+    if (sheet_->isAnswering()) items.push_back(newIconItem("practice_pause", [this] { pause(); }));
+    if (options_.collection == Tree::WrongQuestions)
+        items.push_back(newIconItem("exercise_del", [this] { removeWrongQuestion(); }));
+    setRightItems(items);
+
+    auto* bar = addBottomBar(view());
+    const auto addThird = [&](int place, const QString& title, std::function<void()> onTap) {
+        const double width = bar->width() / 3;
+        auto* button = bar->add<ui::Button>(QRectF(place * width, 0, width, barHeight), title,
+                                            ui::systemFont(14), artwork::ink);
+        button->setTitleColor(artwork::paleGray, ui::Button::Disabled);
+        button->onTap = std::move(onTap);
+        return button;
+    };
+    previous_ = addThird(0, "上一题", [this] { pager_->turnTo(pager_->page() - 1, true); });
+    progress_ = addThird(1, {}, [this] { showCard(); });
+    progress_->setTitleColor(artwork::blue);
+    next_ = addThird(2, {}, [this] {
+        pager_->page() + 1 < sheet_->pageCount() ? pager_->turnTo(pager_->page() + 1, true)
+                                                 : showCard();
+    });
+}
+
+QuestionPage* LXPracticeViewController::makePage(const QRectF& frame, int page) {
+    const auto id = [this, page] { return sheet_->question(page)->questionID; };
+    return new QuestionPage(
+        frame, *sheet_, page,
+        {.pick = [this, page](int option) { pick(page, option); },
+         .openLink =
+             [this](const QString& url) {
+                 LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(url, this);
+             },
+         .playVideo = [this, page] { playVideo(sheet_->question(page)->explain); },
+         .loadMoreComment = [this, id] { pushView(screens::make(routes::QuestionComments{id()})); },
+         .reportError =
+             [this, id] {
+                 pushView(screens::make(routes::Correction{
+                     .correctType = routes::Correction::ErrorReport, .fid = id()}));
+             }});
+}
+
+void LXPracticeViewController::pageChanged() {
+    turn_.stop();
+    const int page = pager_->page();
+    const auto* question = sheet_->question(page);
+    const bool isLast = page + 1 == sheet_->pageCount();
+    favourite_->setHidden(!question);
+    favourite_->setSelected(question &&
+                            (question->hasCollection || options_.collection == Tree::Favourites));
+    previous_->setEnabled(page > 0);
+    progress_->setTitle(
+        QString("答题卡 %1/%2").arg(sheet_->questionsUpTo(page)).arg(sheet_->questionCount()));
+    next_->setTitle(isLast && sheet_->isAnswering() ? "去交卷" : "下一题");
+    next_->setEnabled(!isLast || sheet_->isAnswering());
+    pager_->view(page)->loadComments();
+}
+
+void LXPracticeViewController::showCard() {
+    if (card_) return;
+    card_ = addFilling<ui::Control>(view());
+    card_->setBackgroundColor(view()->backgroundColor());
+    auto* form = addFilling<Form>(card_, 0, barHeight);
+    addHeading(*form, "答题卡");
+    addAnswerCard(*form, sheet_->card(), [this](int index) {
+        hideCard();
+        pager_->turnTo(sheet_->pageOfQuestion(index), false);
+    });
+
+    auto* bar = addBottomBar(card_);
+    const double split = sheet_->isAnswering() ? bar->width() / 3 : bar->width();
+    bar->add<ui::Button>(QRectF(0, 0, split, barHeight), "返回题目", ui::systemFont(14),
+                         artwork::ink)
+        ->onTap = [this] { hideCard(); };
+    if (sheet_->isAnswering())
+        addFilled(bar, {split, 0, bar->width() - split, barHeight}, "交卷并查看结果",
+                  [this] { confirmSubmission(); });
+}
+
+void LXPracticeViewController::hideCard() {
+    if (card_) std::exchange(card_, nullptr)->removeFromSuperview();
+}
+
+void LXPracticeViewController::toggleFavourite() {
+    if (ui::isBusy(view())) return; // the bar isn't covered
+    const auto id = sheet_->question(pager_->page())->questionID;
+    const bool isFavourites = options_.collection == Tree::Favourites;
+    const bool wasFavourite = favourite_->isSelected();
+    const auto changed = [=, this](auto* output, bool failed) {
+        if (failed) return toastFailure(output);
+        ui::toast(wasFavourite ? "已取消收藏" : "收藏成功");
+        if (isFavourites) return drop(id);
+        sheet_->setFavourite(id, !wasFavourite);
+        pageChanged();
+    };
+    const auto sid = isFavourites ? route_.collectionDic["sid"].toString() : sheet_->header().sid;
+    LXPracticeCollectionCommand().colloectionHasAdd(wasFavourite, "1", id, sid,
+                                                    waiting(this, changed));
+}
+
+void LXPracticeViewController::removeWrongQuestion() {
+    if (ui::isBusy(view())) return;
+    const auto id = sheet_->question(pager_->page())->questionID;
+    const auto removed = [this, id](auto* output, bool failed) {
+        if (failed) return toastFailure(output);
+        ui::toast("已移出错题本");
+        drop(id);
+    };
+    LXPracticeDeleteWrongCommand().deleteTestID(id, route_.collectionDic["sid"].toString(),
+                                                waiting(this, removed));
+}
+
+void LXPracticeViewController::drop(const QString& questionID) {
+    sheet_->remove(questionID);
+    hideCard();
+    if (sheet_->questionCount() == 0) {
+        pager_->reset(0, 0);
+        setRightItems({});
+        popView();
+    } else {
+        pager_->reset(sheet_->pageCount(), std::min(pager_->page(), sheet_->pageCount() - 1));
+    }
+    platform::notify(changedNotify);
+}
+
+void LXPracticeViewController::playVideo(const LXExplainData&) {
+    if (sheet_->header().allow == 0) return ui::toast("视频解析为VIP专享，开通会员即刻享有哦！");
+}

@@ -1,0 +1,156 @@
+#include <gtest/gtest.h>
+
+#include "app/routes/PracticeRoutes.h"
+#include "platform/core/Files.h"
+#include "platform/core/Notifications.h"
+#include "practice/LXCorrectionViewController.h"
+#include "tests/practice/SamplePaper.h"
+#include "tests/support/App.h"
+
+namespace {
+
+const QString submitPath = "/zode/action/submit";
+
+class Practising : public testing::Test {
+protected:
+    App& openSample(bool isAnalysis = false) {
+        app.service().answer("/zode/dosheet/get", samplePaper());
+        return app.open(routes::Practice{.examationID = "7", .isAnalysis = isAnalysis});
+    }
+    /// The items of the bar, from the right.
+    App& tapBarItem(int index) { return app.tap(QPointF(350 - 40 * index, 42)); }
+    QString savedPath() const { return platform::documentsFolder() + "/ANSWER.plist"; }
+    QVariantMap saved() const {
+        return platform::readPropertyList(savedPath())->value("1001-7").toMap();
+    }
+    local::Request last(const QString& path) { return app.service().requests(path).last(); }
+
+    App app{{.signedIn = true}};
+};
+
+TEST_F(Practising, ADailyPaperLeadsToItsReportAndItsRowFollows) {
+    app.tap("练习")
+        .tap("数学一")
+        .tap("每日一练")
+        .tap(QPointF(150, 100))
+        .tap("开始做题")
+        .tap("A")
+        .pass(5s);
+    app.tap(QPointF(187, 645)).tap("交卷并查看结果").tap("交卷").pass(1s);
+    EXPECT_EQ(last(submitPath)["sid"], "3");
+    ASSERT_EQ(app.screen()->name(), "LXPracticeReportViewController");
+    EXPECT_TRUE(app.tap("2").shows("第2题"));
+
+    app.screen()->navigation()->tapBack();
+    app.pass(1s).screen()->navigation()->tapBack();
+    EXPECT_EQ(app.pass(1s).screen()->title(), "每日一练");
+    EXPECT_EQ(last("/zode/sheet/list")["psize"], "1");
+    EXPECT_EQ(app.tap(QPointF(150, 100)).screen()->name(), "LXPracticeReportViewController");
+}
+
+TEST_F(Practising, PicksSurviveADamagedFileAKillAndAFailedSubmission) {
+    platform::replaceFile(savedPath(), "<plist><dict><key>");
+    openSample().tap("开始做题").tap("下一题").tap("A").pass(1s).tap("下一题").tap("B");
+    EXPECT_EQ(saved()["data"], "11_101|A_1,12_202|B_2");
+
+    app.restart();
+    openSample().tap("继续做题").tap("去交卷");
+    app.service().trouble(submitPath, {.refuse = true});
+    app.service().answer("/zode/report/get", R"({"state": 1})");
+    EXPECT_EQ(app.tap("交卷并查看结果").toast(), "网络链接失败");
+    EXPECT_TRUE(saved().contains("data"));
+
+    app.service().recover();
+    app.service().forgetRequests();
+    app.service().answer(submitPath, R"({"state": 1})");
+    hands::tap({250, 645});
+    app.tap(QPointF(250, 645));
+    EXPECT_EQ(app.service().requests(submitPath).size(), 1);
+    EXPECT_EQ(last(submitPath)["answers"], "11_101|A_1,12_202|B_2");
+    EXPECT_EQ(saved().keys(), QStringList("time"));
+    EXPECT_TRUE(app.pass(1s).shows("点击加载重试")) << "the service has no report of this paper";
+}
+
+TEST_F(Practising, ATimedSheetWaitsInAPauseAndIsSubmittedOnceWhenItRunsOut) {
+    openSample().tap("开始做题");
+    EXPECT_TRUE(tapBarItem(1).shows("共3题, 已答0题"));
+    app.pass(10min).tap("继续做题");
+    EXPECT_EQ(app.service().requests("/zode/action/continue").size(), 1);
+    EXPECT_TRUE(app.service().requests(submitPath).isEmpty());
+
+    app.pass(2min).pass(1min); // the service doesn't know this paper, and refuses
+    ASSERT_EQ(app.service().requests(submitPath).size(), 1);
+    EXPECT_EQ(last(submitPath)["ptime"], "120");
+    app.service().answer(submitPath, R"({"state": 1})");
+    app.service().answer("/zode/report/get", R"({"state": 1})");
+    EXPECT_EQ(app.tap("交卷并查看结果").toast(), "考试时间到，已自动交卷");
+}
+
+TEST_F(Practising, LeavingSavesAndTellsTheServiceWithoutAsking) {
+    openSample().tap("开始做题").pass(20s).screen()->navigation()->tapBack();
+    EXPECT_EQ(app.pass(1s).settle().screen(), AppDelegate::shared().studyMainVC.get());
+    EXPECT_EQ(saved()["time"], "21");
+    EXPECT_EQ(last("/zode/action/pause")["id"], "7");
+}
+
+TEST_F(Practising, TheAnalysisShowsRightAndPickedOptionsAndTakesAnErrorReport) {
+    EXPECT_TRUE(openSample(true).shows("正确答案：A    你的答案：B"));
+    EXPECT_EQ(app.tap("视频解析").toast(), "视频解析为VIP专享，开通会员即刻享有哦！");
+    tapBarItem(0);
+    EXPECT_EQ(last("/zode/coll/add")["fid"], "11");
+
+    app.tap("纠错").type("请描述你发现的错误", "答案有误").tap("提交");
+    EXPECT_EQ(app.toast(), "添加成功");
+    const auto report = last("/course/debug/add");
+    EXPECT_EQ(report["fid"] + report["ftype"] + report["content"], "116答案有误");
+    EXPECT_EQ(app.pass(3s).tap("查看更多").screen()->name(), "LXPracticeCommentViewController");
+}
+
+TEST_F(Practising, ATreeHandsOnTheIdsOfItsRowAndFollowsARemoval) {
+    app.service().answer("/zode/wrong/list", R"({"state": 1, "res": {"list": [
+        {"id": "1", "name": "高数", "qnums": 3, "sub": [{"id": "2", "pid": "1", "name": "极限", "sub": [
+            {"id": "3", "pid": "2", "name": "数列", "qnums": 3}]}]}]}})");
+    app.service().answer("/zode/dosheet/get", samplePaper());
+    app.open(routes::QuestionTree{routes::QuestionTree::WrongQuestions, "3"});
+    app.tap("本书共计3道").tap("极限").tap("本节共计3道");
+    const auto asked = last("/zode/dosheet/get");
+    EXPECT_EQ(asked["type"] + asked["bid"] + asked["cid"] + asked["nid"], "2123");
+
+    EXPECT_TRUE(tapBarItem(1).shows("哪些是质数"));
+    EXPECT_TRUE(app.shows("第1题"));
+    tapBarItem(1);
+    EXPECT_TRUE(tapBarItem(1).pass(1s).shows("数列")) << "back in the tree, which is still open";
+}
+
+TEST_F(Practising, APaperWithoutQuestionsOrAnAnswerSaysSo) {
+    app.service().trouble("/zode/dosheet/get", {.refuse = true});
+    app.open(routes::Practice{.examationID = "7"});
+    app.service().recover();
+    app.service().answer("/zode/dosheet/get", R"({"state": 1, "res": {"qlist": [{}]}})");
+    EXPECT_TRUE(app.tap("点击加载重试").shows("这里什么都没有"));
+}
+
+TEST_F(Practising, AQuestionKeepsItsTextAndItsUploadedPictureWhenSendingFails) {
+    int announced = 0;
+    platform::observe(app.screen(), routes::askSuccessNotify, [&] { ++announced; });
+    app.open(routes::Correction{.correctType = routes::Correction::Question,
+                                .sidArray = {{"1", "政治"}, {"2", "英语一"}}});
+    EXPECT_EQ(app.tap("提交").toast(), "请选择科目");
+    app.pass(3s)
+        .tap("科目")
+        .tap("英语一")
+        .type("用一句话概括你的问题", "定语从句")
+        .type("请详细描述你的问题", "如何断句");
+    dynamic_cast<LXCorrectionViewController&>(*app.screen())
+        .selectWithImage(ui::Image::solid(Qt::red, {40, 40}));
+
+    app.service().trouble("/course/ask/add", {.refuse = true});
+    EXPECT_TRUE(app.tap("提交").shows("如何断句"));
+    app.service().recover();
+    EXPECT_EQ(app.tap("提交").toast(), "提问成功");
+    EXPECT_EQ(announced, 1);
+    EXPECT_EQ(app.service().requests("/img/up/add").size(), 1);
+    EXPECT_TRUE(last("/course/ask/add")["onpic"].startsWith("http"));
+}
+
+} // namespace
