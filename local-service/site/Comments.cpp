@@ -61,7 +61,7 @@ QJsonObject Comments::complete(QJsonObject comment, const Request& request, cons
     comment["ftype"] = request["ftype"];
     comment["pid"] = pid;
     comment["spid"] = spid;
-    if (!comment.contains("uid")) comment["uid"] = QString::number(2000 + qHash(name, 1) % 5000);
+    if (!comment.contains("uid")) comment["uid"] = QString::number(2000 + qHash(name) % 5000);
     comment["head"] = avatarLink(name);
     if (pid != "0") return comment;
     QJsonArray replies;

@@ -9,7 +9,7 @@ constexpr int daysOfPractice = 300;
 constexpr int firstYear = 2010;
 
 /// A number that belongs to the paper.
-int chance(const QString& id, int below) { return int(qHash(id, 3) % uint(below)); }
+int chance(const QString& id, int below) { return int(qHash(id) % uint(below)); }
 
 QJsonObject paper(int list, const QString& id, const QuestionBank& bank, const QString& title,
                   qint64 start) {
@@ -98,7 +98,7 @@ void addPapersOfCourses(QList<QJsonObject>& papers, const Service& service,
 /// For each type of questions as many as an exam has.
 QList<QJsonObject> examQuestions(const QString& paper, const QuestionBank& bank) {
     QList<QJsonObject> chosen;
-    std::mt19937 random(uint(qHash(paper, 7)));
+    std::mt19937 random(uint(qHash(paper)));
     for (const auto& type : objects(bank.types())) {
         QList<QJsonObject> fitting;
         for (const auto& question : bank.questions()) {

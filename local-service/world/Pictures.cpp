@@ -18,7 +18,7 @@ std::pair<QColor, QColor> colorsFor(const QString& text) {
     static const std::pair<QColor, QColor> pairs[] = {
         {0x3aa0f5, 0x2563d9}, {0x34c3c9, 0x1f7fb8}, {0x6f7bf7, 0x4b3fc4}, {0xff9a5a, 0xf0605d},
         {0x4fc48a, 0x1f8f86}, {0x9a7bf0, 0x5a62e0}, {0xf57fa1, 0xb45ad0}, {0x5aa9d6, 0x3a5a8f}};
-    return pairs[qHash(text, 7) % std::size(pairs)];
+    return pairs[qHash(text) % std::size(pairs)];
 }
 
 void paintBackground(QPainter& painter, const QSizeF& size, const QString& text) {
@@ -50,7 +50,7 @@ void paintTitle(QPainter& painter, const QRectF& area, const QString& text, doub
 void paintPortrait(QPainter& painter, const QSizeF& size, const QString& name) {
     static const QColor skins[] = {0xf6d7bd, 0xf1c9a5, 0xe8b98f};
     static const QColor hairs[] = {0x2b2320, 0x4a3428, 0x1d2530};
-    const auto hash = qHash(name, 11);
+    const auto hash = qHash(name);
     painter.scale(size.width() / 200, size.height() / 200);
     painter.setPen(Qt::NoPen);
     const auto ellipse = [&painter](QColor color, double x, double y, double w, double h) {
