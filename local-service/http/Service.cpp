@@ -4,6 +4,8 @@
 #include <QJsonArray>
 #include <utility>
 
+#include "local-service/live/LiveServer.h"
+
 namespace local {
 namespace {
 
@@ -60,6 +62,11 @@ Service::Service(quint16 port)
 }
 
 QString Service::address() const { return "127.0.0.1:" + QString::number(server_.serverPort()); }
+
+LiveServer& Service::live() {
+    if (!live_) live_ = std::make_shared<LiveServer>();
+    return *live_;
+}
 
 void Service::answer(const QString& path, const QByteArray& json) {
     prepared_[path] = {.body = json};

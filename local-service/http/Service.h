@@ -7,12 +7,15 @@
 #include <QSet>
 #include <QStringList>
 #include <functional>
+#include <memory>
 
 #include "local-service/http/Http.h"
 #include "local-service/world/Content.h"
 #include "platform/core/Clock.h"
 
 namespace local {
+
+class LiveServer;
 
 /// Plays every remote party with sample content.
 ///
@@ -27,6 +30,8 @@ public:
     explicit Service(quint16 port = 0); // 0: a free one
     bool isListening() const { return server_.isListening(); }
     QString address() const; // "127.0.0.1:PORT"
+    /// The servers of the live classes. They start with the first call, and the kits with them.
+    LiveServer& live();
 
     // What happens next, for tests
     void answer(const QString& path, const QByteArray& json);
@@ -68,6 +73,7 @@ private:
     QList<QJsonObject> users_;
     QSet<QString> ended_; // sessions, by the value of their cookie
     QByteArray newCookie_;
+    std::shared_ptr<LiveServer> live_;
 };
 
 /// Answers with what the service says when it refuses.

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <memory>
+
+#include "local-service/live/Member.h"
+
+namespace local::live {
+
+class Conference;
+
+/// What the server does for the module of one session, besides relaying: it answers the module's
+/// requests and remembers what latecomers have to be told.
+class Module {
+public:
+    virtual ~Module() = default;
+
+    virtual void onRegister(const Member&) {}
+    virtual void onLeave(const Member&) {}
+    /// What went to all, on the session's channel.
+    virtual void onBroadcast(const Member&, SendFlags, const std::string& /*bytes*/) {}
+    /// What was sent to the server.
+    virtual void onRequest(const Member&, const std::string& /*bytes*/) {}
+};
+
+/// None for a session whose data is only relayed.
+std::unique_ptr<Module> makeModule(ScopeId session, Conference& conference);
+
+} // namespace local::live
