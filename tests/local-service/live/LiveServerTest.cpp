@@ -5,9 +5,11 @@
 #include <filesystem>
 #include <fstream>
 
+#include "kit/conference/messages/CVmPduBase.h"
 #include "local-service/live/UdpDetour.h"
 #include "support/kit/KitTest.h"
 #include "support/kit/Participant.h"
+#include "support/kit/TPPeer.h"
 #include "support/kit/WireSamples.h"
 
 namespace {
@@ -261,6 +263,40 @@ TEST_F(LiveClass, ItsOrganizerLocksEjectsAndCloses) {
     KitClock::settle();
     EXPECT_THAT(student_.leaves, ElementsAre(12));
     EXPECT_THAT(server_.roster(Participant::confId), IsEmpty());
+}
+
+TEST_F(LiveClass, OutlivesAMemberWhoSendsRubbish) {
+    TPUser rude;
+    CNetAddress address;
+    address.Set(server_.serverAddress());
+    rude.connect(CONNECTION_TP_TCP, address);
+    KitClock::settle();
+    const auto send = [&](const auto& message) { rude.send(encoded<CVmPduBase>(message)); };
+    send(CVmSvrJoinConfRqst{.confId = "another"});
+
+    // Mostly words that mean something: his ids and the server's in some session, small numbers.
+    std::minstd_rand random;
+    const auto word = [&]() -> uint32_t {
+        const uint32_t session = 0x15 + random() % 24, small = random() % 20;
+        return std::array{
+            0x400100 + session, 0xFFC00000 + session, small, small << 16, 0u, 1u}[random() % 6];
+    };
+    auto types = CVmPduBase::GetKinds().GetTypes();
+    std::erase(types, CVmSvrLeaveConfRqst::type);
+    for (int round = 0; round < 200; ++round) {
+        send(CVmSvrRegisterRoomRqst{});
+        for (uint32_t session = 1; session <= 20; ++session)
+            send(CVmSvrSessRegistRqst{.rootSvrId = 0x15 + session});
+        for (const uint16_t type : types) {
+            std::string message = number(type, 2);
+            for (int words = random() % 12; words > 0; --words) message += number(word());
+            rude.send(message);
+        }
+        KitClock::settle();
+    }
+    EXPECT_THAT(rude.ends, IsEmpty());
+    EXPECT_GT(rude.received.size(), 1000u);
+    enterBoth();
 }
 
 TEST_F(LiveClass, TakesUploads) {
