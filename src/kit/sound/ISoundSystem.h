@@ -39,6 +39,7 @@ public:
     using Take = std::function<void(std::span<const int16_t>)>;
 
     static ISoundSystem& Instance();
+    static ISoundSystem& Or(ISoundSystem* own) { return own ? *own : Instance(); }
     /// Tests put their own here (support/kit/HandSound.h); null gives the machine's back.
     static void Replace(ISoundSystem* system);
 

@@ -67,14 +67,3 @@ SampleStream::SampleStream(int width, int height, int count, const std::string& 
     av_frame_free(&frame);
     avcodec_free_context(&context);
 }
-
-std::vector<uint8_t> avcRecord(std::span<const uint8_t> sequenceSet,
-                               std::span<const uint8_t> pictureSet) {
-    std::vector<uint8_t> record{1, sequenceSet[1], sequenceSet[2], sequenceSet[3], 0xFF, 0xE1};
-    AppendU16BE(record, static_cast<uint16_t>(sequenceSet.size()));
-    record.insert(record.end(), sequenceSet.begin(), sequenceSet.end());
-    AppendByte(record, 1);
-    AppendU16BE(record, static_cast<uint16_t>(pictureSet.size()));
-    record.insert(record.end(), pictureSet.begin(), pictureSet.end());
-    return record;
-}

@@ -36,6 +36,3 @@ struct SampleStream {
     std::vector<uint8_t> record;
     std::vector<Picture> pictures;
 };
-
-std::vector<uint8_t> avcRecord(std::span<const uint8_t> sequenceSet,
-                               std::span<const uint8_t> pictureSet);

@@ -18,3 +18,7 @@ std::span<const uint8_t> takeUnit(std::span<const uint8_t>& input, size_t length
 /// Appends the units of one picture, each behind a start code, up to the first that isn't whole.
 /// A record in front of a key frame becomes units, too.
 void ConvertToStartCodes(std::span<const uint8_t> input, std::vector<uint8_t>& output);
+
+/// The record of one sequence parameter set, of four bytes at least, and one picture parameter set.
+std::vector<uint8_t> avcRecord(std::span<const uint8_t> sequenceSet,
+                               std::span<const uint8_t> pictureSet);

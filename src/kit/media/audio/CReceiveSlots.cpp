@@ -1,0 +1,81 @@
+#include "kit/media/audio/CReceiveSlots.h"
+
+#include <algorithm>
+
+#include "kit/base/core/CLogWrapper.h"
+#include "kit/base/core/TimeValue.h"
+#include "kit/media/voice/IVOE_Engine.h"
+
+namespace {
+
+constexpr int reportedTicks = 4;
+constexpr uint32_t silentAfterMs = 800;
+
+} // namespace
+
+CReceiveSlots::CReceiveSlots(IVOE_Engine& voice) : voice_(voice) {
+    for (Slot& slot : slots_) {
+        voice_.CreateWriteChann(slot.channel);
+        slot.counter.Start("webrtc_receive channel " + std::to_string(slot.channel), 3000);
+    }
+}
+
+CReceiveSlots::~CReceiveSlots() {
+    for (const Slot& slot : slots_) voice_.DeleteWriteChann(slot.channel);
+}
+
+bool CReceiveSlots::StartPlayout() {
+    return std::ranges::all_of(slots_, [this](const Slot& slot) {
+        voice_.SetRxNsFlag(slot.channel, true);
+        return voice_.StartPlayout(slot.channel) == 0;
+    });
+}
+
+void CReceiveSlots::StopPlayout() {
+    for (const Slot& slot : slots_) voice_.StopPlayout(slot.channel);
+}
+
+int CReceiveSlots::Receive(std::span<const uint8_t> packet, uint32_t source) {
+    Slot* slot = SlotFor(streamKeyOf(packet));
+    if (!slot) return -1;
+    slot->source = source;
+    slot->lastTick = GetTickCount();
+    slot->countdown = reportedTicks;
+    slot->counter.Count();
+    return Play(*slot, packet);
+}
+
+CReceiveSlots::Slot* CReceiveSlots::SlotFor(int key) {
+    if (auto* own = std::ranges::find(slots_, key, &Slot::key); own != slots_.end()) return own;
+
+    const auto silence = [now = GetTickCount()](const Slot& slot) {
+        return slot.key ? now - slot.lastTick : UINT32_MAX;
+    };
+    Slot* slot = std::ranges::max_element(slots_, {}, silence);
+    if (silence(*slot) <= silentAfterMs) return nullptr;
+    slot->key = key;
+    slot->legacy = {};
+    return slot;
+}
+
+int CReceiveSlots::Play(Slot& slot, std::span<const uint8_t> packet) {
+    if (packet[0] >> 6 == 2) {
+        const std::vector<AudioPacket> parts = slot.legacy.Split(packet);
+        for (const AudioPacket& part : parts) voice_.ReceivedRTPPacket(slot.channel, part);
+        return parts.empty() ? -1 : 0;
+    }
+    const AudioPacket plain = plainPacketOf(packet);
+    if (plain.size() >= shortestAudioPacket) return voice_.ReceivedRTPPacket(slot.channel, plain);
+    logError("webrtc receive speex len ", plain.size(), "less then 25");
+    return 0;
+}
+
+std::vector<CReceiveSlots::Level> CReceiveSlots::TakeLevels() {
+    std::vector<Level> levels;
+    for (Slot& slot : slots_) {
+        if (slot.countdown == 0) continue;
+        --slot.countdown;
+        levels.push_back({slot.source, voice_.GetOutputLevel(slot.channel)});
+    }
+    return levels;
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "kit/media/CFrameCounter.h"
+#include "kit/media/audio/AudioPacket.h"
+
+class IVOE_Engine;
+
+/// The five voices that can be heard at once, each on a channel of the voice engine.
+class CReceiveSlots {
+public:
+    struct Level {
+        uint32_t source;
+        int level;
+    };
+
+    explicit CReceiveSlots(IVOE_Engine& voice);
+    ~CReceiveSlots();
+
+    bool StartPlayout();
+    void StopPlayout();
+
+    /// A kit or legacy packet. Answers 0, or -1 when it can't be played or no slot is to be had.
+    int Receive(std::span<const uint8_t> packet, uint32_t source);
+    /// For every tick of the level timer: who spoke during the last four.
+    std::vector<Level> TakeLevels();
+
+private:
+    struct Slot {
+        int channel = -1;
+        std::optional<int> key;
+        uint32_t source = 0;
+        uint32_t lastTick = 0;
+        int countdown = 0;
+        CLegacySplitter legacy;
+        CFrameCounter counter;
+    };
+
+    Slot* SlotFor(int key);
+    int Play(Slot& slot, std::span<const uint8_t> packet);
+
+    IVOE_Engine& voice_;
+    std::array<Slot, 5> slots_;
+};
