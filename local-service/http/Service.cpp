@@ -58,6 +58,7 @@ Service::Service(quint16 port)
     addPartners(*this);
     addPictures(*this);
     addPractice(*this);
+    addRecords(*this);
     addShop(*this);
 }
 

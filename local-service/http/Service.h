@@ -100,6 +100,7 @@ void addMisc(Service& service);
 void addPartners(Service& service);
 void addPictures(Service& service);
 void addPractice(Service& service);
+void addRecords(Service& service);
 void addShop(Service& service);
 
 } // namespace local

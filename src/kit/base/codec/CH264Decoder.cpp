@@ -128,6 +128,11 @@ int CH264Decoder::GetVideoSize(int& width, int& height) const {
 int CH264Decoder::DecodeFrame(std::span<const uint8_t> units, bool keyFrame,
                               DecodedPicture& picture) {
     picture = {};
+    const int result = Feed(units, keyFrame);
+    return result == RESULT_OK ? GetPicture(picture) : result;
+}
+
+int CH264Decoder::Feed(std::span<const uint8_t> units, bool keyFrame) {
     if (!context_) return assertFailed("m_pCodecContext", RESULT_NOT_AVAILABLE);
 
     input_.clear();
@@ -138,8 +143,11 @@ int CH264Decoder::DecodeFrame(std::span<const uint8_t> units, bool keyFrame,
                  " Error to decode frame!");
         return RESULT_FAILURE;
     }
-
     FollowSize();
+    return RESULT_OK;
+}
+
+int CH264Decoder::GetPicture(DecodedPicture& picture) {
     if (GivesPlanes()) {
         picture = {Planes(), frame_->width, frame_->height, videoWidth_};
         return RESULT_OK;

@@ -33,11 +33,18 @@ public:
     /// Takes the record of the parameter sets with which the stream begins.
     [[nodiscard]] int Init(std::span<const uint8_t> record, int color, bool flip = false);
     [[nodiscard]] int GetVideoSize(int& width, int& height) const;
+    int Width() const { return videoWidth_; }
+    int Height() const { return videoHeight_; }
 
     /// Takes the units of one picture, each behind its length in four bytes. After a failure the
     /// next picture can be decoded as ever.
     [[nodiscard]] int DecodeFrame(std::span<const uint8_t> units, bool keyFrame,
                                   DecodedPicture& picture);
+
+    /// The same in two steps, for who doesn't want to see every picture. GetPicture gives that of a
+    /// Feed that has just succeeded.
+    [[nodiscard]] int Feed(std::span<const uint8_t> units, bool keyFrame);
+    [[nodiscard]] int GetPicture(DecodedPicture& picture);
 
 private:
     struct Free {

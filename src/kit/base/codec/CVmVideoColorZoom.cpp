@@ -27,7 +27,7 @@ constexpr Format formats[] = {
     {ColorFormat::Yuv420, AV_PIX_FMT_YUV420P, AV_PIX_FMT_YUV420P},
     {ColorFormat::Yuv420Too, AV_PIX_FMT_YUV420P, AV_PIX_FMT_YUV420P},
     {ColorFormat::Nv21, AV_PIX_FMT_NV21, AV_PIX_FMT_NONE},
-    {ColorFormat::Nv12, AV_PIX_FMT_NV12, AV_PIX_FMT_NONE},
+    {ColorFormat::Nv12, AV_PIX_FMT_NV12, AV_PIX_FMT_NV12},
     {ColorFormat::Rgb24, AV_PIX_FMT_RGB24, AV_PIX_FMT_RGB24},
 };
 

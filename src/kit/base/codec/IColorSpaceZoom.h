@@ -20,7 +20,7 @@ enum : int {
     Yuv420 = 12,    // planes Y, U, V
     Yuv420Too = 16, // the same
     Nv21 = 21,      // to convert from
-    Nv12 = 22,      // to convert from
+    Nv12 = 22,
     Rgb24 = 23
 };
 }

@@ -159,7 +159,7 @@ TEST(ColorSpaceZoom, RefusesWhatItCantConvert) {
     using namespace ColorFormat;
     const std::pair<PictureFormat, PictureFormat> refused[] = {
         {{4, 4, 7}, {4, 4, Rgba}},
-        {{4, 4, Yuv420}, {4, 4, Nv12}},
+        {{4, 4, Yuv420}, {4, 4, Nv21}},
         {{0, 4, Yuv420}, {4, 4, Rgba}},
         {{4, 4, Yuv420}, {4, 0, Rgba}},
         {{0, 4, Yuv420}, {0, 4, Rgb565}},

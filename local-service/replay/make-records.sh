@@ -1,0 +1,88 @@
+#!/bin/sh
+# make-records.sh SLIDES FOLDER: the sample records, each in a folder of its name.
+#   lecture   two minutes to watch; a play list, and one FLV file for downloads
+#   segments  the same class in 12 seconds, as a play list
+#   parts     in three FLV files
+#   speex     in one FLV file with Speex
+set -eu
+here=$(cd "$(dirname "$0")" && pwd)
+slides=$1
+folder=$2
+
+code() { ffmpeg -nostdin -v error -y "$@"; }
+video="-c:v libx264 -threads 1 -preset veryfast -profile:v baseline -pix_fmt yuv420p -g 20 -sc_threshold 0"
+aac="-c:a aac -aac_coder fast -b:a 32k"
+pattern="testsrc2=size=160x120:rate=10"
+text="drawtext=font=Noto Sans CJK SC:fontcolor=white:x=(w-tw)/2"
+teacher="color=0x2563d9:size=320x240:rate=10,$text:y=60:fontsize=36:text=高等数学"
+teacher="$teacher,$text:y=140:fontsize=28:text='%{pts\:hms}'"
+
+# begin NAME
+begin() {
+    mkdir -p "$folder/$1/hls"
+    cd "$folder/$1"
+    cp "$slides"/page?.swf .
+    cp "$slides"/page?.png hls
+}
+
+# keys FILE: the configuration, which follows the first tag, and the key frames
+keys() {
+    od -An -tu1 -j14 -N3 "$1" | awk '{
+        printf "<videokey timestamp=\"0\" filepos=\"%d\" isconfig=\"1\"/>\n", 28 + $1 * 65536 + $2 * 256 + $3 }'
+    ffprobe -v error -select_streams v -show_entries packet=dts_time,pos,flags -of csv=p=0 "$1" |
+        awk -F, '$3 ~ /K/ { print "<videokey timestamp=\"" $1 "\" filepos=\"" $2 "\" isconfig=\"0\"/>" }'
+}
+
+# index SECONDS ATTRIBUTES MODULE: the module's content comes from the standard input
+index() {
+    content=$(cat)
+    {
+        echo '<?xml version="1.0" encoding="UTF-8" ?>'
+        echo "<conf duration=\"$1\" starttime=\"2026-03-05 19:00:00\"" \
+            "endtime=\"$(date -d "2026-03-05 19:00:00 $1 seconds" '+%F %T')\"" \
+            "storage=\"$(cat ./*.flv ./*.swf | wc -c)\" annofile=\"anno.xml\" chatfile=\"chat.xml\" $2>"
+        echo "<module name=\"$3\">$content</module>"
+        awk -v seconds=$(($1 / 6)) -v slides="$slides" -f "$here/timeline.awk" "$here/lesson.txt"
+        echo '</conf>'
+    } >record.xml
+}
+
+# streamed SECONDS SEGMENT_SECONDS PICTURE: the service begins its streams at one second
+streamed() {
+    code -f lavfi -i "$3" -i ../voice.wav -t "$1" $video $aac media.flv
+    list="-c copy -muxdelay 0 -output_ts_offset 1 -hls_time $2 -hls_playlist_type vod"
+    code -i media.flv $list hls/record.m3u8 -vn $list hls/sound.m3u8
+    keys media.flv | index "$1" \
+        'ver="1" flv="media.flv" audiocodec="10" hls="hls/record.m3u8" hlsaudioonly="hls/sound.m3u8"' videokey
+}
+
+rm -rf "$folder"
+mkdir -p "$folder"
+cd "$folder"
+awk '$3 == "say" { print $1, $4 }' "$here/lesson.txt" | while read -r page words; do
+    espeak-ng -v cmn-latn-pinyin -s 170 -w "said$page.wav" "$words"
+done
+code $(printf -- '-i %s ' said?.wav) -filter_complex \
+    "$(for n in 0 1 2 3 4 5; do printf '[%d]apad,atrim=0:20[p%d];' $n $n; done)[p0][p1][p2][p3][p4][p5]concat=6:0:1,volume=0.7" \
+    -ar 32000 voice.wav
+
+begin lecture
+streamed 120 10 "$teacher"
+
+begin segments
+streamed 12 4 "$pattern"
+
+begin parts
+for start in 0 4 8; do
+    code -f lavfi -i "$pattern,trim=$start,setpts=PTS-STARTPTS" -ss $start -i ../voice.wav -t 4 $video $aac "part$start.flv"
+    echo "<multirecord starttimestamp=\"$start\" stoptimestamp=\"$((start + 4))\" duration=\"4\"" \
+        "multimedia=\"part$start.flv\"><videokeys>$(keys "part$start.flv")</videokeys></multirecord>"
+done | index 12 'ver="2" audiocodec="10" videowidth="160" videoheight="120"' multirecord
+
+begin speex
+code -f lavfi -i "$pattern" -i ../voice.wav -t 12 $video -c:a libspeex -ar 16000 -frames_per_packet 2 media.flv
+index 12 'flv="media.flv" audiocodec="11"' videokey </dev/null
+
+cd "$folder"
+rm ./*.wav
+touch made

@@ -1,0 +1,123 @@
+#include <neaacdec.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <vector>
+
+#include "kit/base/codec/CVmAudioConvert.h"
+#include "kit/base/codec/Speex.h"
+#include "kit/base/core/ResultCodes.h"
+#include "kit/replay/codec/IVmxAudioDecoder.h"
+
+namespace {
+
+/// What both codecs do with the samples of a packet.
+class CAudioDecoder : public IVmxAudioDecoder {
+public:
+    explicit CAudioDecoder(SoundFormat output) : output_(output) {}
+
+protected:
+    int HandOut(SoundFormat format, DecodedSound& sound) {
+        const Bytes pcm(reinterpret_cast<const uint8_t*>(samples_.data()), samples_.size() * 2);
+        sound = {pcm, ComputeAudioLevel(samples_)};
+        if (pcm.empty() || format == output_) return RESULT_OK;
+        if (format != converted_) {
+            const int result = converter_.Init(output_.channels, 16, output_.rate, format.channels,
+                                               16, format.rate);
+            converted_ = result == RESULT_OK ? format : output_;
+            if (result != RESULT_OK) return result;
+        }
+        return converter_.Convert(pcm, sound.pcm);
+    }
+
+    std::vector<int16_t> samples_;
+
+private:
+    const SoundFormat output_;
+    SoundFormat converted_ = output_; // what the converter takes, once that is something else
+    CVmAudioConvert converter_;
+};
+
+class CVmxAacCodec final : public CAudioDecoder {
+public:
+    using CAudioDecoder::CAudioDecoder;
+    AudioCodec GetType() const override { return AudioCodec::Aac; }
+
+    int Decode(Bytes packet, DecodedSound& sound) override {
+        sound = {};
+        if (!decoder_ && !Open(packet)) return RESULT_FAILURE;
+        samples_.clear();
+        // Only a frame tells: mono comes as two channels, and HE-AAC at twice its announced rate.
+        SoundFormat format;
+        while (!packet.empty()) {
+            NeAACDecFrameInfo frame{};
+            const auto* samples = static_cast<const int16_t*>(
+                NeAACDecDecode(decoder_.get(), &frame, Input(packet), packet.size()));
+            if (frame.error || frame.bytesconsumed == 0) break;
+            if (samples && frame.samples) {
+                samples_.insert(samples_.end(), samples, samples + frame.samples);
+                format = {static_cast<int>(frame.samplerate), frame.channels};
+            }
+            packet = packet.subspan(std::min<size_t>(frame.bytesconsumed, packet.size()));
+        }
+        return HandOut(format, sound);
+    }
+
+private:
+    struct Close {
+        void operator()(void* decoder) const { NeAACDecClose(decoder); }
+    };
+
+    // The library only reads it.
+    static unsigned char* Input(Bytes packet) { return const_cast<unsigned char*>(packet.data()); }
+
+    bool Open(Bytes packet) {
+        constexpr size_t headerSize = 7;
+        if (packet.size() < headerSize) return false;
+        decoder_.reset(NeAACDecOpen());
+        unsigned long rate = 0;
+        unsigned char channels = 0;
+        if (decoder_ &&
+            NeAACDecInit(decoder_.get(), Input(packet), packet.size(), &rate, &channels) < 0)
+            decoder_.reset();
+        return bool(decoder_);
+    }
+
+    std::unique_ptr<void, Close> decoder_;
+};
+
+class CVmxSpeexCodec final : public CAudioDecoder {
+public:
+    using CAudioDecoder::CAudioDecoder;
+    AudioCodec GetType() const override { return AudioCodec::Speex; }
+
+    int Decode(Bytes packet, DecodedSound& sound) override {
+        sound = {};
+        if (packet.size() < shortestPacket) return RESULT_FAILURE;
+        samples_.clear();
+        decoder_.Decode(packet, samples_);
+        samples_.resize(std::min(samples_.size(), mostSamples));
+        return HandOut({16000, 1}, sound);
+    }
+
+private:
+    static constexpr size_t shortestPacket = 10;
+    static constexpr size_t mostSamples = size_t{6} * 320;
+
+    CSpeexDecoder decoder_;
+};
+
+} // namespace
+
+std::unique_ptr<IVmxAudioDecoder> CreateAudioDecoder(AudioCodec codec, SoundFormat output) {
+    if (codec == AudioCodec::Aac) return std::make_unique<CVmxAacCodec>(output);
+    return std::make_unique<CVmxSpeexCodec>(output);
+}
+
+uint16_t ComputeAudioLevel(std::span<const int16_t> samples) {
+    constexpr uint8_t levels[33] = {0, 1, 2, 3, 4, 4, 5, 5, 5, 5, 6, 6, 6, 6, 6, 7, 7,
+                                    7, 7, 8, 8, 8, 9, 9, 9, 9, 9, 9, 9, 9, 9, 9, 9};
+    int largest = 0;
+    for (const int sample : samples) largest = std::max(largest, std::abs(sample));
+    return levels[largest / 1000] * 10;
+}

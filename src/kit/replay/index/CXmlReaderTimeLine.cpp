@@ -1,0 +1,161 @@
+#include <algorithm>
+#include <set>
+#include <utility>
+
+#include "kit/base/core/CLogWrapper.h"
+#include "kit/replay/index/CXmlReader.h"
+
+namespace {
+
+constexpr uint64_t pastTheEnd = UINT64_MAX;
+constexpr uint64_t shortestShowing = 500; // ms; a seek passes a page that goes sooner
+
+/// Appends names that the list doesn't hold yet.
+class NameList {
+public:
+    explicit NameList(std::vector<std::string>& names)
+        : names_(names), listed_(names.begin(), names.end()) {}
+
+    bool Add(const std::string& name) {
+        if (name.empty() || !listed_.insert(name).second) return false;
+        names_.push_back(name);
+        return true;
+    }
+
+private:
+    std::vector<std::string>& names_;
+    std::set<std::string> listed_;
+};
+
+} // namespace
+
+const DataItem* CXmlReader::GetNextDataItem() {
+    if (pendingVideoParam_) return std::exchange(pendingVideoParam_, nullptr);
+    if (pendingPhoto_) return std::exchange(pendingPhoto_, nullptr);
+    const auto next = items_.lower_bound(cursor_);
+    if (next == items_.end()) return nullptr;
+    cursor_ = next->first + 1;
+    return &next->second;
+}
+
+const DataItem* CXmlReader::SetDataItemTimeStamp(uint32_t time) {
+    logInfo("CXmlReader::SetDataItemTimeStamp  dwTimeStamp=", time);
+    pendingPhoto_ = pendingVideoParam_ = nullptr;
+    cursor_ = time == UINT32_MAX ? pastTheEnd : 0;
+    if (time == 0 || time == UINT32_MAX) return nullptr;
+
+    const auto photo = std::ranges::find_if(
+        photos_, [&](const DataItem* one) { return one->start < time && time <= one->end; });
+    if (photo != photos_.end()) pendingPhoto_ = *photo;
+    for (const DataItem* one : videoParams_)
+        if (one->start < time) pendingVideoParam_ = one;
+
+    const DataItem* document = nullptr;
+    std::optional<uint64_t> openScreen;
+    for (const auto& [key, item] : items_) {
+        cursor_ = key;
+        if (item.kind == DataKind::Document) {
+            document = &item;
+        } else if (item.kind == DataKind::Page) {
+            if (item.end > time + shortestShowing) return document;
+        } else if (item.kind == DataKind::ScreenStart) {
+            if (item.start >= time) return nullptr;
+            openScreen = key;
+        } else if (item.kind == DataKind::ScreenStop && item.start <= time) {
+            openScreen.reset();
+        } else if (item.start >= time) {
+            cursor_ = openScreen.value_or(key);
+            return nullptr;
+        }
+    }
+    cursor_ = std::max<uint64_t>(cursor_ + 1, time); // a side file may still bring later items
+    return nullptr;
+}
+
+void CXmlReader::GetFilesInRange(std::vector<std::string>& names, uint32_t from,
+                                 uint32_t to) const {
+    NameList list(names);
+    if (from == 0) {
+        list.Add(header_.annoFile);
+        list.Add(header_.chatFile);
+    }
+    for (auto next = items_.lower_bound(from); next != items_.end(); ++next) {
+        const DataItem& item = next->second;
+        if (item.kind != DataKind::Page || item.start < from) continue;
+        if (item.start >= to || (list.Add(item.text) && item.end > to)) return;
+    }
+}
+
+void CXmlReader::GetAllFiles(std::vector<std::string>& names) const {
+    NameList list(names);
+    list.Add(header_.annoFile);
+    list.Add(header_.chatFile);
+    for (const auto& [key, item] : items_) {
+        if (item.kind == DataKind::Photo || item.kind == DataKind::Page) list.Add(item.text);
+        // Some records name a file as the title.
+        if (item.kind == DataKind::Page) list.Add(item.Page().title);
+    }
+    for (const auto& file : files_) list.Add(file);
+}
+
+std::string CXmlReader::GetDocumentXml(bool withHeader) const {
+    return withHeader ? headerText_ + documentText_ + "</conf>" : documentText_;
+}
+
+std::vector<DocumentRecord> CXmlReader::BuildDocuments() const {
+    std::vector<DocumentRecord> documents;
+    std::map<uint32_t, size_t> places;
+    for (const auto& [key, item] : items_)
+        if (item.kind == DataKind::Document && places.emplace(item.id, documents.size()).second)
+            documents.push_back({item.id, item.text, static_cast<uint16_t>(item.type)});
+    for (const DataItem* page : GetPageList(0))
+        documents[places.at(page->documentId)].pages.emplace(page->id, page);
+    return documents;
+}
+
+std::vector<const DataItem*> CXmlReader::GetPageList(uint32_t time) const {
+    std::vector<const DataItem*> pages;
+    const DataItem* shown = nullptr;
+    for (const auto& [key, item] : items_) {
+        if (item.kind != DataKind::Page) continue;
+        if (time == 0 || item.start > time) pages.push_back(&item);
+        else shown = &item;
+    }
+    if (shown) pages.insert(pages.begin(), shown);
+    return pages;
+}
+
+CXmlReader::TimeLine::const_iterator CXmlReader::FindPage(uint32_t time) const {
+    return std::ranges::find_if(items_, [time](const auto& entry) {
+        const DataItem& item = entry.second;
+        return item.kind == DataKind::Page && item.start <= time && time < item.end;
+    });
+}
+
+std::vector<const DataItem*> CXmlReader::GetPageAndAnnotations(uint32_t time) const {
+    auto next = FindPage(time);
+    if (time == 0 || next == items_.end()) return {};
+    std::vector<const DataItem*> found{&next->second};
+    while (++next != items_.end() && next->second.start < time)
+        if (next->second.kind == DataKind::Annotation) found.push_back(&next->second);
+    return found;
+}
+
+std::optional<std::string> CXmlReader::GetPageContent(uint32_t time) const {
+    const auto page = FindPage(time);
+    if (page == items_.end()) return {};
+    return page->second.text;
+}
+
+const ScreenRange* CXmlReader::IsScreenTime(uint32_t time) const {
+    const auto range = std::ranges::find_if(
+        screens_, [time](const ScreenRange& one) { return one.start <= time && time < one.end; });
+    return range == screens_.end() ? nullptr : &*range;
+}
+
+bool CXmlReader::HasVideoAt(uint32_t time) const {
+    if (subRecords_.empty()) return !header_.noVideo;
+    const auto part = std::ranges::find_if(
+        subRecords_, [time](const CSubRecord& one) { return one.stop > time; });
+    return part != subRecords_.end() && part->hasVideo;
+}

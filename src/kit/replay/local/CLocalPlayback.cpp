@@ -1,0 +1,171 @@
+#include "kit/replay/local/CLocalPlayback.h"
+
+#include <cstdio>
+
+#include "kit/base/files/WholeFile.h"
+#include "kit/replay/RecordPaths.h"
+#include "kit/replay/reader/IDFlvReader.h"
+
+int CLocalPlayback::Stream::ReadHeader() {
+    FlvHeader header;
+    const int result = file->ReadHeader(header);
+    dataStart = file->Tell();
+    return result;
+}
+
+void CLocalPlayback::Stream::MoveTo(uint64_t position) {
+    next.reset();
+    ended = !file || file->Seek(static_cast<int64_t>(position), SEEK_SET) != RESULT_OK;
+}
+
+int CLocalPlayback::Init(const std::string& indexPath, const Options& options) {
+    options_ = options;
+    folder_ = folderOf(indexPath);
+    if (folder_.empty()) {
+        logInfo("CLocalPlayback::Init, wrong file name=", indexPath);
+        return RESULT_NOT_INITIALIZED;
+    }
+    const bool withVotes = options.vod || options.onlyGetData;
+    int result = index_.Init(indexPath, withVotes, options.pageSource, options.chat);
+    if (result == RESULT_OK) result = OpenMedia();
+    if (result != RESULT_OK) {
+        logWarn("CLocalPlayback::Init, init error, strXMLFile=", indexPath, ", rv=", result);
+        return result;
+    }
+    BuildAVIndex();
+    Reset(true);
+    return RESULT_OK;
+}
+
+int CLocalPlayback::OpenMedia() {
+    const RecordHeader& header = index_.Header();
+    const bool plain = header.HasPlainFlv();
+    int result = RESULT_OK;
+    if (index_.SubRecords().empty()) {
+        main_.file = std::make_unique<CFlvReader>();
+        result = main_.file->Open(recordFile(folder_, header.flv), plain, true);
+    } else {
+        auto parts = std::make_unique<CFlvMultiReader>();
+        result = parts->Open(folder_, plain, header.version != 4 && header.version != 5);
+        for (const auto& part : index_.SubRecords()) parts->AddFlv(part.file, part.start);
+        parts_ = parts.get();
+        main_.file = std::move(parts);
+    }
+    if (result == RESULT_OK) result = main_.ReadHeader();
+    main_.timeOffset = header.flvStart;
+    if (result != RESULT_OK || header.subFlv.empty()) return result;
+
+    audio_.file = std::make_unique<CFlvReader>();
+    audio_.timeOffset = header.subFlvStart;
+    if (audio_.file->Open(recordFile(folder_, header.subFlv), plain, true) != RESULT_OK ||
+        audio_.ReadHeader() != RESULT_OK)
+        audio_.file.reset();
+    return RESULT_OK;
+}
+
+void CLocalPlayback::Reset(bool aacWanted) {
+    for (Stream* stream : {&main_, &audio_}) {
+        stream->maker.SetAac(aacWanted && index_.Header().audioCodec == FLV_AUDIO_AAC);
+        stream->MoveTo(stream->dataStart);
+    }
+    mainTime_ = 0;
+    item_ = index_.SetDataItemTimeStamp(0);
+    afterSkip_.clear();
+    direct_ = options_.vod;
+    const auto pages = index_.GetPageList(0);
+    pagesAhead_.assign(pages.begin(), pages.end());
+}
+
+const MediaPackage* CLocalPlayback::Peek(Stream& stream) {
+    std::optional<CVMFlvTag> tag;
+    while (!stream.next && !stream.ended) {
+        stream.ended = stream.file->GetNextTag(tag) != RESULT_OK || !tag;
+        if (stream.ended) break;
+        stream.nextPosition = tag->position;
+        tag->timestamp += stream.timeOffset;
+        if (tag->type == CVMFlvTag::Script && options_.vod)
+            stream.next = {tag->timestamp, MediaPackage::Data, std::move(tag->body)};
+        else stream.next = stream.maker.Assign(std::move(*tag));
+        if (!stream.next || &stream != &main_) continue;
+
+        mainTime_ = stream.next->timestamp;
+        if (stream.next->type == MediaPackage::AvcConfiguration)
+            configurations_[mainTime_] = stream.next->data;
+        if (stream.next->type == MediaPackage::KeyFrame && !keyFramesKnown_)
+            keyFrames_.emplace(mainTime_, stream.nextPosition);
+    }
+    return stream.next ? &*stream.next : nullptr;
+}
+
+std::optional<MediaPackage> CLocalPlayback::NextPackage() {
+    if (!afterSkip_.empty()) {
+        MediaPackage first = std::move(afterSkip_.front());
+        afterSkip_.pop_front();
+        return first;
+    }
+    const MediaPackage* main = Peek(main_);
+    if (direct_ && main) {
+        direct_ = main->type != MediaPackage::KeyFrame && index_.HasVideo();
+        return std::exchange(main_.next, {});
+    }
+
+    const MediaPackage* audio = Peek(audio_);
+    Stream& earlier = audio && (!main || audio->timestamp < main->timestamp) ? audio_ : main_;
+    if (!item_) item_ = index_.GetNextDataItem();
+    if (item_ && (!earlier.next || item_->start <= earlier.next->timestamp))
+        return ItemPackage(*std::exchange(item_, nullptr));
+    return std::exchange(earlier.next, {});
+}
+
+MediaPackage CLocalPlayback::ItemPackage(const DataItem& item) const {
+    auto package = MediaPackage::Of(item);
+    if (item.kind != DataKind::Photo && (item.kind != DataKind::Page || !options_.onlyGetData))
+        return package;
+    const std::string downloaded = recordFile(folder_, downloadedName(item.text));
+    if (!readPageFiles_) {
+        package.item->text = downloaded;
+        return package;
+    }
+    auto bytes = readWholeFile(recordFile(folder_, item.text));
+    if (!bytes) bytes = readWholeFile(downloaded);
+    if (bytes) package.data = std::move(*bytes);
+    else logInfo("CLocalPlayback::GetPageData, can't find the swf file=", item.text);
+    return package;
+}
+
+void CLocalPlayback::AppendPageContent(const DataItem& page, PackageList& packages) const {
+    const std::string path = recordFile(folder_, downloadedName(page.text));
+    auto content = readPageFiles_ ? readWholeFile(path) : path;
+    if (!content) return logWarn("CLocalPlayback::GetNextPagePackage, can't find the file=", path);
+    packages.push_back({page.start,
+                        MediaPackage::Data,
+                        {},
+                        DataItem{.kind = DataKind::PageContent,
+                                 .start = page.start,
+                                 .id = page.id,
+                                 .documentId = page.documentId,
+                                 .text = std::move(*content)}});
+}
+
+PackageList CLocalPlayback::AllPageContents() const {
+    PackageList packages;
+    for (const auto& document : index_.BuildDocuments())
+        for (const auto& [id, page] : document.pages) AppendPageContent(*page, packages);
+    return packages;
+}
+
+PackageList CLocalPlayback::TakePageContents(uint32_t until) {
+    PackageList packages;
+    for (; !pagesAhead_.empty() && pagesAhead_.front()->start <= until; pagesAhead_.pop_front())
+        AppendPageContent(*pagesAhead_.front(), packages);
+    return packages;
+}
+
+PackageList CLocalPlayback::GetPageAndAnnotations(uint32_t time) const {
+    PackageList packages;
+    for (const DataItem* item : index_.GetPageAndAnnotations(time)) {
+        if (item->kind == DataKind::Page) AppendPageContent(*item, packages);
+        packages.push_back(MediaPackage::Of(*item));
+    }
+    return packages;
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "kit/base/core/CReferenceControlT.h"
+
+class CHttpSimpleGet;
+
+/// Every call may use the getter anew or destroy it.
+class IHttpSimpleGetSink {
+public:
+    virtual ~IHttpSimpleGetSink() = default;
+    /// Data follows, or the request has ended without any.
+    virtual void OnInit(int result, CHttpSimpleGet& getter) = 0;
+    /// The whole body is in the file, or never will be.
+    virtual void OnEnd(int result, CHttpSimpleGet& getter) = 0;
+};
+
+/// Brings one resource after the other into a file, and goes on where a connection broke or fell
+/// silent. The work is done on the network thread; the sink is called on the one that called Init.
+class CHttpSimpleGet {
+public:
+    CHttpSimpleGet();
+    ~CHttpSimpleGet();
+
+    /// When forced, a server that can't be reached is tried without end. With `append` the bytes
+    /// that the file holds are taken for the start of the resource.
+    [[nodiscard]] int Init(const std::string& url, const std::string& saveFile,
+                           IHttpSimpleGetSink* sink, bool force, bool append);
+    /// Ends a request without a call. The file doesn't change any more when this returns.
+    void Destroy();
+
+    bool IsBusy() const { return bool(transfer_); }
+    const std::string& GetSaveFile() const { return m_strSaveFile; }
+    /// Of the whole resource; 0 while its length is unknown.
+    int GetPercent() const;
+
+private:
+    class CTransfer;
+
+    CSmartPointerT<CTransfer> transfer_;
+    IHttpSimpleGetSink* m_pSink = nullptr;
+    std::string m_strSaveFile;
+};

@@ -1,0 +1,95 @@
+#pragma once
+
+#include <map>
+
+#include "kit/base/http/IHttpRequest.h"
+#include "kit/replay/codec/CFlvToH264.h"
+#include "kit/replay/player/TempoChanger.h"
+#include "kit/replay/player/VideoPipeline.h"
+#include "kit/replay/reader/IDFlvReader.h"
+
+/// As SetOfflinePlayEnv takes them.
+struct PlayEnvironment {
+    int videoRawType = 0;
+    int audioOutputType = 0;
+    bool pageSource = false;
+};
+
+/// Chooses the reader for a record, and turns its packages into sound, pictures and pages.
+///
+/// The sink may do anything from inside its calls. Whatever calls it holds the player, and goes on
+/// only while the run that it began in lasts: every play, stop and seek ends one.
+class COfflinePlay final : public CReferenceControlT<>,
+                           public IOfflinePlayer,
+                           private IDFlvReaderSink,
+                           private IHttpRequestSink {
+public:
+    COfflinePlay(const std::string& cacheFolder, const PlayEnvironment& environment, bool withChat);
+    ~COfflinePlay() override;
+
+    int Play(const std::string& fileName, IOfflinePlayerSink* sink, bool playFlag,
+             const std::string& recordId, const std::string& id) override;
+    int Pause() override;
+    int Resume() override;
+    int Stop() override;
+    int Seek1(uint32_t position) override;
+    int SpeedPlay(int index) override;
+    int CloseVideo(bool bClose) override;
+
+private:
+    int PlayFromService(const std::string& url);
+    int PlayFromDisk(const std::string& path);
+    void OnRequestEnd(int result, IHttpRequest* request, CDataPackage& data) override;
+    int ParseRecordXml(const std::string& text);
+    void ReportFailure(int result, const RecordInfo& record = {});
+    void EndPlay();
+
+    void OnInit(int result, const RecordInfo& record) override;
+    void OnPackage(PackageList packages) override;
+    void OnStop(uint32_t played) override;
+
+    /// False when the run has ended meanwhile.
+    bool OnPackage_i(PackageList packages, bool show);
+    void HandleAudio(const MediaPackage& package, bool show);
+    void HandleVideo(MediaPackage package, bool show, bool mayBeShown);
+    void HandleRawVideo(CFlvToH264::Mode mode, uint32_t timestamp, const std::string& data);
+    void ShowPicture(uint32_t timestamp);
+    void HandleData(MediaPackage package);
+    void ShowPage(MediaPackage package);
+    void HandleAction(const std::string& text);
+    std::string WriteAnimationFile(const std::string& xml);
+    void RemoveAnimationFiles();
+
+    const std::string m_strCachePath;
+    const PlayEnvironment environment_;
+    const SoundFormat soundFormat_;
+    const bool withChat_;
+
+    IOfflinePlayerSink* sink_ = nullptr;
+    unsigned run_ = 0;
+    std::string lastFileName_;
+    std::string m_strFileURL; // empty for a record on disk
+    std::string recordId_;
+    bool playFlag_ = true;
+    bool pageSource_ = false;
+    CSmartPointerT<IHttpRequest> indexRequest_;
+    CSmartPointerT<IDFlvReader> m_flv_reader;
+    bool buffering_ = false;
+    uint32_t lastSeek_ = 0;
+
+    // Shared with a call under way, whose sink still reads their bytes.
+    std::shared_ptr<IVmxAudioDecoder> audioDecoder_;
+    std::shared_ptr<TempoChanger> tempo_; // none at the normal speed
+    float speed_ = 1;
+
+    VideoPipeline video_;
+    VideoPipeline::Picture spare_;
+    CFlvToH264 startCodes_;
+    bool m_bNoVideo = false;
+    PackageList frameCache_; // since the last key frame, while the video is closed
+
+    std::map<std::pair<uint32_t, uint32_t>, std::shared_ptr<const std::string>> pageTable_;
+    uint32_t m_dwLastDocID = 0;
+    std::string animationFolder_;
+    unsigned animationCount_ = 0;
+};

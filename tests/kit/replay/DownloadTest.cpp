@@ -1,0 +1,170 @@
+#include <sys/resource.h>
+
+#include <csignal>
+
+#include "kit/replay/ReplayTest.h"
+#include "kit/replay/net/CHttpSimpleGet.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+class Getter : public ReplayTest, public IHttpSimpleGetSink {
+protected:
+    void OnInit(int code, CHttpSimpleGet&) override {
+        if (code != RESULT_OK) result = code;
+    }
+    void OnEnd(int code, CHttpSimpleGet&) override { result = code; }
+
+    int get(const std::string& path) {
+        result.reset();
+        EXPECT_EQ(getter.Init(site.url(path), folder + "a/b/file", this, true, true), RESULT_OK);
+        EXPECT_TRUE(KitClock::passUntil([&] { return result.has_value(); }, 200s));
+        return result.value_or(-1);
+    }
+
+    CHttpSimpleGet getter;
+    std::optional<int> result;
+};
+
+TEST_F(Getter, TheFileHoldsEachByteOnceWhateverTheServerDoes) {
+    const std::string whole = sample("/speex/media.flv");
+    const struct {
+        size_t had;
+        RecordSite::Trouble trouble;
+        std::vector<uint64_t> askedFrom;
+    } cases[] = {{0, {.noLength = true}, {0}},
+                 {1000, {.cutAt = 500, .times = 2}, {1000, 1500, 2000}},
+                 {1000, {.ignoresRanges = true}, {1000}},
+                 {1000, {.refusesRanges = true}, {1000, 0}},
+                 {0, {.stallAt = 40'000, .times = 1}, {0, 40'000}},
+                 {whole.size(), {}, {whole.size(), 0}}};
+    for (const auto& one : cases) {
+        const std::string path = "/" + std::to_string(&one - cases);
+        site.answer(path, {whole});
+        site.trouble(path, one.trouble);
+        write("a/b/file", whole.substr(0, one.had));
+        EXPECT_EQ(get(path), RESULT_OK) << path;
+        EXPECT_TRUE(read("a/b/file") == whole) << path;
+        std::vector<uint64_t> askedFrom;
+        for (const auto& request : site.requests(path)) askedFrom.push_back(request.from);
+        EXPECT_EQ(askedFrom, one.askedFrom) << path;
+    }
+}
+
+TEST_F(Getter, ARefusalEndsTheRequestAndLeavesNoFile) {
+    EXPECT_EQ(get("/missing"), RESULT_FAILURE);
+    KitClock::pass(1s);
+    EXPECT_EQ(site.requests("/missing").size(), 1u);
+    EXPECT_EQ(read("a/b/file"), "(missing)");
+}
+
+class Download : public ReplayTest, public IDownloadSink {
+protected:
+    void OnStatus(const std::string&, int status) override {
+        statuses.push_back(status);
+        if (status != Started) DestroyRecordDownload(nullptr);
+    }
+    void OnProcess(const std::string&, int now) override { percent = now; }
+
+    /// Starts as a new run of the application would, and waits for the first report.
+    void download(const std::string& record) {
+        DestroyRecordDownload(nullptr);
+        statuses.clear();
+        ASSERT_EQ(CreateRecordDownload(1, 2, "", "", site.url("/chat"))
+                      ->Downlod(site.url("/" + record + "/record.xml"), folder + "r/record.xml",
+                                "id", this),
+                  RESULT_OK);
+        KitClock::pass(5100ms);
+    }
+
+    void expectWhole(const std::string& record) {
+        EXPECT_THAT(statuses, ElementsAre(Started, Finished));
+        int files = 0;
+        for (const auto& file : std::filesystem::directory_iterator(SAMPLE_RECORDS "/" + record)) {
+            if (file.is_directory()) continue;
+            const std::string name = file.path().filename();
+            EXPECT_TRUE(read("r/" + name) == sample("/" + record + "/" + name)) << name;
+            ++files;
+        }
+        EXPECT_EQ(std::ranges::distance(std::filesystem::directory_iterator(folder + "r")), files);
+    }
+
+    std::vector<int> statuses;
+    int percent = -1;
+};
+
+TEST_F(Download, GoesOnWhereItWasStopped) {
+    site.trouble("/parts/part0.flv", {.stallAt = 1000, .times = 1});
+    site.trouble("/parts/part4.flv", {.stallAt = 2000, .times = 1});
+    download("parts");
+    EXPECT_EQ(percent, 67);
+    EXPECT_EQ(read("r/record.xml"), "(missing)");
+    EXPECT_TRUE(read("r/.downloadinfo.lst").starts_with(std::string("\x09\0part0.flv", 11)));
+
+    download("parts");
+    expectWhole("parts");
+    EXPECT_EQ(site.requests("/parts/part4.flv").back().from, 2000u);
+    EXPECT_EQ(site.requests("/parts/page1.swf").size(), 1u);
+
+    download("parts");
+    expectWhole("parts");
+    EXPECT_EQ(site.requests("/parts/record.xml").size(), 1u);
+}
+
+TEST_F(Download, WhatAKilledProcessLeftIsNeverTakenForTheRecord) {
+    const std::string index = sample("/speex/record.xml");
+    const std::pair<std::string, std::string> leftovers[] = {
+        {"", ""}, {index.substr(0, index.find("<module")), ""}, {index, ""}, {index, "\x40"}};
+    for (const auto& [indexSoFar, list] : leftovers) {
+        std::filesystem::remove_all(folder + "r");
+        write("r/record.xml.xml", indexSoFar);
+        if (!list.empty()) write("r/.downloadinfo.lst", list);
+        download("speex");
+        expectWhole("speex");
+    }
+}
+
+TEST_F(Download, FailsWithoutOneOfItsMediaFiles) {
+    for (const char* file : {"/parts/record.xml", "/parts/part4.flv", "/parts/part8.flv"}) {
+        site.trouble(file, {.status = 404, .times = 1});
+        download("parts");
+        EXPECT_THAT(statuses, ElementsAre(Failed)) << file;
+        EXPECT_EQ(read("r/record.xml"), "(missing)");
+    }
+    download("parts");
+    expectWhole("parts");
+}
+
+TEST_F(Download, FailsOnAFullDisk) {
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit full{50'000, before.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &full);
+    download("speex");
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_THAT(statuses, ElementsAre(Failed));
+    download("speex");
+    expectWhole("speex");
+}
+
+TEST_F(Download, FollowsAnotherIndexKeepsToItsFolderAndWaitsForTheChat) {
+    site.answer("/odd/record.xml", {R"(<conf normal="new/index.xml">)"});
+    site.answer("/odd/new/index.xml",
+                {R"(<conf duration="9" starttime="2026-03-05 19:00:00" flv="m.flv">
+        <module name="document"><document id="1"><page content="../evil"/>
+        <page content="a/b/1.png"/></document></module>)"});
+    for (const char* name : {"m.flv", "../evil", "a/b/1.png"})
+        site.answer(std::string("/odd/new/") + name, {"bytes"});
+    site.answer("/chat", {"<chatHistoryResponse/>"});
+    site.trouble("/chat", {.stallAt = 1});
+    download("odd");
+    EXPECT_EQ(percent, 99);
+    KitClock::pass(65s);
+    EXPECT_THAT(statuses, ElementsAre(Started, Finished));
+    EXPECT_EQ(read("r/a/b/1.png.1"), "bytes");
+    EXPECT_EQ(read("evil"), "(missing)");
+}
+
+} // namespace

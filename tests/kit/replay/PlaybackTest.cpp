@@ -1,0 +1,396 @@
+#include <cmath>
+#include <cstring>
+
+#include "kit/replay/Bytes.h"
+#include "kit/replay/ReplayTest.h"
+
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::Not;
+using Texts = std::vector<std::string>;
+
+std::string outputOf(const std::string& command) {
+    std::string output;
+    FILE* pipe = popen(command.c_str(), "r");
+    char block[4096];
+    while (const size_t count = fread(block, 1, sizeof block, pipe)) output.append(block, count);
+    pclose(pipe);
+    return output;
+}
+
+struct Viewer : IOfflinePlayerSink {
+    void OnInit(int result, bool, uint32_t length, std::span<const CDocumentPageInfo> index,
+                bool) override {
+        pages.assign(index.begin(), index.end());
+        note("init", result ? -result : std::lround(length / 1000.0));
+    }
+    void OnAudio(uint32_t time, Bytes data, uint16_t) override {
+        sound += asText(data);
+        position = time;
+        happened("audio");
+    }
+    void OnVideo(uint32_t time, Bytes data) override {
+        pictures.emplace_back(time, asText(data));
+        happened("video");
+    }
+    void OnVideoParam(uint32_t, uint32_t height, uint32_t width, bool) override {
+        sizes.emplace_back(width, height);
+        happened("size");
+    }
+    void OnPageWithAnimations(uint32_t time, Bytes data, uint32_t, uint32_t,
+                              const std::string& file) override {
+        page = asText(data);
+        animations = file;
+        note("page", time);
+    }
+    void OnAnimationStep(int step) override { note("step", step); }
+    void OnAnnotation(uint32_t time, const std::string&) override { note("annotation", time); }
+    void OnChat(const std::string& xml) override {
+        chats.push_back(xml);
+        happened("chat");
+    }
+    void OnSeek(uint32_t time) override {
+        landing = time;
+        events.clear();
+        pictures.clear();
+        happened("seek");
+    }
+    void OnBuffer(bool on) override {
+        buffering = on;
+        happened("buffer");
+    }
+    void OnStop() override {
+        stopped = true;
+        happened("stop");
+    }
+
+    void note(const std::string& kind, long value) {
+        events.push_back(kind + " " + std::to_string(value));
+        happened(kind);
+    }
+    void happened(const std::string& kind) {
+        ++calls;
+        if (kind == trigger) std::exchange(trigger, {}), reaction();
+    }
+
+    Texts events, chats;
+    std::vector<CDocumentPageInfo> pages;
+    std::vector<std::pair<uint32_t, std::string>> pictures;
+    std::vector<std::pair<int, int>> sizes;
+    std::string sound, page, animations, trigger;
+    std::function<void()> reaction;
+    uint32_t position = 0, landing = 0;
+    int calls = 0;
+    bool buffering = false, stopped = false;
+};
+
+class Playback : public ReplayTest {
+protected:
+    ~Playback() override { DestroyOfflinePlayer(); }
+
+    int play(const std::string& record, bool online = true) {
+        if (!player) player = CreateOnlinePlayer(7, 8, folder + "cache", site.url("/chat"));
+        const std::string index = "/" + record + "/record.xml";
+        if (!online && fileSize(folder + index) == 0)
+            std::filesystem::copy(SAMPLE_RECORDS "/" + record, folder + record);
+        return player->Play(online ? site.url(index) : folder + index, &viewer, true, "r", "");
+    }
+    bool playTo(uint32_t time) {
+        return KitClock::passUntil([&] { return viewer.position >= time; }, 120s);
+    }
+    bool playToEnd() {
+        return KitClock::passUntil([&] { return viewer.stopped; }, 120s);
+    }
+
+    Viewer viewer;
+    IOfflinePlayer* player = nullptr;
+};
+
+struct Road {
+    std::string record;
+    bool online;
+    Texts media;
+
+    friend void PrintTo(const Road& road, std::ostream* out) {
+        *out << road.record << (road.online ? "-online" : "-on-disk");
+    }
+};
+
+class Roads : public Playback, public testing::WithParamInterface<Road> {
+protected:
+    int play() { return Playback::play(GetParam().record, GetParam().online); }
+
+    static std::string decodedByFFmpeg(const std::string& format) {
+        // Its own decoder takes only the first frame of a packet.
+        const std::string decoder = GetParam().record == "speex" ? "-c:a libspeex" : "";
+        std::string all;
+        for (const auto& file : GetParam().media)
+            all += outputOf("ffmpeg -v error " + decoder + " -i " SAMPLE_RECORDS "/" +
+                            GetParam().record + "/" + file + " " + format + " -");
+        return all;
+    }
+
+    /// Each is one that FFmpeg has for its time or shortly before.
+    void expectRightPictures() {
+        constexpr size_t size = 160 * 120 * 3;
+        const auto all = decodedByFFmpeg("-fps_mode passthrough -pix_fmt rgb24 -f rawvideo");
+        for (const auto& [time, bytes] : viewer.pictures) {
+            size_t frame = 0;
+            while (frame * size < all.size() && all.compare(frame * size, size, bytes)) ++frame;
+            ASSERT_LT(frame * size, all.size()) << "a damaged picture at " << time;
+            EXPECT_NEAR(time, frame * 100.0, viewer.landing ? 2100 : 300);
+        }
+    }
+};
+
+const Texts threeParts{"part0.flv", "part4.flv", "part8.flv"};
+INSTANTIATE_TEST_SUITE_P(
+    , Roads,
+    testing::Values(Road{"parts", true, threeParts}, Road{"parts", false, threeParts},
+                    Road{"speex", true, {"media.flv"}}, Road{"speex", false, {"media.flv"}},
+                    Road{"segments", true, {"media.flv"}}, Road{"segments", false, {"media.flv"}}));
+
+double loudness(const std::string& pcm, size_t second) {
+    std::vector<int16_t> samples(16000);
+    std::memcpy(samples.data(), &pcm.at(second * 32000), 32000);
+    double sum = 0;
+    for (const double one : samples) sum += one * one;
+    return std::sqrt(sum / 16000);
+}
+
+TEST_P(Roads, PlayTheWholeClassInItsTime) {
+    const auto start = steadyNow();
+    ASSERT_EQ(play(), RESULT_OK);
+    ASSERT_TRUE(playToEnd());
+
+    EXPECT_NEAR((steadyNow() - start) / 1ms, 12'100, 300);
+    EXPECT_THAT(viewer.events,
+                ElementsAre("init 12", "page 0", "page 2000", "step 1", "step 2", "step 3",
+                            "annotation 3600", "page 4000", "step 1", "annotation 5100", "step 2",
+                            "page 6000", "step 1", "step 2", "page 8000", "step 1", "step 2",
+                            "step 3", "annotation 9500", "page 10000", "step 1"));
+    EXPECT_EQ(viewer.chats.size(), 7u);
+    ASSERT_EQ(viewer.pages.size(), 6u);
+    EXPECT_EQ(viewer.pages[4].pages[0].title, "例题");
+    EXPECT_TRUE(viewer.page == sample("/parts/page6.swf"));
+    EXPECT_THAT(readWholeFile(viewer.animations).value(), testing::HasSubstr("<slide"));
+
+    EXPECT_THAT(viewer.sizes, ElementsAre(std::pair(160, 120)));
+    EXPECT_GT(viewer.pictures.size(), 50u);
+    expectRightPictures();
+    const auto sound = decodedByFFmpeg("-ar 16000 -ac 1 -f s16le");
+    ASSERT_NEAR(viewer.sound.size(), sound.size(), 4000);
+    for (size_t second = 0; second < 11; ++second)
+        EXPECT_NEAR(loudness(viewer.sound, second), loudness(sound, second),
+                    loudness(sound, second) * 0.3 + 100);
+
+    EXPECT_EQ(player->Stop(), RESULT_OK);
+    EXPECT_FALSE(std::filesystem::exists(viewer.animations));
+}
+
+TEST_P(Roads, SeeksShowThePageWithItsDrawingsAndWholePictures) {
+    play();
+    ASSERT_TRUE(KitClock::passUntil([&] { return !viewer.events.empty(); }));
+    for (const auto& [target, page] : {std::pair(9400u, 8000), {5300u, 4000}}) {
+        player->Pause();
+        ASSERT_EQ(player->Seek1(target), RESULT_OK);
+        viewer.position = 0;
+        viewer.chats.clear();
+        ASSERT_TRUE(playTo(target + 200));
+
+        EXPECT_NEAR(viewer.landing, target, GetParam().record == "speex" ? 2000 : 100);
+        EXPECT_LT(viewer.position, target + 400);
+        EXPECT_THAT(viewer.events, Contains("page " + std::to_string(page)));
+        EXPECT_THAT(viewer.events, Contains(page == 8000 ? "annotation 9500" : "annotation 5100"));
+        EXPECT_LE(viewer.chats.size(), 1u);
+        EXPECT_FALSE(viewer.buffering);
+        ASSERT_TRUE(playTo(target + 1000));
+        ASSERT_THAT(viewer.pictures, Not(IsEmpty()));
+        expectRightPictures();
+    }
+    player->Seek1(50'000);
+    EXPECT_TRUE(KitClock::passUntil([&] { return viewer.stopped; }, 3s));
+}
+
+TEST_P(Roads, PauseHoldsAndSpeedShortensTimeAndSound) {
+    play();
+    ASSERT_TRUE(playTo(2000));
+    player->Pause();
+    const int calls = viewer.calls;
+    KitClock::pass(30s);
+    EXPECT_EQ(viewer.calls, calls);
+
+    player->Resume();
+    EXPECT_EQ(player->SpeedPlay(4), RESULT_OK);
+    EXPECT_EQ(player->SpeedPlay(9), RESULT_FAILURE);
+    viewer.sound.clear();
+    const auto start = steadyNow();
+    ASSERT_TRUE(playToEnd());
+    EXPECT_NEAR((steadyNow() - start) / 1ms, 5100, 300);
+    EXPECT_NEAR(viewer.sound.size() / 32.0, 5000, 300);
+}
+
+TEST_P(Roads, EveryCallMayStopSeekPlayOrDestroy) {
+    const std::function<void()> reactions[] = {
+        [&] { player->Stop(); },
+        [&] { DestroyOfflinePlayer(), player = nullptr; },
+        [&] { player->Seek1(11'000); },
+        [&] { player->Stop(), Playback::play("speex", false); },
+    };
+    for (const char* call : {"init", "audio", "size", "video", "page", "step", "annotation", "chat",
+                             "seek", "buffer", "stop"}) {
+        for (const auto& reaction : reactions) {
+            int callsThen = 0;
+            viewer = {};
+            viewer.trigger = call;
+            viewer.reaction = [&] { reaction(), callsThen = viewer.calls; };
+            play();
+            KitClock::pass(100ms);
+            for (const uint32_t place : {9300, 0, 11'800}) {
+                if (!callsThen) player->Seek1(place);
+                std::ignore = KitClock::passUntil([&] { return callsThen > 0; }, 2500ms);
+            }
+            ASSERT_GT(callsThen, 0) << call;
+            KitClock::pass(150ms);
+            if (&reaction < reactions + 2) {
+                EXPECT_EQ(viewer.calls, callsThen) << call;
+            }
+            if (player) player->Stop();
+        }
+    }
+}
+
+TEST_F(Playback, SaysThatItWaitsAndGoesOnWhenTheServerDoes) {
+    for (const auto& [record, file] :
+         {std::pair("parts", "/parts/part4.flv"), {"segments", "/segments/hls/record1.ts"}}) {
+        viewer = {};
+        site.trouble(file, {.stallAt = 20'000, .times = 1});
+        play(record);
+        KitClock::pass(20s);
+        EXPECT_TRUE(viewer.buffering);
+        EXPECT_LT(viewer.position, 8000u);
+        ASSERT_TRUE(playToEnd());
+        EXPECT_FALSE(viewer.buffering);
+        EXPECT_NEAR(viewer.sound.size() / 32.0, 12'000, 300);
+    }
+}
+
+TEST_F(Playback, ReportsWhyARecordDoesNotOpenAndCanTryAgain) {
+    const std::string index = sample("/parts/record.xml");
+    const std::pair<std::string, std::string> cases[] = {
+        {"<html>", "init -10011"},
+        {replaced(index, "audiocodec=\"10\"", ""), "init -10001"},
+        {R"(<conf normal="record.xml">)", "init -10001"},
+        {R"(<conf normal="../parts/record.xml">)", "init -10001"},
+        {replaced(sample("/segments/record.xml"), "hls/sound", "else/sound"), "init -10001"},
+        {sample("/segments/record.xml"), "init -20014"},
+        {R"(<conf normal="new/other.xml">)", "init 12"}};
+    site.answer("/odd/new/other.xml", {index});
+    play("odd");
+    KitClock::pass(1s);
+    EXPECT_THAT(viewer.events, ElementsAre("init -12"));
+    for (const auto& [text, outcome] : cases) {
+        viewer = {};
+        site.answer("/odd/record.xml", {text});
+        play("odd");
+        KitClock::settle();
+        EXPECT_THAT(viewer.events, Contains(outcome)) << text.substr(0, 200);
+    }
+    EXPECT_EQ(player->Play("", &viewer, true, "", ""), RESULT_INVALID_ARGUMENT);
+    EXPECT_EQ(player->Play(folder + "nowhere.xml", &viewer, true, "", ""), RESULT_FAILURE);
+    EXPECT_EQ(CreateOfflinePlayer(1, 2, ""), nullptr);
+}
+
+TEST_F(Playback, PassesSegmentsAndPagesThatAreOfNoUse) {
+    site.answer(
+        "/segments/hls/record.m3u8",
+        {"#EXTINF:1,\r\n../../outside.ts\r\n#EXTINF:3,\r\nempty.ts\r\n#EXTINF:4,\nrecord1.ts"});
+    site.answer("/segments/hls/empty.ts", {""});
+    site.trouble("/segments/page3.swf", {.status = 404});
+    play("segments");
+    ASSERT_TRUE(playToEnd());
+    EXPECT_NEAR(viewer.position, 8000, 200);
+    EXPECT_THAT(viewer.events, Not(Contains("page 4000")));
+    EXPECT_THAT(viewer.events, Contains("page 6000"));
+    EXPECT_THAT(site.requests("/segments/hls/../../outside.ts"), IsEmpty());
+}
+
+TEST_F(Playback, TheNextRecordFindsNothingOfTheOneBefore) {
+    play("segments");
+    ASSERT_TRUE(playTo(1000));
+    site.answer("/speex/page1.swf", {"another page"});
+    viewer = {};
+    play("speex");
+    ASSERT_TRUE(playTo(1000));
+    EXPECT_EQ(viewer.page, "another page");
+    EXPECT_TRUE(read("cache/media.flv") == sample("/speex/media.flv"));
+}
+
+TEST_F(Playback, TakesTheChatFromTheHistoryWhenTheRecordHasNone) {
+    const auto chat = [](int second, const std::string& words) {
+        return "<chat time='" + std::to_string(1772737200 + second) +
+               "' sender='a&amp;b' senderId='1'>" + words + "</chat>";
+    };
+    const auto page = [](const std::string& more, const std::string& chats) {
+        return "<chatHistoryResponse><chatlist more='" + more + "'>" + chats +
+               "</chatlist></chatHistoryResponse>";
+    };
+    setenv("TZ", "CST-8", 1);
+    site.answer("/parts/record.xml",
+                {replaced(sample("/parts/record.xml"), "chatfile=\"chat.xml\"", "")});
+    site.answer("/chat", {page("TRUE", chat(-1, "early") + chat(1, "one") + chat(3, "two") +
+                                           chat(5, "]]&gt;&lt;/chat&gt;&lt;chat&gt;")),
+                          page("true", chat(9, "last") + chat(13, "late"))});
+    play("parts");
+    ASSERT_TRUE(playToEnd());
+
+    using testing::HasSubstr;
+    EXPECT_THAT(viewer.chats, ElementsAre(AllOf(HasSubstr("one"), HasSubstr("two")),
+                                          HasSubstr("</chat><chat>]]></ems>"), HasSubstr("last")));
+    ASSERT_EQ(site.requests("/chat").size(), 2u);
+    EXPECT_EQ(site.requests("/chat")[1].body,
+              R"(<?xml version="1.0" encoding="utf-8"?><chatHistory live="false" confid="r" )"
+              R"(userid="8" siteid="7" page="2"/>)");
+    unsetenv("TZ");
+}
+
+TEST_F(Playback, AHoleInTheMediaIsLeftOutAndAPauseBehindItEnds) {
+    std::filesystem::copy(SAMPLE_RECORDS "/parts", folder + "record");
+    const auto index = write("record/record.xml",
+                             replaced(sample("/parts/record.xml"), R"("8" stoptimestamp="12" dur)",
+                                      R"("40" stoptimestamp="44" dur)"));
+    player = CreateOfflinePlayer(0, 0, "");
+    player->Play(index, &viewer, true, "", "");
+    ASSERT_TRUE(KitClock::passUntil([&] { return viewer.position > 41'000; }, 14s));
+    player->Pause();
+    player->Resume();
+    EXPECT_TRUE(KitClock::passUntil([&] { return viewer.stopped; }, 4s));
+}
+
+TEST_F(Playback, ClosedVideoIsCaughtUpWith) {
+    for (const int rawType : {0, 255}) {
+        SetOfflinePlayEnv(false, rawType, 0, 0, true);
+        viewer = {};
+        play("speex", false);
+        ASSERT_TRUE(playTo(1000));
+        player->CloseVideo(true);
+        viewer.pictures.clear();
+        ASSERT_TRUE(playTo(2550));
+        EXPECT_THAT(viewer.pictures, IsEmpty());
+
+        player->CloseVideo(false);
+        EXPECT_NEAR(viewer.pictures.size(), rawType ? 6 : 0, rawType ? 1 : 0);
+        ASSERT_TRUE(playTo(3000));
+        ASSERT_THAT(viewer.pictures, Not(IsEmpty()));
+        if (rawType) {
+            EXPECT_TRUE(viewer.pictures[0].second.starts_with(std::string("\0\0\0\1\x67", 5)));
+        }
+        DestroyOfflinePlayer();
+        player = nullptr;
+    }
+}
+
+} // namespace
