@@ -15,7 +15,7 @@ void CFrameBuffer::Destroy::operator()(JitterBuffer_* buffer) const {
 }
 
 CFrameBuffer::CFrameBuffer() : buffer_(jitter_buffer_init(frameSpan)) {
-    int margin = frameSpan, latePercent = 1;
+    int margin = frameSpan, latePercent = 3; // with fewer it is slow to follow a drift
     jitter_buffer_ctl(buffer_.get(), JITTER_BUFFER_SET_MARGIN, &margin);
     jitter_buffer_ctl(buffer_.get(), JITTER_BUFFER_SET_MAX_LATE_RATE, &latePercent);
 }
