@@ -370,6 +370,28 @@ TEST_F(Playback, AHoleInTheMediaIsLeftOutAndAPauseBehindItEnds) {
     EXPECT_TRUE(KitClock::passUntil([&] { return viewer.stopped; }, 4s));
 }
 
+TEST_F(Playback, PicturesAndSoundHaveTheFormsThatWereAskedFor) {
+    const struct {
+        int videoType, audioType;
+        size_t bitsOfAPixel, bytesOfASecond;
+    } cases[] = {{1, 1, 16, 64'000},
+                 {2, 2, 32, 88'000},
+                 {3, 4, 12, 64'000},
+                 {4, 7, 16, 192'000},
+                 {5, 99, 12, 32'000}};
+    for (const auto& one : cases) {
+        SetOfflinePlayEnv(false, one.videoType, 0, one.audioType, true);
+        viewer = {};
+        play("parts", false);
+        ASSERT_TRUE(playTo(2000));
+        const auto [width, height] = viewer.sizes.at(0);
+        EXPECT_EQ(viewer.pictures.at(0).second.size() * 8, width * height * one.bitsOfAPixel);
+        EXPECT_NEAR(viewer.sound.size(), one.bytesOfASecond * 2, one.bytesOfASecond / 10);
+        DestroyOfflinePlayer();
+        player = nullptr;
+    }
+}
+
 TEST_F(Playback, ClosedVideoIsCaughtUpWith) {
     for (const int rawType : {0, 255}) {
         SetOfflinePlayEnv(false, rawType, 0, 0, true);
