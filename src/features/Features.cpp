@@ -4,12 +4,14 @@
 #include "app/LXScanCodeViewController.h"
 #include "app/LXWebViewController.h"
 #include "app/routes/AppRoutes.h"
+#include "comments/CommentLook.h"
 #include "practice/Practice.h"
 #include "shop/Shop.h"
 #include "ui/Artwork.h"
 
 static void addShell() {
     artwork::addAll();
+    ui::addPictures(comments::pictures());
     screens::add<routes::Scanner, LXScanCodeViewController>();
     screens::factory<routes::WebPage>() = [](const routes::WebPage& page) {
         return std::make_shared<LXWebViewController>(page.urlString);

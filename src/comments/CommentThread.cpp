@@ -1,0 +1,125 @@
+#include "comments/CommentThread.h"
+
+#include "api/client/UserDataCenter.h"
+#include "app/Failure.h"
+#include "platform/core/Text.h"
+#include "platform/view/base/Animation.h"
+
+CommentThread::CommentThread(const QRectF& frame, ui::View* screenView, Kind kind)
+    : View(frame),
+      list_(add<LXStudyCommentTableView>()),
+      panel_(screenView->add<LXStudyCommentTableView>()),
+      bar_(add<LXStudyAskInputView>(
+          kind == Kind::Answers ? LXStudyAskButtonCell::WithCamera : LXStudyAskButtonCell::TextOnly,
+          screenView)) {
+    for (auto* table : {list_, panel_}) {
+        table->showContenImage = kind == Kind::Answers;
+        table->myDelegate = this;
+    }
+    panel_->showAllComment = true;
+    panel_->setShowHeaderView(false);
+    panel_->setBackgroundColor(Qt::white);
+    panel_->setHidden(true);
+    bar_->myDelegate = this;
+    CommentThread::layoutSubviews();
+    platform::later(this, [this] { raiseLayers(); }); // once the screen has added all its views
+}
+
+void CommentThread::layoutSubviews() {
+    bar_->setBottom(height());
+    list_->setFrame(0, 0, width(), bar_->top());
+}
+
+void CommentThread::raiseLayers() {
+    panel_->superview()->bringSubviewToFront(panel_);
+    bar_->addGrowingTextView();
+}
+
+void CommentThread::beginRefreshing() {
+    auto* header = list_->refreshHeader();
+    header->end(); // a load that is under way may not have the latest
+    header->begin();
+}
+
+void CommentThread::selectExamCommentWith(int section, int row, CommentEvent type) {
+    if (type == CommentEvent::CloseReplies) return closePanel();
+    const auto& comments = (panel_->isHidden() ? list_ : panel_)->sourceDataArray();
+    if (section >= comments.size()) return;
+    const auto comment = comments[section];
+    if (type == CommentEvent::AllReplies) return openPanel(comment);
+    if (type == CommentEvent::ReplyToComment) return replyTo(comment, comment, "0");
+    if (row < comment.son.size()) replyTo(comment, comment.son[row], comment.son[row].commentId);
+}
+
+void CommentThread::replyTo(const Comment& comment, const CommentFields& target,
+                            const QString& spid) {
+    reply_ = {.pid = comment.commentId, .spid = spid, .funame = target.uname};
+    address(reply_, &comment);
+    bar_->showTextViewWith(target.uname);
+}
+
+void CommentThread::addCommentWith(const QString& text, bool isNewComment) {
+    Post post = isNewComment ? Post() : reply_;
+    if (isNewComment) address(post, nullptr);
+    post.content = text;
+
+    const auto isAccepted = std::make_shared<bool>(false);
+    const auto answered = [this, post, isAccepted](LXBaseCommand_output* output, bool failed) {
+        if (failed) return toastFailure(output);
+        *isAccepted = true;
+        accepted(post, *output);
+    };
+    // An answer that ends the sign-in never completes, and the text shall come back then too.
+    const auto ended = [this, text, isAccepted] {
+        platform::later(this, [this, text, isAccepted] {
+            if (!*isAccepted) bar_->restoreText(text);
+        });
+    };
+    sendAddCommentRequest(post, {weakly(this, answered), weakly(this, ended)});
+}
+
+void CommentThread::showComments(const QList<Comment>& comments) {
+    list_->setSourceDataArray(comments);
+    updatePanel();
+}
+
+void CommentThread::changeCommentDataWith(const Post& reply, const QString& replyId) {
+    LXCourseCommentSonData son;
+    son.commentId = replyId;
+    son.uname = UserDataCenter::defaultCenter().uname;
+    son.funame = reply.funame;
+    son.content = reply.content;
+
+    const int section = sectionOf(reply.pid);
+    if (section < 0) return;
+    auto comment = list_->sourceDataArray()[section];
+    const auto isIt = [&](const auto& other) { return other.commentId == replyId; };
+    if (std::ranges::any_of(comment.son, isIt)) return; // a refresh has brought it already
+    comment.son.prepend(son);
+    comment.replays = QString::number(platform::intValue(comment.replays) + 1);
+    list_->replaceComment(section, comment);
+    updatePanel();
+}
+
+int CommentThread::sectionOf(const QString& commentId) const {
+    const auto& comments = list_->sourceDataArray();
+    const auto found = std::ranges::find(comments, commentId, &Comment::commentId);
+    return found == comments.end() ? -1 : int(found - comments.begin());
+}
+
+void CommentThread::openPanel(const Comment& comment) {
+    const auto room = panel_->superview()->size();
+    panel_->setFrame(0, room.height(), room.width(), room.height() - panelTop);
+    panel_->setSourceDataArray({comment});
+    panel_->setOffset({});
+    panel_->setHidden(false);
+    ui::animate(0.2, [this] { panel_->setY(panelTop); }, {.curve = ui::Curve::EaseOut});
+}
+
+void CommentThread::updatePanel() {
+    if (panel_->isHidden()) return;
+    const int section = sectionOf(panel_->sourceDataArray().first().commentId);
+    if (section >= 0) panel_->replaceComment(0, list_->sourceDataArray()[section]);
+}
+
+void CommentThread::closePanel() { panel_->setHidden(true); }

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <QPointer>
+
+#include "platform/core/Weak.h"
+#include "platform/view/controls/Button.h"
+#include "platform/view/text/TextInput.h"
+
+class LXStudyAskInputViewDelegate {
+public:
+    virtual void addCommentWith(const QString& text, bool isNewComment) = 0;
+    virtual void cameraMethodWith(ui::Button& /*button*/) {}
+
+protected:
+    ~LXStudyAskInputViewDelegate() = default;
+};
+
+/// The strip that invites the student to write.
+class LXStudyAskButtonCell : public ui::View {
+public:
+    enum Style { WithCamera, TextOnly };
+    static constexpr double stripHeight = 44;
+
+    explicit LXStudyAskButtonCell(Style style);
+
+    ui::Button* const cameraButton;
+    ui::Button* const askButton;
+};
+
+/// The bar at the bottom of a thread, and the entry that it opens above the keyboard.
+class LXStudyAskInputView : public ui::View {
+public:
+    using Style = LXStudyAskButtonCell::Style;
+
+    /// The entry lives in `superView`, the view of the whole screen.
+    LXStudyAskInputView(Style style, ui::View* superView);
+    void addGrowingTextView(); // over all that the screen has by now
+
+    platform::Weak<LXStudyAskInputViewDelegate> myDelegate;
+
+    void showTextView();                        // for a new comment
+    void showTextViewWith(const QString& name); // for a reply
+    /// Puts back a text that could not be sent, unless the student has begun another.
+    void restoreText(const QString& text);
+    void updateCameraViewWith(const ui::Image& picture); // null: the camera again
+
+private:
+    void open(bool isNewComment, const QString& placeholder);
+    void placeEntry(double textHeight);
+    void send();
+
+    LXStudyAskButtonCell* strip_;
+    // The screen's view owns these three.
+    ui::Control* inputGrayBgView_;
+    ui::View* entryBar_;
+    QPointer<ui::TextArea> textView_;
+    bool isNewComment_ = true;
+};
