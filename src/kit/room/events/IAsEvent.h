@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+
+#include "kit/conference/messages/Ids.h"
+
+/// Hears about the shared desktop, and gives the own. Pictures are rows of R, G, B bytes.
+class IAsEvent {
+public:
+    virtual ~IAsEvent() = default;
+
+    virtual void OnAsJoinConfirm(bool /*ready*/) {}
+    virtual void OnAsBegin(UserId /*sharer*/) {} // all bits set when unknown
+    virtual void OnAsData(std::span<const uint8_t> /*picture*/, int /*width*/, int /*height*/) {}
+    virtual void OnAsEnd() {}
+
+    // These two come on the encoder's thread. They must neither call the routine nor wait for the
+    // main thread, which waits for them when the sink is taken away.
+    virtual bool OnAsCaptureFrame(std::string& /*picture*/, int& /*width*/, int& /*height*/) {
+        return false;
+    }
+    virtual int OnAsGetFrameRate() { return -1; } // below 1: the module's own
+};

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <map>
+#include <vector>
+
+#include "kit/room/users/UserInfo.h"
+
+class PrvgStrategy;
+struct MeetingUserInfo;
+
+/// The participants of the class, myself included.
+class UserMgr {
+public:
+    explicit UserMgr(PrvgStrategy& privileges) : privileges_(privileges) {}
+
+    /// There also while I am not in the table.
+    const UserInfo& Me() const { return me_; }
+    const UserInfo* FindUser(UserId id) const;
+    UserInfo* FindUser(UserId id);
+    std::vector<const UserInfo*> GetUsers() const; // by id
+
+    void SetMyId(UserId id);
+    void SetMyPrivilege(uint64_t privilege) { me_.privilege = privilege; }
+
+    /// Also updates. My own privilege follows from my role.
+    const UserInfo& AddUser(const MeetingUserInfo& user);
+    const UserInfo* UpdateUser(const MeetingUserInfo& user); // none for a stranger
+    void RemoveUser(UserId id);
+    void Clear();
+
+private:
+    PrvgStrategy& privileges_;
+    UserInfo me_;
+    bool meListed_ = false;
+    std::map<UserId, UserInfo> others_;
+};
