@@ -15,7 +15,7 @@ bool startsName(unsigned char c) { return std::isalpha(c) || c == '_' || c > 0x7
 /// TinyXML would cut into tags in another way, since that could hide any depth.
 class RootFinder {
 public:
-    explicit RootFinder(std::string_view text) : rest_(text) {}
+    explicit RootFinder(std::string_view text) : rest_(text.substr(0, text.find('\0'))) {}
 
     std::string_view Find() { // empty when there is none
         if (!SkipProlog()) return {};
@@ -95,16 +95,28 @@ void addSection(Element& element, std::string_view text) {
     element.LinkEndChild(section);
 }
 
-} // namespace
-
-std::shared_ptr<Element> parse(std::string_view text) {
-    const std::string root(RootFinder(text.substr(0, text.find('\0'))).Find());
+std::shared_ptr<Element> parseNext(RootFinder& finder) {
+    const std::string root(finder.Find());
     if (root.empty()) return nullptr;
     const auto document = std::make_shared<TiXmlDocument>();
     document->SetTabSize(0); // no line and column are kept
     document->Parse(root.c_str(), nullptr, TIXML_ENCODING_UTF8);
     if (document->Error() || !document->RootElement()) return nullptr;
     return {document, document->RootElement()};
+}
+
+} // namespace
+
+std::shared_ptr<Element> parse(std::string_view text) {
+    RootFinder finder(text);
+    return parseNext(finder);
+}
+
+std::vector<std::shared_ptr<Element>> parseAll(std::string_view text) {
+    std::vector<std::shared_ptr<Element>> roots;
+    RootFinder finder(text);
+    while (auto root = parseNext(finder)) roots.push_back(std::move(root));
+    return roots;
 }
 
 const Element* child(const Element* parent, const char* name) {
@@ -136,9 +148,13 @@ std::string attribute(const Element* element, const char* name) {
 
 Element& add(TiXmlNode& parent, const char* name, std::initializer_list<Attribute> attributes) {
     auto* element = new Element(name);
-    for (const Attribute& each : attributes) element->SetAttribute(each.name, each.value.c_str());
+    for (const Attribute& each : attributes) set(*element, each);
     parent.LinkEndChild(element);
     return *element;
+}
+
+void set(Element& element, const Attribute& attribute) {
+    element.SetAttribute(attribute.name, attribute.value.c_str());
 }
 
 void addText(Element& element, std::string_view text) {
@@ -149,6 +165,11 @@ void addCData(Element& element, std::string_view text) {
     for (size_t end; (end = text.find("]]>")) != text.npos; text.remove_prefix(end + 2))
         addSection(element, text.substr(0, end + 2));
     addSection(element, text);
+}
+
+void addWholeCData(Element& element, std::string_view text) {
+    if (text.find("]]>") == text.npos) addSection(element, text);
+    else addText(element, text);
 }
 
 void addDeclaration(TiXmlDocument& document, const char* encoding) {

@@ -18,6 +18,8 @@ using Element = TiXmlElement;
 /// The root element of a text in UTF-8, whatever its declaration says. None when the text is broken
 /// or nested more than 64 deep.
 std::shared_ptr<Element> parse(std::string_view text);
+/// The same for a text with several top-level elements: those before the first broken one.
+std::vector<std::shared_ptr<Element>> parseAll(std::string_view text);
 
 const Element* child(const Element* parent, const char* name);
 /// Those of that name, or all.
@@ -49,9 +51,12 @@ struct Attribute {
 /// Appends an element to a document or to an element:
 /// xml::addCData(xml::add(document, "ems", {{"type", "chat"}, {"senderId", id}}), text);
 Element& add(TiXmlNode& parent, const char* name, std::initializer_list<Attribute> attributes = {});
+void set(Element& element, const Attribute& attribute);
 void addText(Element& element, std::string_view text);
 /// A text that holds the end of a section is spread over several.
 void addCData(Element& element, std::string_view text);
+/// For readers that take one node only: such a text is written as plain text instead.
+void addWholeCData(Element& element, std::string_view text);
 void addDeclaration(TiXmlDocument& document, const char* encoding = "utf-8");
 
 /// With four blanks for each level and a line feed after each line.

@@ -28,6 +28,15 @@ struct ModuleFamily {
 template <class... Messages>
 using ModulePdu = WirePdu<ModuleFamily<Messages...>>;
 
+/// None when the bytes are no message of the module.
+template <class Pdu>
+Pdu decodeModulePdu(std::string_view bytes) {
+    CDataPackage package = CDataPackage::View(bytes.data(), bytes.size());
+    Pdu pdu;
+    Pdu::DecodePdu(package, pdu);
+    return pdu;
+}
+
 /// The smallest message of a module.
 template <uint16_t Type>
 struct pdu_value {

@@ -6,51 +6,19 @@
 #include <algorithm>
 
 #include "kit/base/core/SetupConfig.h"
+#include "kit/base/core/TextUtil.h"
 #include "kit/base/thread/CThreadManager.h"
 
 namespace {
 
 const std::string declaration = R"(<?xml version="1.0" encoding="UTF-8"?>)";
 
-std::string escaped(std::string_view text) {
-    std::string result;
-    for (const char c : text) {
-        switch (c) {
-            case '&':
-                result += "&amp;";
-                break;
-            case '<':
-                result += "&lt;";
-                break;
-            case '>':
-                result += "&gt;";
-                break;
-            case '"':
-                result += "&quot;";
-                break;
-            case '\'':
-                result += "&apos;";
-                break;
-            default:
-                result += c;
-        }
-    }
-    return result;
-}
-
-std::string cdata(std::string text) {
-    constexpr std::string_view split = "]]]]><![CDATA[>";
-    for (size_t at = 0; (at = text.find("]]>", at)) != std::string::npos; at += split.size())
-        text.replace(at, 3, split);
-    return "<![CDATA[" + text + "]]>";
-}
-
 std::string element(const std::string& name, const std::string& content) {
     return '<' + name + '>' + content + "</" + name + '>';
 }
 
 std::string attribute(const std::string& name, std::string_view value) {
-    return ' ' + name + "=\"" + escaped(value) + '"';
+    return ' ' + name + "=\"" + xmlEscape(value) + '"';
 }
 
 std::string idsOf(const WebConference& conference) {
@@ -100,9 +68,9 @@ int CWebServiceAccess::SetUrl(const std::string& address) {
 int CWebServiceAccess::SubmitQuestion(const WebConference& conference, UserId user,
                                       const std::string& question) {
     const std::string content = element("siteId", std::to_string(conference.siteId)) +
-                                element("confId", escaped(conference.confId)) +
+                                element("confId", xmlEscape(conference.confId)) +
                                 element("userId", std::to_string(toNumber(user))) +
-                                element("question", cdata(question));
+                                element("question", xmlCData(question));
     return OnOwnerThread([this, body = declaration + element("qaSubmit", content)] {
         idleTicks_ = 0;
         questions_.push_back({Kind::Question, body});
@@ -117,8 +85,8 @@ int CWebServiceAccess::Answer(const WebConference& conference, const std::string
     std::string text = "<answer" + attribute("id", questionId) +
                        attribute("userId", std::to_string(toNumber(user))) +
                        attribute("published", published ? "true" : "false") + '>';
-    if (!answer.empty()) text += cdata(answer);
-    if (!userName.empty()) text += element("username", cdata(userName));
+    if (!answer.empty()) text += xmlCData(answer);
+    if (!userName.empty()) text += element("username", xmlCData(userName));
     return AddToReport(answerReport_, declaration + "<qaAnswer" + idsOf(conference) + '>',
                        text + "</answer>");
 }

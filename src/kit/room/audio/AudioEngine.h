@@ -1,0 +1,72 @@
+#pragma once
+
+#include <map>
+#include <memory>
+
+#include "kit/base/thread/CTimerWrapper.h"
+#include "kit/conference/messages/Ids.h"
+#include "kit/media/IAudioEngine.h"
+
+class ModuleAudio;
+class RoutineCore;
+
+/// Stands between the audio module and the media engine, whose reports it turns into the routine's
+/// events. Without an engine every operation fails.
+class AudioEngine final : IAudioEngineSink, CTimerWrapperSink {
+public:
+    AudioEngine(ModuleAudio& module, RoutineCore& routine);
+    ~AudioEngine() override;
+
+    bool init(int codecType);
+    bool SetSrcId(NodeId me);
+    bool ReceiveData(SendFlags flags, std::string_view packet);
+
+    bool StartMic();
+    bool StopMic();
+    bool MuteMic(bool mute);
+    bool SetMicVolume(uint16_t volume);
+    uint16_t GetMicVolume();
+
+    bool StartSpeaker();
+    bool StopSpeaker();
+    bool MuteSpeaker(bool mute);
+    bool SetSpeakerVolume(uint16_t volume);
+    uint16_t GetSpeakerVolume();
+
+    bool PlayMusic(const std::string& first, const std::string& second);
+    bool StopMusic();
+
+private:
+    struct Speaker {
+        UserId user;
+        CTimeValueWrapper lastLevel;
+    };
+
+    static constexpr uint16_t noStatus = 0xFFFF;
+
+    void OnSendData(CDataPackage& package) override;
+    void OnMicLevelIndication(uint16_t level) override;
+    void OnSpeakerLevelIndication(uint32_t sourceId, uint16_t level) override;
+    void OnSpeakerTotalLevelIndication(uint16_t level) override;
+    void OnSpeakerVolumeNotify(uint16_t volume) override;
+    void OnMicVolumeNotify(uint16_t volume) override;
+    void OnSpeakerDeviceStatusNotify(uint16_t status) override;
+    void OnMicDeviceStatusNotify(uint16_t status) override;
+    void SaveDefaultMic(const std::string& guid) override;
+    void QueryDefaultMic(std::string& guid) override;
+    void SaveDefaultSpeaker(const std::string& guid) override;
+    void QueryDefaultSpeaker(std::string& guid) override;
+    void OnEngineEvent0() override;
+    void OnEngineEvent1() override;
+    void OnEngineEvent2() override;
+    void OnTimer(CTimerWrapper*) override;
+
+    ModuleAudio& module_;
+    RoutineCore& routine_;
+    std::shared_ptr<IAudioEngine> engine_;
+    uint16_t micStatus_ = noStatus;
+    uint16_t speakerStatus_ = noStatus;
+    bool destructing_ = false;
+    std::map<uint32_t, Speaker> speakers_; // by source id
+    CTimerWrapper silenceTimer_;
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "kit/conference/messages/ModuleMessage.h"
+
+/// A chat message travels as XML, without a header.
+inline constexpr SendFlags CHAT_SEND_FLAGS = SendFlags{6} | SendFlags::Xml;
+
+struct CHAT_CACHE_INFO {
+    uint32_t value = 0;
+    std::string xml{};
+
+    static void fields(auto& m, auto&& io) { io(m.value, m.xml); }
+};
+
+/// What was said before I came, from the server.
+struct pdu_chat_cache {
+    static constexpr uint16_t type = 0x0103;
+    std::vector<CHAT_CACHE_INFO> entries{};
+
+    static void fields(auto& m, auto&& io) { io(counted<uint16_t>(m.entries)); }
+};

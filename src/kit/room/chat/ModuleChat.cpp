@@ -1,0 +1,112 @@
+#include "kit/room/chat/ModuleChat.h"
+
+#include "kit/base/core/Xml.h"
+#include "kit/room/chat/ChatMessages.h"
+#include "kit/room/chat/RichText.h"
+#include "kit/room/config/ConferenceSettings.h"
+#include "kit/room/module/Texts.h"
+#include "kit/room/routine/RoutineCore.h"
+#include "kit/room/users/UserMgr.h"
+
+namespace {
+
+const std::string panelistChannelName = "PANELIST";
+constexpr uint16_t RESOURCE_CHAT_MODE = 26;
+
+std::string ReplaceEmoji(std::string_view text) { return ReplaceSurrogates(text, "[Emoji]"); }
+
+std::string chatXml(const UserInfo& me, bool isPublic, std::string_view text,
+                    std::string_view richText) {
+    TiXmlDocument document;
+    xml::addDeclaration(document);
+    xml::Element& ems = xml::add(document, "ems",
+                                 {{"type", "chat"},
+                                  {"group", isPublic ? 1 : 0},
+                                  {"sender", me.name},
+                                  {"senderId", toNumber(me.id)},
+                                  {"senderRole", me.role}});
+    xml::addWholeCData(ems, ReplaceEmoji(text));
+    xml::addWholeCData(xml::add(ems, "richtext"), ReplaceEmoji(richText));
+    return xml::print(document);
+}
+
+} // namespace
+
+bool ModuleChat::SendChat(const std::string& text, const std::string& richText, UserId user,
+                          Kind kind) {
+    if (!IsReady()) return false;
+    const std::string message = chatXml(routine_.Me(), kind == Kind::Public, text, richText);
+    if (kind == Kind::Private) return SendToUser(user, CHAT_SEND_FLAGS, message) == RESULT_OK;
+    const uint32_t channel = kind == Kind::Public ? GetDefaultChannel() : GetPanelistChannel();
+    return SendData(channel, CHAT_SEND_FLAGS, message) == RESULT_OK;
+}
+
+void ModuleChat::SetFeature(const ConferenceSettings& settings) {
+    routine_.Sink<IChatEvent>()->OnChatSetFeature(settings.chatIcon);
+}
+
+void ModuleChat::OnRegisterConfirm(int result, const std::vector<MeetingResource>& resources,
+                                   IFileBlock* fileBlock) {
+    ModuleBase::OnRegisterConfirm(result, resources, fileBlock);
+    logInfo("ModuleChat::OnRegisterConfirm, isReady = ", IsReady(),
+            ", server failover = ", IsFailover(), " this=", this);
+    if (IsReady()) {
+        if (GetPanelistChannel() == 0) AddChannel(panelistChannelName);
+        FollowResources();
+    }
+    routine_.Sink<IChatEvent>()->OnChatJoinConfirm(IsReady());
+}
+
+void ModuleChat::OnUpdateResource(const std::vector<MeetingResourceUpdate>& updates) {
+    ModuleBase::OnUpdateResource(updates);
+    FollowResources();
+}
+
+void ModuleChat::OnSessionData(SendFlags flags, UserId sender, std::string_view bytes) {
+    if (hasAny(flags, SendFlags::Xml)) return ProcessChatXml(Kind::Private, sender, bytes);
+
+    // Its entries name their own senders, so it is taken from the server only.
+    pdu_chat_cache cache;
+    if (sender != UserId{} || !fromBytes(bytes, cache)) return;
+    for (const CHAT_CACHE_INFO& entry : cache.entries) ProcessChatXml(Kind::Public, {}, entry.xml);
+}
+
+void ModuleChat::OnUserData(SendFlags flags, UserId sender, uint32_t channel,
+                            std::string_view bytes) {
+    if (!hasAny(flags, SendFlags::Xml)) return;
+    ProcessChatXml(channel == GetPanelistChannel() ? Kind::Panelist : Kind::Public, sender, bytes);
+}
+
+uint32_t ModuleChat::GetPanelistChannel() const {
+    return GetResources().FindChannel(panelistChannelName);
+}
+
+void ModuleChat::FollowResources() {
+    const uint32_t panelists = GetPanelistChannel();
+    if (panelists != 0 && routine_.Me().HasRole(ROLE_STAFF)) JoinChannel(panelists);
+    if (const auto mode = GetResources().GetValue(RESOURCE_CHAT_MODE))
+        routine_.OnRoomData("chat.mode", *mode & 1);
+}
+
+void ModuleChat::ProcessChatXml(Kind kind, UserId sender, std::string_view text) {
+    const auto ems = xml::parse(text);
+    if (!ems || ems->ValueStr() != "ems") return;
+    if (sender == UserId{}) sender = UserId{xml::number<uint64_t>(ems.get(), "senderId")};
+    const UserInfo* user = routine_.GetUserTable().FindUser(sender);
+    if (!user) return;
+
+    const xml::Element* rich = xml::child(ems.get(), "richtext");
+    const std::string richText = rich ? NormalizeRichText(xml::text(rich)) : "";
+    const std::string display =
+        "<span>" + ReplaceAll(xml::text(ems.get()), "\n", "<br>") + "</span>";
+    const UserInfo from = *user; // the sink may leave the room, which empties the table
+    const auto sink = routine_.Sink<IChatEvent>();
+    switch (kind) {
+        case Kind::Private:
+            return sink->OnChatPrivate(from, display, richText);
+        case Kind::Public:
+            return sink->OnChatPublic(from, display, richText);
+        case Kind::Panelist:
+            return sink->OnChatPanelist(from, display, richText);
+    }
+}

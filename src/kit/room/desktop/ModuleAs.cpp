@@ -1,0 +1,227 @@
+#include "kit/room/desktop/ModuleAs.h"
+
+#include "kit/base/core/CRelativeTimeStamp.h"
+#include "kit/media/codec/h264_coderbase.h"
+#include "kit/room/config/ConferenceSettings.h"
+#include "kit/room/module/Texts.h"
+#include "kit/room/routine/RoutineCore.h"
+
+namespace {
+
+const std::string asChannelName = "APPSHARE";
+
+constexpr SendFlags keyFrameFlags{4};
+constexpr SendFlags frameFlags{5};
+constexpr SendFlags commandFlags = SendFlags{6} | SendFlags::Exempt;
+constexpr SendFlags infoFlags = SendFlags{8} | SendFlags::Exempt;
+
+constexpr UserId unknownSharer{UINT64_MAX};
+constexpr uint32_t longestSide = 8192;
+constexpr auto shortestPause = 10ms;
+
+// What a peer sends faster than it can be decoded or shown is dropped.
+constexpr uint32_t mostFramesWaiting = 256;
+constexpr int mostPicturesWaiting = 4;
+
+} // namespace
+
+ModuleAs::ModuleAs(RoutineCore& routine) : ModuleBase(routine) {}
+
+ModuleAs::~ModuleAs() = default;
+
+bool ModuleAs::AsBegin(bool flag) {
+    if (!SendCommand(flag ? AS_CMD_BEGIN_FLAGGED : AS_CMD_BEGIN)) return false;
+    owner_ = routine_.Me().id;
+    if (!encoder_) {
+        encoder_ = std::make_shared<ScreenEncoder>(routine_, frameRate_, reduce_);
+        EncodeNext();
+    }
+    routine_.Sink<IAsEvent>()->OnAsBegin(owner_);
+    return true;
+}
+
+bool ModuleAs::AsEnd() {
+    if (encoder_) {
+        logInfo("ModuleAs::AsEnd: owner is mine! this=", this);
+        SendCommand(AS_CMD_END);
+        EndShare();
+        return true;
+    }
+    logInfo("ModuleAs::AsEnd: owner = ", owner_, " this=", this);
+    if (owner_ != UserId{})
+        SendToUser(owner_, commandFlags, *toBytes(pdu_as_command{AS_CMD_NOTIFY_END}));
+    return true;
+}
+
+void ModuleAs::ForceKeyFrame() {
+    if (encoder_) encoder_->ForceKeyFrame();
+}
+
+void ModuleAs::SetFeature(const ConferenceSettings& settings) {
+    frameRate_ = settings.as.maxFps;
+    reduce_ = settings.as.autoScale;
+}
+
+void ModuleAs::OnRegisterConfirm(int result, const std::vector<MeetingResource>& resources,
+                                 IFileBlock* fileBlock) {
+    ModuleBase::OnRegisterConfirm(result, resources, fileBlock);
+    logInfo("ModuleAS::OnRegisterConfirm, isReady = ", IsReady(),
+            ", server failover = ", IsFailover(), " this=", this);
+    if (IsReady()) {
+        const uint32_t channel = GetAsChannel();
+        if (channel != 0 && !JoinChannel(channel))
+            logWarn("ModuleAs.OnRegisterConfirm: JoinAsChannel fail! this=", this);
+        if (channel == 0 && !AddChannel(asChannelName))
+            logWarn("ModuleAs.OnRegisterConfirm: CreateAsChannel fail! this=", this);
+    }
+    routine_.Sink<IAsEvent>()->OnAsJoinConfirm(IsReady());
+}
+
+void ModuleAs::OnUnRegister(int reason) {
+    ModuleBase::OnUnRegister(reason);
+    StopEncoding();
+    owner_ = {};
+    lastHidden_ = framesReceived_;
+}
+
+void ModuleAs::OnUpdateResource(const std::vector<MeetingResourceUpdate>& updates) {
+    ModuleBase::OnUpdateResource(updates);
+    if (const uint32_t channel = GetAsChannel(); channel != 0) {
+        const bool joined = JoinChannel(channel);
+        logInfo("ModuleAs::OnUpdateResource: join m_AsChannel = ", channel,
+                joined ? " OK" : " fail", " this=", this);
+    }
+}
+
+void ModuleAs::OnChannelSubscribe(bool noSubscriber, uint32_t) {
+    if (!noSubscriber) ForceKeyFrame();
+}
+
+uint32_t ModuleAs::GetAsChannel() const { return GetResources().FindChannel(asChannelName); }
+
+bool ModuleAs::SendCommand(AsCommand command) {
+    return SendToAll(pdu_as_command{command}, false, commandFlags);
+}
+
+void ModuleAs::EndShare() {
+    StopEncoding();
+    owner_ = {};
+    lastHidden_ = framesReceived_;
+    routine_.Sink<IAsEvent>()->OnAsEnd();
+}
+
+void ModuleAs::EncodeNext() {
+    encodeThread_.Post([this, encoder = encoder_] {
+        PostToMain([this, encoder, frame = encoder->EncodeNext()]() mutable {
+            if (encoder == encoder_) OnEncoded(std::move(frame));
+        });
+    });
+}
+
+void ModuleAs::OnEncoded(std::optional<ScreenEncoder::Frame> frame) {
+    waiting_ = std::move(frame);
+    CTimeValueWrapper pause = 500ms;
+    if (waiting_)
+        pause = std::max<CTimeValueWrapper>(lastSent_ + waiting_->interval - steadyNow(),
+                                            shortestPause);
+    sendTimer_.Schedule(this, pause, 1);
+}
+
+void ModuleAs::SendWaiting() {
+    auto& [info, data, interval] = *waiting_;
+    if (info && SendOnAsChannel(toBytes(*info), infoFlags)) info.reset();
+    data.timeStamp = CRelativeTimeStamp::Instance().GetTimeStamp();
+    if (info || !SendOnAsChannel(toBytes(data), data.key ? keyFrameFlags : frameFlags)) {
+        sendTimer_.Schedule(this, shortestPause, 1);
+        return;
+    }
+
+    if (lastSent_ != 0s && steadyNow() - lastSent_ > 100s) {
+        logWarn("AsEncodeMsg::OnTimer: SendAsData ok, lastTime > 100s, NextForcekey this=", this);
+        ForceKeyFrame();
+    }
+    lastSent_ = steadyNow();
+    waiting_.reset();
+    if (encoder_) EncodeNext();
+}
+
+bool ModuleAs::SendOnAsChannel(const std::optional<std::string>& bytes, SendFlags flags) {
+    const uint32_t channel = GetAsChannel();
+    return bytes && channel != 0 && SendData(channel, flags, *bytes) == RESULT_OK;
+}
+
+void ModuleAs::StopEncoding() {
+    encoder_.reset();
+    sendTimer_.Cancel();
+    lastSent_ = {};
+}
+
+void ModuleAs::OnTimer(CTimerWrapper*) {
+    if (!encoder_) return;
+    if (waiting_) SendWaiting();
+    else EncodeNext();
+}
+
+void ModuleAs::OnData(SendFlags, UserId sender, std::string_view bytes) {
+    decodeModulePdu<AsPdu>(bytes).Dispatch(
+        [&](const pdu_as_command& message) { HandleCommand(message.command, sender); },
+        [&](const pdu_as_info& info) { HandleInfo(info); },
+        [&](const pdu_as_data& data) { HandleFrame(data); });
+}
+
+void ModuleAs::HandleCommand(AsCommand command, UserId sender) {
+    switch (command) {
+        case AS_CMD_BEGIN:
+        case AS_CMD_BEGIN_FLAGGED:
+            logInfo("ModuleAs::recieveAsCmd: AS_CMD_BEGIN, AsOwner = ", sender,
+                    ", myID = ", routine_.Me().id, " this=", this);
+            if (sender == routine_.Me().id) return;
+            StopEncoding(); // two screens on one channel would ruin each other's pictures
+            owner_ = sender;
+            return routine_.Sink<IAsEvent>()->OnAsBegin(sender == UserId{} ? unknownSharer
+                                                                           : sender);
+        case AS_CMD_NOTIFY_END:
+            logInfo("ModuleAs::recieveAsCmd: AS_CMD_NOTIFY_END this=", this);
+            if (encoder_) AsEnd();
+            return;
+        case AS_CMD_END:
+            logInfo("ModuleAs::recieveAsCmd: AS_CMD_END this=", this);
+            if (sender == owner_ || sender == UserId{} || owner_ == UserId{}) EndShare();
+            return;
+    }
+}
+
+void ModuleAs::HandleInfo(const pdu_as_info& info) {
+    logInfo("ModuleAs::recieveAsCmd: PDU_TYPE_AS_INFO, fps=", info.frameRate, ",w=", info.width,
+            ",h=", info.height, " this=", this);
+    if (info.width > longestSide || info.height > longestSide) return;
+    if (decodeThread_.GetPendingCount() >= 2 * mostFramesWaiting) return;
+    lastHidden_ = framesReceived_ + 1;
+    decodeThread_.Post([this, info] {
+        decoder_ = std::make_unique<H264_DECODER>(info.frameRate, info.width, info.height);
+        if (!decoder_->SetParamSets(asBytes(info.paramSets)))
+            logWarn("AsDecodeMsg:[decode] avc, failed! this=", this);
+    });
+}
+
+void ModuleAs::HandleFrame(const pdu_as_data& data) {
+    if (decodeThread_.GetPendingCount() >= mostFramesWaiting) return;
+    decodeThread_.Post([this, data, number = ++framesReceived_] { Decode(data, number); });
+}
+
+void ModuleAs::Decode(const pdu_as_data& data, uint64_t number) {
+    if (!decoder_) return logWarn("AsDecodeMsg Error: _Decoder==0 this=", this);
+    std::span<const uint8_t> picture;
+    int width = 0;
+    int height = 0;
+    if (!decoder_->Decode(picture, asBytes(data.frame), data.key) ||
+        !decoder_->GetVideoSize(width, height))
+        return logWarn("AsDecodeMsg: decode, failed! sn=", number, " this=", this);
+    if (picturesWaiting_ >= mostPicturesWaiting) return;
+
+    ++picturesWaiting_;
+    PostToMain([this, copy = std::vector(picture.begin(), picture.end()), width, height, number] {
+        --picturesWaiting_;
+        if (number > lastHidden_) routine_.Sink<IAsEvent>()->OnAsData(copy, width, height);
+    });
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "kit/conference/messages/ModuleMessage.h"
+
+struct pdu_ft_offer {
+    static constexpr uint16_t type = 0x0C01;
+    uint32_t handle = 0;
+    std::string name{}; // a peer's word: never a path
+    std::string extension{};
+    UserId owner{};
+    uint32_t size = 0;
+
+    static void fields(auto& m, auto&& io) { io(m.handle, m.name, m.extension, m.owner, m.size); }
+};
+
+struct pdu_ft_withdraw {
+    static constexpr uint16_t type = 0x0C02;
+    uint32_t handle = 0;
+    uint8_t flag = 1; // with any other it means nothing
+    std::string text{};
+
+    static void fields(auto& m, auto&& io) { io(m.handle, m.flag, m.text); }
+};
+
+using FtPdu = ModulePdu<pdu_ft_offer, pdu_ft_withdraw>;
