@@ -190,6 +190,49 @@ private:
     }
 };
 
+/// A latecomer learns who shares his desktop and how it is coded, and the sharer sends a key frame.
+class Desktop final : public Recorder {
+public:
+    using Recorder::Recorder;
+
+    void onRegister(const Member& member) override {
+        if (!sharer_) return;
+        for (const Entry& entry : entries_) replay(member, entry);
+        // A channel that has subscribers again is a client's cue for a key frame.
+        for (const bool subscribed : {false, true})
+            sharer_->send(
+                CVmSvrSessionVideoSubChangNotify{conference_.channelOf(session_, "APPSHARE"),
+                                                 sharer_->channel(session_), subscribed});
+    }
+
+    void onLeave(const Member& member) override {
+        if (&member != sharer_) return;
+        sharer_ = nullptr;
+        conference_.sendToAll(session_, theServer, moduleMessage(command, end, std::string()));
+    }
+
+    void onBroadcast(const Member& from, SendFlags flags, const std::string& bytes) override {
+        if (typeOf(bytes) != command) return;
+        const auto code = fieldAt<uint8_t>(bytes, 0);
+        if (code == end && &from == sharer_) sharer_ = nullptr;
+        if ((code != begin && code != flaggedBegin) || &from == sharer_) return;
+        sharer_ = &from;
+        entries_ = {{from.id(session_), flags, bytes}};
+    }
+
+    void onOtherData(const Member& from, SendFlags flags, const CDataPackage& data) override {
+        if (&from != sharer_ || kindOf(flags) != infoKind) return;
+        entries_.resize(1);
+        entries_.push_back({from.id(session_), flags, data.FlattenPackage()});
+    }
+
+private:
+    static constexpr uint16_t command = 0x0903;
+    static constexpr uint8_t begin = 1, end = 2, flaggedBegin = 4, infoKind = 8;
+
+    const Member* sharer_ = nullptr;
+};
+
 /// Confirms to all what somebody does with a media file, and opens the channels for it. This server
 /// has no files of its own: only what a participant sends is heard and seen.
 class LiveOnDemand final : public Module {
@@ -253,6 +296,8 @@ std::unique_ptr<Module> makeModule(ScopeId session, Conference& conference) {
         case voteSession:
         case fileSession:
             return std::make_unique<Recorder>(session, conference);
+        case desktopSession:
+            return std::make_unique<Desktop>(session, conference);
         case lodSession:
             return std::make_unique<LiveOnDemand>(conference);
         default:

@@ -18,6 +18,8 @@ public:
     virtual void onLeave(const Member&) {}
     /// What went to all, on the session's channel.
     virtual void onBroadcast(const Member&, SendFlags, const std::string& /*bytes*/) {}
+    /// What went to any other channel, or to one user.
+    virtual void onOtherData(const Member&, SendFlags, const CDataPackage&) {}
     /// What was sent to the server.
     virtual void onRequest(const Member&, const std::string& /*bytes*/) {}
 };

@@ -87,6 +87,7 @@ void Conference::relayData(const Member& from, const CVmSvrSessAppData& data) {
     }
     if (scope.module && data.channel == scope.channel)
         scope.module->onBroadcast(from, data.flags, data.data.FlattenPackage());
+    else if (scope.module) scope.module->onOtherData(from, data.flags, data.data);
 
     CVmSvrSessAppData relayed{from.id(session), data.channel, data.flags,
                               data.data.DuplicatePackage()};
