@@ -1,0 +1,87 @@
+#include "kit/facade-base/DocPageView.h"
+
+#include <QPainter>
+
+#include "kit/canvas/PainterCanvas.h"
+#include "kit/facade-base/OVDocPageLabelView.h"
+#include "platform/view/pictures/ImageView.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+std::string_view bytesOf(const QByteArray& data) { return {data.data(), size_t(data.size())}; }
+
+} // namespace
+
+DocPageView::DocPageView(const QRectF& frame)
+    : View(frame), player_(CreateSwfPlayer()), annoLabelView_(add<OVDocPageLabelView>(bounds())) {
+    player_->SetSink(this);
+    player_->SetBackgroundColor(255, 255, 255);
+}
+
+DocPageView::~DocPageView() { DestroySwfPlayer(player_); }
+
+void DocPageView::setDocPage(std::shared_ptr<OVDocPage> page) {
+    const QSizeF before = pageSize();
+    docPage_ = std::move(page);
+    annoLabelView_->drawPage(docPage_);
+    if (pageSize() != before) fitPage();
+}
+
+bool DocPageView::openDocPage() {
+    setNeedsDisplay();
+    return docPage_ && player_->OpenFile(bytesOf(docPage_->pageData), bytesOf(docPage_->aniCfg), 0);
+}
+
+void DocPageView::goToAnimationStep(int step) { player_->GotoAnimation(step, true); }
+
+void DocPageView::redrawAnnos() { annoLabelView_->setNeedsDisplay(); }
+
+void DocPageView::setFullMode(bool full) {
+    if (std::exchange(fullMode_, full) != full) fitPage();
+}
+
+void DocPageView::setGlkBackColor(int red, int green, int blue) {
+    player_->SetBackgroundColor(red, green, blue);
+    setNeedsDisplay();
+}
+
+QSizeF DocPageView::pageSize() const {
+    return docPage_ ? QSizeF(docPage_->pageWidth, docPage_->pageHeight) : QSizeF();
+}
+
+QTransform DocPageView::pageToView() const {
+    const QSizeF page = pageSize();
+    if (page.isEmpty()) return {};
+    const QRectF place =
+        ui::placeIn(bounds(), page, fullMode_ ? ui::ContentMode::Stretch : ui::ContentMode::Fit);
+    return QTransform::fromTranslate(place.x(), place.y())
+        .scale(place.width() / page.width(), place.height() / page.height());
+}
+
+void DocPageView::layoutSubviews() {
+    annoLabelView_->setFrame(bounds());
+    fitPage();
+}
+
+void DocPageView::fitPage() {
+    annoLabelView_->setPageToView(pageToView());
+    setNeedsDisplay();
+}
+
+void DocPageView::draw(QPainter& painter) {
+    const QSizeF size = pageSize().isEmpty() ? bounds().size() : pageSize();
+    painter.save();
+    painter.setTransform(pageToView(), true);
+    {
+        PainterCanvas canvas(painter);
+        player_->SetViewport(0, 0, float(size.width()), float(size.height()));
+        player_->Render(canvas);
+    }
+    painter.restore();
+}
+
+void DocPageView::OnSetTimer(SwfPlayerBase*) {
+    animation_.every(66ms, [this] { player_->OnTimer(); });
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QByteArray>
+#include <memory>
+#include <vector>
+
+#include "kit/facade-base/OVAnno.h"
+
+/// The annotations of a page, one for each id, in the order of their arrival.
+class OVAnnoList {
+public:
+    void put(std::shared_ptr<OVAnnoBase> anno); // in the place of the one with its id, if any
+    std::shared_ptr<OVAnnoBase> find(qint64 annoID) const;
+    void remove(qint64 annoID);
+    void clear();
+
+    size_t size() const { return annos_.size(); }
+    auto begin() const { return annos_.begin(); }
+    auto end() const { return annos_.end(); }
+
+private:
+    size_t indexOf(qint64 annoID) const; // size() when there is none
+
+    std::vector<std::shared_ptr<OVAnnoBase>> annos_;
+};
+
+struct OVDocPage {
+    quint32 pageID = 0;
+    qint16 pageWidth = 0;
+    qint16 pageHeight = 0;
+    QByteArray pageData; // a SWF movie or a JPEG picture; empty until it has arrived
+    QByteArray aniCfg;   // its animation steps, as XML
+    OVAnnoList annos;
+};
