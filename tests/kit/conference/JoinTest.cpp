@@ -219,8 +219,18 @@ TEST_F(ServerChoice, AsksAgainUntilItIsRefusedOrTheUserLeaves) {
     join();
     answerPing({}, 3);
     meeting->Leave(false);
+    meeting->SetISPNet("");
     KitClock::pass(4s);
     EXPECT_THAT(alb.take<CAlbUserPingCreateRequest>(), IsEmpty());
+}
+
+TEST_F(ServerChoice, AChangeOfTheLineDoesNotResumeAJoinThatWasGivenUp) {
+    answerPing(server.url());
+    server.takeOne<CVmSvrJoinConfRqst>();
+    meeting->Leave(false);
+    meeting->SetISPNet("");
+    KitClock::pass(4s);
+    EXPECT_THAT(server.take<CVmSvrJoinConfRqst>(), IsEmpty());
 }
 
 TEST_F(ServerChoice, AvoidsAHostThatWasNamedThreeTimes) {

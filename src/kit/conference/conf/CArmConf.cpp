@@ -215,10 +215,12 @@ int CArmConf::Leave(int reason, bool closeConference) {
     if (reason != 0) {
         LoseConnection(CONF_NONE);
     } else if (status_ <= CONF_GETSVR) {
+        // In a later state a change of the line would ask for a server, and so join again.
+        status_ = std::min(status_, CONF_INITED);
         StopPing();
         return RESULT_NOT_INITIALIZED;
     } else if (status_ < CONF_JOINED) {
-        DropNet(CONF_GETSVR);
+        DropNet(CONF_INITED);
     } else if (status_ != CONF_LEAVING) {
         logInfo("CConf::Leave, CVmSvrLeaveConfRqst dwReason ", closeConference, " this=", this);
         status_ = CONF_LEAVING;
