@@ -1,5 +1,7 @@
 #include "kit/room/desktop/ModuleAs.h"
 
+#include <algorithm>
+
 #include "kit/base/core/CRelativeTimeStamp.h"
 #include "kit/media/codec/h264_coderbase.h"
 #include "kit/room/config/ConferenceSettings.h"

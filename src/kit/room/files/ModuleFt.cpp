@@ -1,5 +1,6 @@
 #include "kit/room/files/ModuleFt.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <random>
 

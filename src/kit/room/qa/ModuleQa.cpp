@@ -1,5 +1,7 @@
 #include "kit/room/qa/ModuleQa.h"
 
+#include <algorithm>
+
 #include <zlib.h>
 
 #include "kit/room/config/Config.h"
