@@ -5,6 +5,7 @@
 #include "app/LXWebViewController.h"
 #include "app/routes/AppRoutes.h"
 #include "comments/CommentLook.h"
+#include "live/Live.h"
 #include "practice/Practice.h"
 #include "shop/Shop.h"
 #include "ui/Artwork.h"
@@ -21,6 +22,7 @@ static void addShell() {
 void addFeatures(AppDelegate& delegate) {
     addShell();
     addAccount(delegate);
+    addLive(delegate);
     addPractice(delegate);
     addShop(delegate);
 }

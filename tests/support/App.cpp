@@ -48,6 +48,7 @@ void useService(const QString& address) {
     for (const auto name : {"apiUrl", "backupListUrl", "partners", "mobileSite", "webSite"})
         platform::setSetting(name, url);
     platform::setSetting("loghits", address);
+    platform::setSetting("liveSite", address);
 }
 
 } // namespace

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <vector>
+
+#include "ui/Artwork.h"
+
+namespace live {
+
+inline const QColor smoke = ui::rgb(60, 60, 60, 0.45); // behind white signs on video and slides
+
+std::vector<ui::NamedPicture> pictures();
+std::vector<ui::NamedPicture> emojiPictures(); // by the file names of the emoji bundle
+
+/// The student's text for a key; the key itself where there is none.
+QString localized(const QString& key);
+
+} // namespace live

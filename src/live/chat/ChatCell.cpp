@@ -1,0 +1,94 @@
+#include "live/chat/ChatCell.h"
+
+#include <cmath>
+
+#include "live/chat/ChatMarkup.h"
+#include "ui/Artwork.h"
+#include "ui/LXAttributedLabel.h"
+#include "ui/LXTextSize.h"
+
+namespace {
+
+constexpr double margin = 20;
+constexpr double fontSize = 12;
+// Far beyond what anybody can type, so only a hostile message is cut.
+constexpr int longestMarkup = 8000;
+constexpr double greatestHeight = 1000;
+
+const QColor nameGray(136, 136, 136);
+const QColor teacherOrange(255, 86, 12);
+const QColor teacherCream(254, 252, 239);
+
+double textWidth() { return ui::screenWidth() - 2 * margin; }
+
+QString markupOf(const OVChatMessage& message) { return message.richText().left(longestMarkup); }
+
+ui::StyledText parse(const OVChatMessage& message, MarkupParser& parser) {
+    auto text = parser.attrStringFromMarkup(
+        "<font color='black' strokeColor='gray' face='Palatino-Roman'>" +
+        chat::transformString(markupOf(message)));
+    return text.setStyle(0, int(text.text().size()), {.font = ui::systemFont(fontSize)});
+}
+
+} // namespace
+
+void ChatMessageInfo::setMessage(const OVChatMessage& message) {
+    message_ = message;
+    const double withMarkup = getCGSizeWithString(chat::transfromString2(markupOf(message)),
+                                                  ui::systemFont(fontSize), {textWidth(), 0})
+                                  .height();
+    // Bare texts and lines of emoji need more than that, or they would reach into the next row.
+    MarkupParser parser;
+    const double shown = ui::TextLayout(parse(message, parser), textWidth()).size().height() + 12;
+    height_ = float(std::min(std::max(withMarkup, shown), greatestHeight));
+}
+
+ChatCell::ChatCell()
+    : senderNameLabel_(content()->add<ui::Label>(QRectF(), QString(), ui::boldSystemFont(14))),
+      receiveTimeLabel_(content()->add<ui::Label>(QRectF(), QString(), ui::boldSystemFont(12),
+                                                  nameGray, ui::Alignment::Right)),
+      textLabel_(content()->add<LXAttributedLabel>()),
+      lineView_(content()->add<ui::View>()) {
+    setHighlightColor(Qt::transparent);
+    lineView_->setBackgroundColor(ui::rgb(229, 229, 229));
+}
+
+void ChatCell::setContent(const ChatMessageInfo& entry) {
+    showSender(entry);
+    receiveTimeLabel_->setText(entry.receiveTime);
+
+    MarkupParser parser;
+    const auto text = parse(entry.message(), parser);
+    textLabel_->setAttString(text, parser.images);
+    textLabel_->setFrame(margin, 42, textWidth(), std::floor(entry.height()) + 10);
+    textLabel_->removeAllSubviews();
+    for (const auto& emoji : textLabel_->imageInfoArr())
+        textLabel_->add<ui::ImageView>(emoji.rect, ui::Image::named(emoji.fileName));
+}
+
+void ChatCell::showSender(const ChatMessageInfo& entry) {
+    const auto show = [this](const ui::StyledText& name, const QColor& background) {
+        senderNameLabel_->setStyledText(name);
+        setBackgroundColor(background);
+    };
+    const auto name = [&](const QString& ending, const QColor& color) {
+        return ui::StyledText(entry.senderName + ending, senderNameLabel_->font(), color);
+    };
+
+    if (entry.messageType == ChatMessageInfo::Private) {
+        return show(name("", teacherOrange).append("对", {.color = nameGray}).append("我 :"),
+                    teacherCream);
+    }
+    if (entry.messageType == ChatMessageInfo::Own)
+        return show(name(" :", artwork::deepBlue), ui::rgb(243, 252, 255));
+    if (entry.role == OVUserRole::Organizer || entry.role == OVUserRole::Presenter)
+        return show(name(" :", teacherOrange), teacherCream);
+    show(name(" :", nameGray), Qt::white);
+}
+
+void ChatCell::layoutSubviews() {
+    TableCell::layoutSubviews();
+    receiveTimeLabel_->setFrame(width() - 15 - 60, 17, 60, 18);
+    senderNameLabel_->setFrame(margin, 17, receiveTimeLabel_->left() - margin - 5, 18);
+    lineView_->setFrame(0, height() - 0.5, width(), 0.5);
+}

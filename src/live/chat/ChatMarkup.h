@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QMap>
+#include <QString>
+
+/// The rich text of chat messages, and the emoji in it. An emoji is typed as a text ("【微笑】"),
+/// travels as a key and is shown as the picture with its file's name. The three lists between these
+/// are in resources/Tessel.bundle.
+namespace chat {
+
+using EmojiList = QMap<QString, QString>;
+const EmojiList& text2file();
+
+inline constexpr double emojiSide = 24;
+
+QString escaped(const QString& typed);    // so that it opens no tag
+QString chatString(const QString& typed); // the rich text that is sent
+
+/// What MarkupParser is given. Its only pictures are emoji, whatever the sender asked for.
+QString transformString(const QString& richText);
+/// What is measured: words stand in for each emoji.
+QString transfromString2(const QString& richText);
+
+} // namespace chat
