@@ -54,6 +54,7 @@ Service::Service(quint16 port)
     addCourse(*this);
     addGoods(*this);
     addLessons(*this);
+    addLiveSite(*this);
     addMisc(*this);
     addPartners(*this);
     addPictures(*this);

@@ -12,6 +12,7 @@
 #include "local-service/http/Http.h"
 #include "local-service/world/Content.h"
 #include "platform/core/Clock.h"
+#include "platform/core/Signal.h"
 
 namespace local {
 
@@ -32,6 +33,7 @@ public:
     QString address() const; // "127.0.0.1:PORT"
     /// The servers of the live classes. They start with the first call, and the kits with them.
     LiveServer& live();
+    platform::Signal<QString> liveClassEntered; // at each login that its site grants, with its id
 
     // What happens next, for tests
     void answer(const QString& path, const QByteArray& json);
@@ -96,6 +98,7 @@ void addComments(Service& service);
 void addCourse(Service& service);
 void addGoods(Service& service);
 void addLessons(Service& service);
+void addLiveSite(Service& service);
 void addMisc(Service& service);
 void addPartners(Service& service);
 void addPictures(Service& service);

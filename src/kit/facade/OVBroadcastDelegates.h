@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QMap>
-#include <optional>
 
 #include "kit/facade/connect/OVConnectInfo.h"
 #include "kit/facade/models/OVChatMessage.h"
@@ -19,16 +18,8 @@ struct OVDocument;
 // How a live class reaches the application, always on the main thread. A delegate may call the
 // manager from inside any of these, invalidate() included. Texts that aren't UTF-8 come absent.
 
-enum class OVBroadcastJoinResult {
-    Success,
-    UnknownError,
-    Locked,
-    HostExists,
-    MembersFull,
-    AudioCodecUnmatched,
-    Timeout,
-    AddressBanned
-};
+/// The server has more refusals, without a name here.
+enum class OVBroadcastJoinResult { Success, UnknownError, Locked, LastRefusal = 7 };
 enum class OVBroadcastLeaveReason { Normal, Ejected, Timeout, Closed, EjectedWithReason };
 enum class OVBroadcastStatus { Running = 1, Stopped = 2, Paused = 3 }; // stopped: also never begun
 enum class OVUserUpdateFlag { Record, Role, Privilege, Status, Order };

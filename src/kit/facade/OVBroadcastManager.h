@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 
 #include "kit/facade/OVBroadcastDelegates.h"
 #include "platform/core/Weak.h"
@@ -71,7 +70,7 @@ public:
     bool activateUserCamera(qint64 userID);
     bool inactivateUserCamera(qint64 userID);
     bool ejectUser(qint64 userID);
-    bool inviteWebUser(qint64 userID, bool toActivateMicrophone);
+    bool inviteWebUser(qint64 userID, bool close); // to speak, or no longer
     bool setUser(qint64 userID, bool chatEnabled);
     bool handUp(const QString& extraData);
     bool handDown();
@@ -153,12 +152,14 @@ public:
 
 private:
     struct Connection;
+    class Pulse;
 
     OVBroadcastManager();
     ~OVBroadcastManager();
     Connection& connection();  // made if need be
     IRoutine* routine() const; // null without a connection
 
+    std::unique_ptr<Pulse> pulse_;
     std::unique_ptr<Connection> connection_;
     Weak<OVBroadcastDelegate> broadcastDelegate_;
     Weak<OVBroadcastDesktopShareDelegate> desktopShareDelegate_;

@@ -12,7 +12,7 @@ class OVDocDisplay {
 public:
     /// Opens the page anew and plays the way to the step.
     virtual void drawPage(std::shared_ptr<OVDocPage> page, int step, quint32 docID) = 0;
-    /// Opens it anew, at its first step.
+    /// The same without a new step, for when annotations have gone or been replaced.
     virtual void drawPage(std::shared_ptr<OVDocPage> page, quint32 docID) = 0;
     virtual void goToAnimationStep(int step) = 0;
     /// One that has just arrived, or grown.

@@ -43,8 +43,9 @@ QImage converted(const PlanarPicture& picture, const QSize& size) {
         chromaRow = halfWidth;
     }
     QImage image(size, QImage::Format_RGB32);
-    libyuv::I420ToARGB(planes[0], lumaRow, planes[1], chromaRow, planes[2], chromaRow, image.bits(),
-                       int(image.bytesPerLine()), size.width(), size.height());
+    const auto toRgb = picture.fullRange ? libyuv::J420ToARGB : libyuv::I420ToARGB;
+    toRgb(planes[0], lumaRow, planes[1], chromaRow, planes[2], chromaRow, image.bits(),
+          int(image.bytesPerLine()), size.width(), size.height());
     return image;
 }
 

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QString>
+#include <functional>
+
+/// Collects the output and the crashes of the application in the folder "Diagnosis", and sends
+/// them to the site of a class that asks for them.
+class OVDiagnosisInfo {
+public:
+    static OVDiagnosisInfo& shareInstance();
+
+    /// Makes the folder, archives what earlier runs left there, and from now on writes standard
+    /// output, standard error and crashes into it. Only the first call counts.
+    void redirectNSlogToDocumentFolder();
+    bool isLogOpened() const { return isLogOpened_; }
+
+    /// Packs the files of the last three days in the background, uploads them, and then tells the
+    /// site whose they are. Without the folder nothing is sent.
+    void ReportDiagonse() { packAndUpload(true); }
+    void activeGetLog() { packAndUpload(false); } // with the device information that is there
+    /// At the end of each: whether the upload arrived.
+    std::function<void(bool)> upLoadResult;
+
+private:
+    void packAndUpload(bool withFreshDeviceInfo);
+    void upload(const QString& fileName, const QByteArray& fileData);
+    void postXmlInforToWebApiUrl(const QString& fileName);
+
+    bool isLogOpened_ = false;
+};

@@ -1,0 +1,108 @@
+#include "kit/facade/documents/OVDocManager.h"
+
+#include <utility>
+
+#include "kit/facade/FacadeLog.h"
+#include "platform/core/Device.h"
+#include "platform/core/Text.h"
+
+using namespace std::chrono_literals;
+using platform::format;
+
+namespace {
+
+/// Adds the points of a further step to the stroke that has begun. None when it hasn't.
+std::shared_ptr<OVAnnoBase> grow(const OVDocPage& page, const OVAnnoFreePenEx& step) {
+    const auto stroke = std::dynamic_pointer_cast<OVAnnoFreePenEx>(page.annos.find(step.annoID));
+    if (!stroke) return nullptr;
+    stroke->points += step.points;
+    stroke->stepType = step.stepType;
+    return stroke;
+}
+
+} // namespace
+
+void OVDocManager::docJoinConfirm(bool ready) {
+    if (!ready) return;
+    reconnected_ = std::exchange(hasJoined_, true);
+    std::erase_if(documents_,
+                  [this](const auto& one) { return !openedAgain_.contains(one.first); });
+    openedAgain_.clear();
+}
+
+void OVDocManager::docOpened(const std::shared_ptr<OVDocument>& document) {
+    facadeLog();
+    if (!hasJoined_) return;
+    const bool isNew = documents_.insert_or_assign(document->docID, document).second;
+    if (!isNew) openedAgain_.insert(document->docID);
+    if (documents_.size() == 1) currentDocID_ = document->docID;
+}
+
+void OVDocManager::docClosed(quint32 docID) {
+    facadeLog(QString::number(docID));
+    documents_.erase(docID);
+    if (documents_.empty() && docView_()) docView_()->clearPageAndAnno();
+}
+
+void OVDocManager::goToDoc(quint32 docID, quint32 pageID, int step) {
+    facadeLog(format("docID :%u  pageID :%u", docID, pageID));
+    if (docID == currentDocID_ && pageID == currentPageID_ && step == currentStep_) return;
+    currentDocID_ = docID;
+    currentPageID_ = pageID;
+    currentStep_ = step;
+    redrawPage();
+}
+
+void OVDocManager::pageReady(quint32 docID, const OVDocPage& page) {
+    facadeLog("doc page ready");
+    const auto stored = findPage(docID, page.pageID);
+    if (!stored) return;
+    stored->pageData = page.pageData;
+    if (docID != currentDocID_ || page.pageID != currentPageID_) return;
+    if (!std::exchange(reconnected_, false)) return redrawPage();
+    // The old picture stays while the annotations come in again.
+    const bool isSlow = platform::Device::current().systemVersionNumber() < 8;
+    redrawTimer_.once(isSlow ? 5500ms : 3000ms, [this] { redrawPage(); });
+}
+
+void OVDocManager::receiveAnno(std::shared_ptr<OVAnnoBase> anno, quint32 docID, quint32 pageID) {
+    const auto page = findPage(docID, pageID);
+    if (!page) return;
+    const auto* stroke = anno->as<OVAnnoFreePenEx>();
+    const bool needsWholePage = stroke ? stroke->stepType == OVAnnoFreePenEx::Whole
+                                       : page->annos.find(anno->annoID) != nullptr;
+    if (stroke && stroke->stepType > OVAnnoFreePenEx::Begin) {
+        anno = grow(*page, *stroke);
+    } else {
+        page->annos.put(anno);
+    }
+
+    auto* view = viewShowing(docID, pageID);
+    if (!view || !anno) return;
+    if (!needsWholePage) return view->drawAnno(anno, page);
+    if (!page->pageData.isEmpty()) view->drawPage(page, docID);
+}
+
+void OVDocManager::removeAnno(qint64 annoID, quint32 docID, quint32 pageID) {
+    facadeLog(format("annoID: %lld pageID: %u docID: %u", annoID, pageID, docID));
+    const auto page = findPage(docID, pageID);
+    if (!page) return;
+    annoID == 0 ? page->annos.clear() : page->annos.remove(annoID);
+    if (auto* view = viewShowing(docID, pageID)) view->drawPage(page, docID);
+}
+
+std::shared_ptr<OVDocPage> OVDocManager::findPage(quint32 docID, quint32 pageID) const {
+    const auto document = documents_.find(docID);
+    if (document == documents_.end()) return nullptr;
+    const auto page = document->second->pages.find(pageID);
+    return page == document->second->pages.end() ? nullptr : page->second;
+}
+
+OVDocDisplay* OVDocManager::viewShowing(quint32 docID, quint32 pageID) const {
+    return docID == currentDocID_ && pageID == currentPageID_ ? docView_() : nullptr;
+}
+
+void OVDocManager::redrawPage() {
+    const auto page = findPage(currentDocID_, currentPageID_);
+    if (page && docView_()) docView_()->drawPage(page, currentStep_, currentDocID_);
+}

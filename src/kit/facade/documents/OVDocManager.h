@@ -1,0 +1,40 @@
+#pragma once
+
+#include <functional>
+#include <set>
+
+#include "kit/facade/documents/OVDocDisplay.h"
+#include "kit/facade/models/OVDocument.h"
+#include "platform/core/Clock.h"
+
+/// Keeps the documents of a class with their annotations, and has the current page drawn.
+class OVDocManager {
+public:
+    /// The view is asked for at each use; there may be none.
+    explicit OVDocManager(std::function<OVDocDisplay*()> docView) : docView_(std::move(docView)) {}
+
+    /// Nothing is kept before the first that is ready. A later one forgets what hasn't been opened
+    /// again, as a presenter's own documents are after a failover.
+    void docJoinConfirm(bool ready);
+    void docOpened(const std::shared_ptr<OVDocument>& document);
+    void docClosed(quint32 docID);
+    void goToDoc(quint32 docID, quint32 pageID, int step);
+    void pageReady(quint32 docID, const OVDocPage& page);
+    void receiveAnno(std::shared_ptr<OVAnnoBase> anno, quint32 docID, quint32 pageID);
+    void removeAnno(qint64 annoID, quint32 docID, quint32 pageID); // 0: all
+
+private:
+    std::shared_ptr<OVDocPage> findPage(quint32 docID, quint32 pageID) const;
+    OVDocDisplay* viewShowing(quint32 docID, quint32 pageID) const; // null for any other page
+    void redrawPage();
+
+    std::function<OVDocDisplay*()> docView_;
+    bool hasJoined_ = false;
+    std::map<quint32, std::shared_ptr<OVDocument>> documents_;
+    std::set<quint32> openedAgain_; // since the last join confirm
+    quint32 currentDocID_ = 0;
+    quint32 currentPageID_ = 0;
+    int currentStep_ = 0;
+    bool reconnected_ = false;
+    platform::Timer redrawTimer_;
+};

@@ -1,0 +1,297 @@
+#include "kit/facade/models/OVConverter.h"
+
+#include <QStringDecoder>
+#include <array>
+
+#include "kit/room/doc/KtDocument.h"
+#include "kit/room/qa/CQaQuestion.h"
+#include "kit/room/vote/CVoteGroup.h"
+
+namespace OVConverter {
+namespace {
+
+constexpr std::array<std::string_view, 3> questionTypes{"single", "multi", "text"};
+
+QPointF pointOf(const AnnoPoint& point) { return QPointF(point.x, point.y); }
+
+QRectF rectOf(const AnnoBox& box) {
+    return {QPointF(box.left, box.bottom), QPointF(box.right, box.top)};
+}
+
+template <class Model>
+std::shared_ptr<Model> annoOf(const KtAnnoBase& anno) {
+    auto model = std::make_shared<Model>();
+    model->annoID = anno.id;
+    model->pageID = anno.pageId;
+    model->docID = anno.docId;
+    return model;
+}
+
+template <class Model>
+std::shared_ptr<Model> strokedOf(const auto& anno) {
+    auto model = annoOf<Model>(anno);
+    model->lineSize = anno.lineSize;
+    model->lineColor = convertFromColor(anno.color);
+    return model;
+}
+
+// The model of each kind. An extended kind begins with that of its plain one.
+
+template <class Model = OVAnnoPoint>
+std::shared_ptr<Model> modelOf(const KtAnnoPointer& anno) {
+    auto model = annoOf<Model>(anno);
+    model->point = pointOf(anno.point);
+    return model;
+}
+
+auto modelOf(const KtAnnoPointerEx& anno) {
+    auto model = modelOf<OVAnnoPointEx>(anno);
+    model->pointType = anno.pointerType;
+    return model;
+}
+
+template <class Model = OVAnnoFreePen>
+std::shared_ptr<Model> modelOf(const KtAnnoFreepen& anno) {
+    auto model = strokedOf<Model>(anno);
+    model->points = each<QList<QPointF>>(anno.points, pointOf);
+    model->isHighlight = anno.highlight;
+    return model;
+}
+
+auto modelOf(const KtAnnoFreepenEx& anno) {
+    auto model = modelOf<OVAnnoFreePenEx>(anno);
+    model->stepType = anno.stepType;
+    return model;
+}
+
+template <class Model = OVAnnoLine>
+std::shared_ptr<Model> modelOf(const KtAnnoLine& anno) {
+    auto model = strokedOf<Model>(anno);
+    model->startPoint = QPointF(anno.box.left, anno.box.top);
+    model->endPoint = QPointF(anno.box.right, anno.box.bottom);
+    return model;
+}
+
+auto modelOf(const KtAnnoLineEx& anno) {
+    auto model = modelOf<OVAnnoLineEx>(anno);
+    model->lineType = anno.lineType;
+    return model;
+}
+
+auto modelOf(const KtAnnoCircle& anno) {
+    auto model = strokedOf<OVAnnoCircle>(anno);
+    model->rect = rectOf(anno.box);
+    return model;
+}
+
+auto modelOf(const KtAnnoRect& anno) {
+    auto model = strokedOf<OVAnnoRect>(anno);
+    model->rect = rectOf(anno.box);
+    return model;
+}
+
+auto modelOf(const KtAnnoText& anno) {
+    auto model = annoOf<OVAnnoText>(anno);
+    model->text = text(anno.text);
+    model->textColor = convertFromColor(anno.color);
+    model->fontSize = anno.fontSize;
+    model->point = QPointF(anno.box.left, anno.box.top);
+    return model;
+}
+
+auto modelOf(const KtAnnoCleaner& anno) {
+    auto model = annoOf<OVAnnoCleaner>(anno);
+    model->removedAnnoID = anno.removedId;
+    return model;
+}
+
+OVAnswer convertFromAnswer(const CQaAnswer& answer) {
+    return {.answerID = text(answer.id),
+            .ownerID = userID(answer.ownerId),
+            .ownerName = text(answer.ownerName),
+            .answerTime = answer.time,
+            .answerContent = text(answer.content)};
+}
+
+} // namespace
+
+QString text(std::string_view bytes) {
+    if (bytes.empty()) return "";
+    QStringDecoder decoder(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
+    const QString decoded = decoder(QByteArrayView(bytes.data(), std::ssize(bytes)));
+    return decoder.hasError() ? QString() : decoded;
+}
+
+OVUserInfo convertFromUserInfo(const UserInfo& user) {
+    const auto has = [&](uint32_t bit) { return (user.status & bit) != 0; };
+    const QString name = text(user.name);
+    return {.userID = userID(user.id),
+            .userName = name.isNull() ? "" : name,
+            .role = convertFromRoleType(user.role),
+            .status = user.status,
+            .userType = user.userType,
+            .hasMicrophone = has(STATUS_HAS_MIC),
+            .hasCamera = has(STATUS_HAS_CAMERA),
+            .isMicrophoneOpen = has(STATUS_MIC_OPEN),
+            .isCameraOpen = has(STATUS_CAMERA_OPEN),
+            .isMicrophoneMute = has(STATUS_MIC_MUTED),
+            .isChatForbidden = has(STATUS_CHAT_FORBIDDEN),
+            .isVideoActivated = has(STATUS_VIDEO_ACTIVE),
+            .isHandup = has(STATUS_HAND_UP),
+            .isOrganizer = user.HasRole(ROLE_ORGANIZER)};
+}
+
+OVUserRole convertFromRoleType(uint32_t roleBits) {
+    for (const uint32_t role :
+         {ROLE_ORGANIZER, ROLE_PRESENTER, ROLE_PANELIST, ROLE_ATTENDEE, ROLE_WEB_ATTENDEE}) {
+        if (roleBits & role) return OVUserRole(role);
+    }
+    return OVUserRole::Attendee;
+}
+
+OVBroadcastJoinResult convertFromJoinResult(int result) {
+    const bool isKnown = result >= 0 && result <= int(OVBroadcastJoinResult::LastRefusal);
+    return isKnown ? OVBroadcastJoinResult(result) : OVBroadcastJoinResult::UnknownError;
+}
+
+OVBroadcastStatus convertFromSTATE(STATE state) {
+    if (state == STATE_RUNNING) return OVBroadcastStatus::Running;
+    return isOn(state) ? OVBroadcastStatus::Paused : OVBroadcastStatus::Stopped;
+}
+
+STATE convertFromOVBroadcastStatus(OVBroadcastStatus status) {
+    switch (status) {
+        case OVBroadcastStatus::Running:
+            return STATE_RUNNING;
+        case OVBroadcastStatus::Stopped:
+            return STATE_STOPPED;
+        case OVBroadcastStatus::Paused:
+            return STATE_PAUSED;
+    }
+    return STATE_NEVER_STARTED;
+}
+
+std::shared_ptr<OVDocument> convertFromKtDoc(const KtDocument& document) {
+    auto model =
+        std::make_shared<OVDocument>(OVDocument{.docID = document.id,
+                                                .docName = text(document.name),
+                                                .docType = document.type,
+                                                .ownerID = userID(document.owner),
+                                                .currentPageIndex = document.currentPageIndex,
+                                                .savedOnServer = document.savedOnServer});
+    for (const auto& page : document.pages) model->pages.emplace(page.id, convertFromPage(page));
+    return model;
+}
+
+std::shared_ptr<OVDocPage> convertFromPage(const KtPage& page) {
+    return std::make_shared<OVDocPage>(
+        OVDocPage{.pageID = page.id,
+                  .pageWidth = page.width,
+                  .pageHeight = page.height,
+                  .pageData = QByteArray::fromStdString(page.bytes),
+                  .aniCfg = QByteArray::fromStdString(page.animationConfig),
+                  .annos = {}});
+}
+
+std::shared_ptr<OVAnnoBase> convertFromAnno(const KtAnnoBase& anno) {
+    return visitAnno(
+        anno, [](const auto& typed) -> std::shared_ptr<OVAnnoBase> { return modelOf(typed); });
+}
+
+QColor convertFromColor(uint32_t color) {
+    return {int(color & 0xFF), int(color >> 8 & 0xFF), int(color >> 16 & 0xFF)};
+}
+
+OVQuestion convertFromQuestion(const CQaQuestion& question) {
+    return {.questionID = text(question.id),
+            .questionContent = text(question.content),
+            .ownerID = userID(question.ownerId),
+            .ownerName = text(question.ownerName),
+            .questionTime = question.time,
+            .answers = each<QList<OVAnswer>>(question.answers, convertFromAnswer),
+            .isPublished = question.published,
+            .isAssignedToPanelist = question.pushed,
+            .isNowReplyingByVoice = (question.m_bTaggedAudio & QA_VOICE_REPLYING) != 0,
+            .isRepliedByVoice = (question.m_bTaggedAudio & QA_VOICE_REPLIED) != 0};
+}
+
+OVInvestigation convertFromVoteGroup(const CVoteGroup& group) {
+    return {.ID = text(group.id),
+            .ownerID = userID(group.owner),
+            .theme = text(group.subject),
+            .isForce = group.forceAnswer,
+            .isPublished = group.published,
+            .isResultPublished = group.resultPublished,
+            .hasTerminated = group.finished,
+            .users = each<QList<qint64>>(group.users, userID),
+            .questions =
+                each<QList<OVInvestigationQuestion>>(group.questions, convertFromVoteQuestion)};
+}
+
+OVInvestigationQuestion convertFromVoteQuestion(const CVoteQuestion& question) {
+    const auto type = std::ranges::find(questionTypes, question.type);
+    return {.ID = text(question.id),
+            .content = text(question.subject),
+            .essayAnswer = text(question.essayAnswer),
+            .questionType = OVInvestigationQuestionType(
+                type == questionTypes.end() ? 0 : type - questionTypes.begin()),
+            .options = each<QList<OVInvestigationOption>>(question.options, convertFromVoteAnswer),
+            .totalSumOfUsers = question.total,
+            .users = each<QList<qint64>>(question.users, userID),
+            .score = question.score};
+}
+
+OVInvestigationOption convertFromVoteAnswer(const CVoteAnwser& option) {
+    return {.ID = text(option.id),
+            .content = text(option.content),
+            .isCorrectItem = option.correct,
+            .isSelected = option.selected,
+            .totalSumOfUsers = option.total,
+            .users = each<QList<qint64>>(option.users, userID)};
+}
+
+OVInvestigationMyAnswer convertFromVoteResultItem(const CVoteResultItem& answer) {
+    return {text(answer.questionId), text(answer.optionId), text(answer.essay)};
+}
+
+CVoteGroup convertFromInvestigation(const OVInvestigation& investigation) {
+    return {.forceAnswer = investigation.isForce,
+            .published = investigation.isPublished,
+            .resultPublished = investigation.isResultPublished,
+            .finished = investigation.hasTerminated,
+            .owner = userId(investigation.ownerID),
+            .id = investigation.ID.toStdString(),
+            .subject = investigation.theme.toStdString(),
+            .questions = each<std::vector<CVoteQuestion>>(investigation.questions,
+                                                          convertFromInvestigationQuestion),
+            .users = each<std::vector<UserId>>(investigation.users, userId)};
+}
+
+CVoteQuestion convertFromInvestigationQuestion(const OVInvestigationQuestion& question) {
+    const auto type = size_t(question.questionType);
+    return {
+        .score = uint32_t(question.score),
+        .total = uint32_t(question.totalSumOfUsers),
+        .id = question.ID.toStdString(),
+        .subject = question.content.toStdString(),
+        .essayAnswer = question.essayAnswer.toStdString(),
+        .type = std::string(type < questionTypes.size() ? questionTypes[type] : ""),
+        .options = each<std::vector<CVoteAnwser>>(question.options, convertFromInvestigationOption),
+        .users = each<std::vector<UserId>>(question.users, userId)};
+}
+
+CVoteAnwser convertFromInvestigationOption(const OVInvestigationOption& option) {
+    return {.correct = option.isCorrectItem,
+            .selected = option.isSelected,
+            .total = uint32_t(option.totalSumOfUsers),
+            .id = option.ID.toStdString(),
+            .content = option.content.toStdString(),
+            .users = each<std::vector<UserId>>(option.users, userId)};
+}
+
+CVoteResultItem convertFromInvestigationMyAnswer(const OVInvestigationMyAnswer& answer) {
+    return {answer.questionID.toStdString(), answer.optionID.toStdString(),
+            answer.essayAnswer.toStdString()};
+}
+
+} // namespace OVConverter

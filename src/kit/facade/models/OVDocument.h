@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QString>
+#include <map>
+#include <memory>
+
+#include "kit/facade-base/OVDocPage.h"
+
+struct OVDocument {
+    quint32 docID = 0;
+    QString docName{};
+    int docType = 0;
+    qint64 ownerID = 0;
+    int currentPageIndex = 0;
+    bool savedOnServer = false;
+    std::map<quint32, std::shared_ptr<OVDocPage>> pages{}; // by id
+};
