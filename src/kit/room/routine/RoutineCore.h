@@ -118,6 +118,8 @@ private:
 
     void EndSinkCall();
     void OnTimer(CTimerWrapper* timer) override;
+    void CancelTimers();
+    void TakeWaitingLaunch();
     void RequestKeyFrames();
 
     const RoutineEngines engines_;
