@@ -1,14 +1,7 @@
 // From a mapped paper to its first drawn question: 200 questions against 10.
 
-#include <QGuiApplication>
-#include <QTemporaryDir>
-#include <algorithm>
-#include <cstdio>
-#include <ctime>
-
-#include "platform/core/Files.h"
-#include "platform/view/base/Window.h"
 #include "practice/sheet/LXPracticeViewController.h"
+#include "support/Measuring.h"
 
 namespace {
 
@@ -37,32 +30,24 @@ void tapStart(ui::View* view) {
 
 double milliseconds(int questions) {
     auto& window = ui::Window::shared();
-    std::vector<double> times;
-    for (int round = 0; round < 41; ++round) {
-        auto data = paper(questions);
-        const auto screen = std::make_shared<LXPracticeViewController>(routes::Practice{});
+    LXPracticeData data;
+    std::shared_ptr<LXPracticeViewController> screen;
+    const auto prepare = [&] {
+        data = paper(questions);
+        screen = std::make_shared<LXPracticeViewController>(routes::Practice{});
         window.setRoot(std::make_shared<ui::NavigationStack>(screen));
-        window.renderNow();
-        QCoreApplication::processEvents();
-        const auto start = std::clock();
+    };
+    return medianMilliseconds(prepare, [&] {
         screen->show(std::move(data));
         tapStart(screen->view());
         window.renderNow();
-        times.push_back(1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC);
-    }
-    std::ranges::sort(times);
-    return times[times.size() / 2];
+    });
 }
 
 } // namespace
 
 int main(int count, char** arguments) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    qputenv("QT_QUICK_BACKEND", "software");
-    const QTemporaryDir home;
-    platform::setHomeFolder(home.path());
-    const QGuiApplication application(count, arguments);
-    ui::Window::shared().show();
+    const MeasuredWindow headless(count, arguments);
     const double small = milliseconds(10);
     const double large = milliseconds(200);
     std::printf("10 questions %.2f ms, 200 questions %.2f ms: %.2f times\n", small, large,

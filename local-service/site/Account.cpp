@@ -161,6 +161,10 @@ void addAccount(Service& service) {
         return changeProfile(service, user, r);
     });
     addAvatars(service);
+    service.page("/atth/sch", [&service](const Request& r) {
+        const auto id = r.path.section('/', -1).section('.', 0, 0);
+        return picture("icon", find(service.rows("misc/school/list"), id)["name"].toString());
+    });
 }
 
 } // namespace local

@@ -89,7 +89,7 @@ void LXOrderAddViewController::pickCoupon() {
 
 void LXOrderAddViewController::submit() {
     if (platform::isBlank(name_->text())) return ui::toast("请填写姓名");
-    if (!isPhoneNumber(phone_->text())) return ui::toast("请输入正确的手机号");
+    if (!acceptsPhone(phone_->text())) return;
     ui::InputPanel::shared().dismiss();
 
     QVariantMap fields{{"realname", name_->text().trimmed()},

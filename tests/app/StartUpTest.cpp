@@ -42,7 +42,8 @@ TEST(StartUp, ASignedInStudentIsBackOnTheFourTabsAfterARestart) {
     App app({.signedIn = true});
     EXPECT_EQ(hands::joined(app.texts()), "暂未开始, 课程, 课程, 练习, 发现, 我的");
     app.restart().tap("我的");
-    EXPECT_EQ(hands::joined(app.texts()), "暂未开始, 我的, 课程, 练习, 发现, 我的");
+    EXPECT_TRUE(hands::joined(app.texts()).ends_with("课程, 练习, 发现, 我的"));
+    EXPECT_TRUE(app.shows("小雨"));
 }
 
 TEST(StartUp, AStudentWithoutAnExamTargetIsAskedForIt) {

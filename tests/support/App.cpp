@@ -45,7 +45,8 @@ void visitSeen(ui::View* view, const Visit& visit) {
 
 void useService(const QString& address) {
     const auto url = "http://" + address;
-    for (const auto name : {"apiUrl", "backupListUrl", "partners", "mobileSite", "webSite"})
+    for (const auto name :
+         {"apiUrl", "backupListUrl", "partners", "mobileSite", "schoolIcons", "webSite"})
         platform::setSetting(name, url);
     platform::setSetting("loghits", address);
     platform::setSetting("liveSite", address);
@@ -168,6 +169,8 @@ LXViewController* App::screen() const {
 }
 
 const App& App::save(const QString& file) const {
+    ui::Window::shared().renderNow(); // rows ask for their pictures when they are laid out
+    hands::settle();
     ui::Window::shared().picture().save(file);
     return *this;
 }

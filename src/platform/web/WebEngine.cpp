@@ -161,6 +161,8 @@ public:
         return std::make_unique<Page>(view, parent);
     }
 
+    void clearCache() override { profile_->clearHttpCache(); }
+
     void setUserAgentSuffix(const QString& suffix) override {
         profile_->setHttpUserAgent(userAgent_ + suffix);
     }

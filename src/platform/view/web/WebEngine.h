@@ -56,6 +56,7 @@ public:
     virtual ~WebEngine() = default;
     virtual std::unique_ptr<WebPage> makePage(QQuickItem* parent) = 0;
     virtual void setUserAgentSuffix(const QString& suffix) = 0;
+    virtual void clearCache() = 0;
     virtual void setCookie(const QNetworkCookie& cookie) = 0;
     virtual void removeCookie(const QNetworkCookie& cookie) = 0;
 };

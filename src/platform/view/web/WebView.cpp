@@ -23,6 +23,8 @@ WebEngine* engine = nullptr;
 
 bool isWebPage(const QUrl& url) { return url.scheme() == "http" || url.scheme() == "https"; }
 
+QString cacheFolder() { return platform::cachesFolder() + "/web"; }
+
 /// The engine ends the process over a line break or NUL.
 bool isHeaderValue(const QString& value) {
     return !value.isNull() && std::ranges::none_of(value, [](QChar c) { return c < u' '; });
@@ -36,9 +38,9 @@ WebEngine& startedEngine() {
     auto* start = reinterpret_cast<StartWebEngine*>(library.resolve("startWebEngine"));
     if (!start) qFatal("%s", qPrintable(library.errorString()));
     static WebCookies cookies;
-    engine = start({platform::cachesFolder() + "/web", userAgentSuffix,
-                    [](const auto& cookie) { cookies.added(cookie); },
-                    [](const auto& cookie) { cookies.removed(cookie); }});
+    engine =
+        start({cacheFolder(), userAgentSuffix, [](const auto& cookie) { cookies.added(cookie); },
+               [](const auto& cookie) { cookies.removed(cookie); }});
     cookies.share(*engine);
     return *engine;
 }
@@ -96,6 +98,12 @@ void WebView::showMessage(const QString& text, bool isQuestion) {
                      .onButton = [this, last = buttons.size() - 1](int button) {
                          page_->answer(button == last);
                      }});
+}
+
+QString WebView::clearCache() {
+    if (!engine) return {};
+    engine->clearCache();
+    return cacheFolder();
 }
 
 void WebView::setUserAgentSuffix(const QString& suffix) {

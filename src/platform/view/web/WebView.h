@@ -27,6 +27,8 @@ public:
     QUrl url() const { return page_->url(); }
 
     static void setUserAgentSuffix(const QString& suffix); // for pages opened from now on
+    /// A running engine empties its cache itself, and names the folder that must be left to it.
+    static QString clearCache();
     /// Added to each request for a page itself, not to what it loads.
     std::function<platform::Fields(const QUrl&)> headers;
 

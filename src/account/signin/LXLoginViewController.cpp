@@ -1,9 +1,10 @@
-#include "account/LXLoginViewController.h"
+#include "account/signin/LXLoginViewController.h"
 
-#include "account/LXThirdPlantView.h"
+#include "account/AccountLook.h"
+#include "account/signin/LXThirdPlantView.h"
 #include "api/account/LXLoginCommand.h"
-#include "api/client/HostApplication.h"
 #include "api/client/UserDataCenter.h"
+#include "app/Waiting.h"
 #include "app/routes/AccountRoutes.h"
 #include "platform/core/Device.h"
 #include "platform/core/Text.h"
@@ -166,17 +167,10 @@ void LXLoginViewController::loginButtonMethod() {
 
     platform::Partners::shared().analytics->event("login", {{"action", "本站"}});
     pwd_.field->unfocus();
-    ui::showBusy(view());
-    LXLoginCommand().requestWithDictionary(
-        {{"email", name}, {"passwd", password}, {"isbind", "0"}},
-        {weakly(this,
-                [this](auto* output, bool failed) {
-                    ui::toast(output ? output->errmsg : "网络链接失败");
-                    if (failed) return;
-                    navigation()->dismiss(false);
-                    HostApplication::current().addUserLoginStateObserver();
-                }),
-         weakly(this, [this] { ui::hideBusy(view(), false); })});
+    LXLoginCommand().requestWithDictionary({{"email", name}, {"passwd", password}, {"isbind", "0"}},
+                                           waiting(this, [this](auto* output, bool failed) {
+                                               account::finishSigningIn(this, output, failed);
+                                           }));
 }
 
 void LXLoginViewController::registerButtonMethod() { pushView(screens::make(routes::Register{})); }

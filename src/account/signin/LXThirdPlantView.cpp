@@ -1,4 +1,4 @@
-#include "account/LXThirdPlantView.h"
+#include "account/signin/LXThirdPlantView.h"
 
 #include "api/account/LXBindUserCommand.h"
 #include "api/client/HostApplication.h"

@@ -1,0 +1,117 @@
+#include "account/AccountLook.h"
+
+#include "api/client/HostApplication.h"
+#include "api/client/UserDataCenter.h"
+#include "app/Failure.h"
+#include "app/routes/AppRoutes.h"
+#include "platform/core/Clock.h"
+#include "platform/core/Settings.h"
+#include "platform/core/Text.h"
+#include "platform/kits/Partners.h"
+#include "platform/view/base/Gesture.h"
+#include "platform/view/pictures/WebImages.h"
+#include "platform/view/text/InputPanel.h"
+#include "ui/Checker.h"
+
+namespace account {
+
+ui::View* addFill(ui::View* parent, const QRectF& frame, const QColor& color) {
+    auto* fill = parent->add<ui::View>(frame);
+    fill->setBackgroundColor(color);
+    return fill;
+}
+
+ui::Button* addMainButton(ui::View* parent, double top, const QString& title,
+                          std::function<void()> onTap, double margin) {
+    auto* button = plain::addFilled(parent, {margin, top, ui::screenWidth() - 2 * margin, 43},
+                                    title, std::move(onTap));
+    button->setCornerRadius(4);
+    return button;
+}
+
+ui::TextField* addWideField(ui::View* parent, double top, const QString& placeholder,
+                            bool hasLine) {
+    auto* field = parent->add<ui::TextField>(QRectF(0, top, ui::screenWidth(), 50), placeholder);
+    field->setBackgroundColor(Qt::white);
+    field->setLeftInset(12);
+    if (hasLine) addFill(field, {10, 49.5, field->width(), 0.5}, ui::rgb(220, 220, 220));
+    return field;
+}
+
+ui::Button* newBlueBarItem(const QString& title, double width, std::function<void()> onTap) {
+    auto* item = plain::newBarItem(title, std::move(onTap));
+    item->setSize({width, 40});
+    item->setFont(ui::systemFont(16));
+    item->setTitleColor(artwork::deepBlue);
+    return item;
+}
+
+std::pair<Checker*, ui::Button*> addTerms(LXViewController* screen, double boxX, double linkX,
+                                          double top) {
+    auto* box = screen->view()->add<Checker>();
+    box->setFrame(boxX, top, 180, 40);
+    box->setTitle("  我已经阅读并遵守");
+    box->setTitleColor(artwork::gray);
+    box->setFont(ui::boldSystemFont(13));
+    box->setImageInsets({-30, 0, 0, 0});
+    box->setTitleInsets({-30, 0, 0, 0});
+    box->setChecked(true);
+
+    auto* link = screen->view()->add<ui::Button>(QRectF(linkX, top, 100, 40), "Corvina服务条款",
+                                                 ui::boldSystemFont(13), artwork::deepBlue);
+    link->setWidth(std::max(link->width(), link->sizeThatFits({}).width()));
+    link->onTap = [screen] {
+        screen->pushView(screens::make(
+            routes::WebPage{platform::setting("apiUrl") + "/misc/siteinfo/agreement"}));
+    };
+    return {box, link};
+}
+
+void linkFields(LXViewController* screen, const std::vector<ui::TextInput*>& fields,
+                const std::function<void()>& action) {
+    screen->view()->addGesture<ui::TapGesture>([] { ui::InputPanel::shared().dismiss(); });
+    for (size_t i = 0; i < fields.size(); ++i) {
+        fields[i]->onReturn = [screen, action,
+                               next = i + 1 < fields.size() ? fields[i + 1] : nullptr] {
+            if (next && !next->isHidden()) {
+                next->focus();
+            } else if (!ui::isBusy(screen->view())) { // the overlay doesn't cover the keyboard
+                action();
+            }
+            return true;
+        };
+    }
+}
+
+void toastAnswer(const LXBaseCommand_output* output, bool failed) {
+    failed ? toastFailure(output) : ui::toast(output->errmsg);
+}
+
+void count(const QString& event, const QString& attribute, const QString& value) {
+    platform::Partners::shared().analytics->event(event, {{attribute, value}});
+}
+
+void finishSigningIn(LXViewController* screen, const LXBaseCommand_output* output, bool failed) {
+    toastAnswer(output, failed);
+    if (failed) return;
+    if (screen->navigation()) screen->navigation()->dismiss(false);
+    HostApplication::current().addUserLoginStateObserver();
+}
+
+QString freshAvatarUrl() {
+    const auto& onpic = UserDataCenter::defaultCenter().onpic;
+    if (platform::isBlank(onpic)) return {};
+    const auto url = onpic + (onpic.contains('?') ? '&' : '?') +
+                     platform::format("t=%f", platform::Clock::unixTime());
+    // Nobody will ask for the address before it again.
+    static QString last;
+    for (const auto& old : {onpic, std::exchange(last, url)}) ui::WebImages::shared().forget(old);
+    return url;
+}
+
+Completion<> Sending::begin(std::function<void(LXBaseCommand_output*, bool)> complete) {
+    isUnderWay_ = true;
+    return {weakly(this, std::move(complete)), weakly(this, [this] { isUnderWay_ = false; })};
+}
+
+} // namespace account

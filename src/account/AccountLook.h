@@ -1,0 +1,51 @@
+#pragma once
+
+#include <vector>
+
+#include "api/client/LXBaseCommand.h"
+#include "app/views/PlainLook.h"
+
+class Checker;
+class LXViewController;
+
+/// What the screens of the account share.
+namespace account {
+
+using plain::addFilling;
+using plain::addText;
+
+std::vector<ui::NamedPicture> pictures();
+
+ui::View* addFill(ui::View* parent, const QRectF& frame, const QColor& color);
+ui::Button* addMainButton(ui::View* parent, double top, const QString& title,
+                          std::function<void()> onTap, double margin = 10);
+/// White and as wide as the screen; with a line when another one follows.
+ui::TextField* addWideField(ui::View* parent, double top, const QString& placeholder, bool hasLine);
+ui::Button* newBlueBarItem(const QString& title, double width, std::function<void()> onTap);
+/// The ticked box, and beside it the link to the terms of service.
+std::pair<Checker*, ui::Button*> addTerms(LXViewController* screen, double boxX, double linkX,
+                                          double top);
+
+/// Return leads from field to field, and from the last one to the action. A tap beside them ends
+/// the typing.
+void linkFields(LXViewController* screen, const std::vector<ui::TextInput*>& fields,
+                const std::function<void()>& action);
+
+void toastAnswer(const LXBaseCommand_output* output, bool failed); // the service's words either way
+void count(const QString& event, const QString& attribute, const QString& value);
+/// Ends a registration or a binding: after a success the sign-in screens go, and the gate decides.
+void finishSigningIn(LXViewController* screen, const LXBaseCommand_output* output, bool failed);
+/// The address of the user's picture, made so that no cache answers it; empty without one.
+QString freshAvatarUrl();
+
+/// Lets a request that shows no busy overlay go out only once, however often its button is tapped.
+class Sending : public platform::Living {
+public:
+    bool isUnderWay() const { return isUnderWay_; }
+    Completion<> begin(std::function<void(LXBaseCommand_output* output, bool failed)> complete);
+
+private:
+    bool isUnderWay_ = false;
+};
+
+} // namespace account

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QStringList>
+#include <functional>
+
+#include "ui/LXPickerView.h"
+
+/// A school or a major, as the pickers hand it back.
+struct Choice {
+    QString id;
+    QString name;
+};
+using OnChoice = std::function<void(const Choice&)>;
+
+inline constexpr int mostTargetSchools = 3;
+
+/// From the comma-separated lists of the user's record, as far as both reach.
+QList<Choice> choicesOf(const QString& ids, const QString& names);
+QStringList listOf(const QList<Choice>& choices, QString Choice::*field);
+
+void showYearPicker(ui::View* over, platform::Weak<LXPickerViewDelegate> delegate);

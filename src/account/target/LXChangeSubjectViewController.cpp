@@ -1,0 +1,67 @@
+#include "account/target/LXChangeSubjectViewController.h"
+
+#include "api/account/LXChangeSubjectCommand.h"
+#include "app/Failure.h"
+#include "platform/core/Callback.h"
+#include "platform/core/Notifications.h"
+#include "platform/core/Text.h"
+
+using namespace std::chrono_literals;
+
+void LXChangeSubjectViewController::viewDidLoad() {
+    LXViewController::viewDidLoad();
+    setTitle("改科目");
+    setRightItems({account::newBlueBarItem("保存", 35, [this] { saveSubjectMethod(); })});
+    subjectTableView_ = plain::addFilling<LXChangeSubjectTableView>(view());
+    sendGetSubjectListRequest();
+}
+
+void LXChangeSubjectViewController::sendGetSubjectListRequest() {
+    removeTipsView();
+    LXSubjectListCommand().getSubjectListWith(weakly(this, [this](auto* output, bool failed) {
+        if (failed)
+            return showTipsViewWithType(Tips::NetworkFailure, view(),
+                                        [this] { sendGetSubjectListRequest(); });
+        subjectTableView_->myDataArray = output->list;
+        subjectTableView_->selectSubjectIdArray = output->info;
+        subjectTableView_->tagNameArray = output->tagname;
+        subjectTableView_->reload();
+    }));
+}
+
+bool LXChangeSubjectViewController::goesBack() {
+    if (!isSaved_) call(route_.onBack, "", "");
+    return true;
+}
+
+void LXChangeSubjectViewController::saveSubjectMethod() {
+    if (sending_.isUnderWay() || isSaved_) return;
+    QStringList chosen;
+    for (const int id : subjectTableView_->selectSubjectIdArray) chosen << QString::number(id);
+    if (chosen.isEmpty()) return ui::toast("最少选择一门课");
+
+    const auto ids = chosen.join(',');
+    const auto saved = [this, ids, names = getSelectSubjectNameStr()](auto* output, bool failed) {
+        if (failed) return toastFailure(output);
+        isSaved_ = true;
+        platform::after(this, 200ms, [this] {
+            if (navigation() && navigation()->top() == this) popView();
+        });
+        call(route_.onBack, ids, names);
+        ui::toast("修改成功");
+        platform::notify("UserDataCenterChangeSubjectNotify");
+    };
+    LXChangeSubjectCommand().startChangeSubjectWith(ids, sending_.begin(saved));
+}
+
+QString LXChangeSubjectViewController::getSelectSubjectNameStr() const {
+    QStringList names;
+    for (const int id : subjectTableView_->selectSubjectIdArray) {
+        for (const auto& group : subjectTableView_->myDataArray) {
+            for (const auto& subject : group.sub) {
+                if (platform::intValue(subject.subjectID) == id) names << subject.name;
+            }
+        }
+    }
+    return names.join(',');
+}

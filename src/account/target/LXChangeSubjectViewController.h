@@ -1,0 +1,25 @@
+#pragma once
+
+#include "account/AccountLook.h"
+#include "account/target/LXChangeSubjectTableView.h"
+#include "app/routes/AccountRoutes.h"
+
+/// The subjects of the student's exam.
+class LXChangeSubjectViewController : public LXViewController {
+public:
+    explicit LXChangeSubjectViewController(routes::ChangeSubject route)
+        : route_(std::move(route)) {}
+
+    void viewDidLoad() override;
+    bool goesBack() override;
+
+private:
+    void sendGetSubjectListRequest();
+    void saveSubjectMethod();
+    QString getSelectSubjectNameStr() const;
+
+    routes::ChangeSubject route_;
+    LXChangeSubjectTableView* subjectTableView_ = nullptr;
+    account::Sending sending_;
+    bool isSaved_ = false;
+};

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "account/target/Choice.h"
+#include "app/LXViewController.h"
+
+/// The majors of one category.
+class LXSelectMajorViewController : public LXViewController {
+public:
+    LXSelectMajorViewController(QString pid, QStringList majorDic, OnChoice onEvent)
+        : pid_(std::move(pid)), majorDic_(std::move(majorDic)), onEvent_(std::move(onEvent)) {}
+
+    void viewDidLoad() override;
+
+private:
+    QString pid_;
+    QStringList majorDic_; // the ids to tick
+    OnChoice onEvent_;
+};

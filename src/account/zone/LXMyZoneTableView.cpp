@@ -1,0 +1,104 @@
+#include "account/zone/LXMyZoneTableView.h"
+
+#include "account/AccountLook.h"
+#include "api/client/UserDataCenter.h"
+
+using namespace account;
+using ui::rgb;
+
+constexpr double headerHeight = 220;
+
+class LXStretchView : public ui::ImageView {
+public:
+    LXStretchView() : ImageView(QRectF(0, 0, ui::screenWidth(), headerHeight)) {
+        setContentMode(ui::ContentMode::Fill);
+        setClips(true);
+        backView_->setStretch(ui::FlexibleWidth | ui::FlexibleHeight);
+    }
+
+    void updateBackImageView(const QString& url) {
+        backView_->setHidden(true);
+        setWebImage(url, ui::Image::solid(artwork::deepBlue), [this](const ui::Image& picture) {
+            if (picture.isNull()) return;
+            setImage(picture.blurred(2, rgb(214, 214, 214, 0.36), 1.2));
+            backView_->setHidden(false);
+        });
+    }
+
+private:
+    ui::View* backView_ = addFill(this, bounds(), rgb(0, 0, 0, 0.5));
+};
+
+class LXMyZoneHeaderView : public ui::View {
+public:
+    LXMyZoneHeaderView(std::function<void()> onSettings, const std::function<void()>& onProfile)
+        : View({0, 0, ui::screenWidth(), headerHeight}) {
+        const auto addTouchable = [&](const QRectF& frame) {
+            auto* area = add<ui::Control>(frame);
+            area->onTap = onProfile;
+            return area;
+        };
+        auto* avatar = addTouchable({width() / 2 - 30, 70, 60, 60});
+        headerImageView_ = avatar->add<ui::ImageView>(avatar->bounds());
+        headerImageView_->setContentMode(ui::ContentMode::Fill);
+        headerImageView_->setCornerRadius(30);
+        headerImageView_->setClips(true);
+        headerImageView_->setBorder(2, Qt::white);
+
+        auto* name = addTouchable({0, avatar->bottom() + 13, width(), 24});
+        userNameLabel_ = addText(name, name->bounds(), {}, 22, Qt::white, ui::Alignment::Center);
+        auto* school = addTouchable({0, name->bottom() + 12, width(), 13});
+        schoolLabel_ = addText(school, school->bounds(), {}, 12, Qt::white, ui::Alignment::Center);
+
+        auto* settings = add<ui::Button>(QRectF(0, 0, 30, 34));
+        settings->setCenter({width() - 24, 42});
+        settings->setImage(ui::Image::named("icon_user_setting"));
+        settings->onTap = std::move(onSettings);
+    }
+
+    void updateUserInfoView(const QString& url) {
+        const auto& user = UserDataCenter::defaultCenter();
+        userNameLabel_->setText(user.uname);
+        schoolLabel_->setText(user.schname + ", " + user.spename);
+        headerImageView_->setWebImage(url, ui::Image::named("default_img"));
+    }
+
+private:
+    ui::ImageView* headerImageView_;
+    ui::Label* userNameLabel_;
+    ui::Label* schoolLabel_;
+};
+
+LXMyZoneTableViewCell::LXMyZoneTableViewCell()
+    : iconImageView_(content()->add<ui::ImageView>(QRectF(12, (Row::height - 17) / 2, 18, 17))),
+      titleLabel_(addText(content(), {iconImageView_->right() + 10, 0, 200, Row::height}, {}, 15)) {
+    setAccessory(Accessory::Arrow);
+}
+
+void LXMyZoneTableViewCell::cellForDic(const Row& row) {
+    iconImageView_->setImage(ui::Image::named(row.image));
+    titleLabel_->setText(row.title);
+}
+
+LXMyZoneTableView::LXMyZoneTableView(const QRectF& frame)
+    : RowTable(frame, Style::Plain),
+      stretchView_(new LXStretchView),
+      headerView_(
+          new LXMyZoneHeaderView([this] { call(onSettings); }, [this] { call(onProfile); })) {
+    setSeparators(true, 0, rgb(238, 238, 238));
+    setSectionHeights(10, 0);
+    headerView_->insertSubview(stretchView_, 0);
+    setHeaderView(headerView_);
+    updateMyzoneHeaderView();
+}
+
+void LXMyZoneTableView::updateMyzoneHeaderView() {
+    const auto url = freshAvatarUrl();
+    headerView_->updateUserInfoView(url);
+    stretchView_->updateBackImageView(url);
+}
+
+void LXMyZoneTableView::didScroll(TableView&) {
+    const double top = std::min(offset().y() + insets().top(), 0.0);
+    stretchView_->setFrame(0, top, width(), headerHeight - top);
+}

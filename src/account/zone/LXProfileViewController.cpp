@@ -1,0 +1,189 @@
+#include "account/zone/LXProfileViewController.h"
+
+#include "account/AccountLook.h"
+#include "account/signin/LXBindPhoneViewController.h"
+#include "account/target/LXSchoolSelectViewController.h"
+#include "account/target/LXSchoolsView.h"
+#include "account/target/LXSelectCourseViewController.h"
+#include "account/zone/LXMyZoneViewController.h"
+#include "api/account/LXChangeUserDataCommand.h"
+#include "api/account/LXLocationCommand.h"
+#include "api/account/LXUploadAvatarCommand.h"
+#include "api/account/LXUserDataCommand.h"
+#include "app/Failure.h"
+#include "app/routes/AccountRoutes.h"
+#include "platform/core/Notifications.h"
+#include "platform/core/Text.h"
+
+using namespace account;
+using platform::isBlank;
+
+static UserDataCenter& user() { return UserDataCenter::defaultCenter(); }
+
+class LXProfileTableViewCell : public ui::TableCell {
+public:
+    struct Row {
+        QString title;
+        QString info;
+        std::function<void()> open;
+        QColor infoColor = artwork::blue;
+        std::optional<QString> avaster{}; // the picture's address
+        double height = 48;
+    };
+
+    LXProfileTableViewCell() {
+        setAccessory(Accessory::Arrow);
+        setHighlightColor(Qt::transparent);
+        avasterImageView_->setBackgroundColor(ui::rgb(238, 238, 238));
+        avasterImageView_->setContentMode(ui::ContentMode::Fill);
+        avasterImageView_->setCornerRadius(20);
+        avasterImageView_->setClips(true);
+    }
+
+    void cellForDic(const Row& row) {
+        titleLabel_->setText(row.title);
+        infoLabel_->setText(row.info);
+        infoLabel_->setTextColor(row.infoColor);
+        avasterImageView_->setHidden(!row.avaster);
+        if (row.avaster) avasterImageView_->setWebImage(*row.avaster);
+    }
+
+    void layoutSubviews() override {
+        TableCell::layoutSubviews();
+        titleLabel_->setFrame(20, 0, 65, height());
+        infoLabel_->setFrame(titleLabel_->right() + 10, 0,
+                             content()->width() - titleLabel_->right() - 15, height());
+        avasterImageView_->setFrame(infoLabel_->right() - 40, height() / 2 - 20, 40, 40);
+    }
+
+private:
+    ui::Label* titleLabel_ = addText(content(), {}, {}, 14);
+    ui::Label* infoLabel_ = addText(content(), {}, {}, 14, artwork::blue, ui::Alignment::Right);
+    ui::ImageView* avasterImageView_ = content()->add<ui::ImageView>(QRectF());
+};
+
+void LXProfileViewController::viewDidLoad() {
+    LXViewController::viewDidLoad();
+    setTitle("个人资料");
+    profileTableView_ = addFilling<LXProfileTableView>(view());
+    profileTableView_->setSectionHeights(10, 0);
+    platform::observe(this, "UserDataCenterUpdateSuccessNotify", [this] { constructData(); });
+    platform::observe(this, uploadAvatarNotify, [this] { constructData(); });
+}
+
+void LXProfileViewController::viewWillAppear(bool animated) {
+    LXViewController::viewWillAppear(animated);
+    constructData();
+}
+
+void LXProfileViewController::constructData() {
+    const auto& me = user();
+    profileTableView_->setRows({
+        {{.title = "头像",
+          .info = {},
+          .open = [this] { pickAvatar(); },
+          .avaster = freshAvatarUrl(),
+          .height = 60},
+         {"所在地区", me.subcity, [this] { pickRegion(); }},
+         {"本科院校", pickedSchool_.isNull() ? me.preschname : pickedSchool_,
+          [this] { pickSchool(); }}},
+        {{"考研年份", isBlank(me.year) ? "" : me.year + "年",
+          [this] { showYearPicker(view(), this); }},
+         {"报考专业", me.spename, [this] { pickMajor(); }},
+         {"报考院校", me.schnames, [this] { editTargetSchools(); }}},
+        {{"手机号", me.phone.isEmpty() ? "未绑定" : me.phone, [this] { bindPhone(false); },
+          ui::rgb(136, 136, 136)},
+         {"修改密码", {}, [this] { changePassword(); }}},
+    });
+}
+
+void LXProfileViewController::pickAvatar() {
+    LXImagePickerManager::defaultManager().setMyViewController(this);
+    LXImagePickerManager::defaultManager().showInView();
+}
+
+void LXProfileViewController::selectWithImage(const ui::Image& image) {
+    LXUploadAvatarCommand().startPostUploadAvatarWith(image.jpeg(1), [](auto* output, bool failed) {
+        if (failed) toastFailure(output);
+        platform::notify(uploadAvatarNotify);
+    });
+}
+
+void LXProfileViewController::pickRegion() {
+    auto* picker = view()->add<LXPickerView>(LXPickerView::Region, this);
+    LXLocationCommand().getLocations(weakly(picker, [picker](auto* output, bool failed) {
+        if (failed) return toastFailure(output);
+        QList<LXPickerRow> rows;
+        for (const auto& province : output->proviceArray.value_or(QList<LXProviceData>())) {
+            rows.append({province.name, province.proviceID});
+            for (const auto& city : province.citysArray)
+                rows.last().citysArray.append({city.name, city.cityID});
+        }
+        picker->setDataArray(rows);
+    }));
+}
+
+void LXProfileViewController::selectPickerWith(const LXPickerRow* province, const LXPickerRow* city,
+                                               const QString& year) {
+    if (!province) return sendChangeUserInfoRequestWith({{"year", year}});
+    sendChangeUserInfoRequestWith(
+        {{"proid", province->id},
+         {"cityid", city ? city->id : ""},
+         {"subcity", city ? province->name + ' ' + city->name : province->name}});
+}
+
+void LXProfileViewController::pickSchool() {
+    const auto picked = [this](const Choice& school) {
+        pickedSchool_ = school.name;
+        popToSelf();
+        sendChangeUserInfoRequestWith({{"preschid", school.id}, {"preschname", school.name}});
+    };
+    pushView(std::make_shared<LXSchoolSelectViewController>(true, QStringList(user().preschid),
+                                                            weakly(this, picked)));
+}
+
+void LXProfileViewController::pickMajor() {
+    const auto picked = [this](const Choice& major) {
+        popToSelf();
+        sendChangeUserInfoRequestWith({{"speid", major.id}, {"spename", major.name}});
+    };
+    pushView(std::make_shared<LXSelectCourseViewController>(QStringList(user().speid),
+                                                            weakly(this, picked)));
+}
+
+void LXProfileViewController::editTargetSchools() {
+    view()->add<LXSchoolsView>(view()->bounds(), this, [this](const QList<Choice>& schools) {
+        if (schools.isEmpty()) return ui::toast("请选择报考学校");
+        // The first one is the school of the header, and of the editor while its id is a short one.
+        sendChangeUserInfoRequestWith({{"schids", listOf(schools, &Choice::id).join(',')},
+                                       {"schnames", listOf(schools, &Choice::name).join(',')},
+                                       {"schid", schools[0].id},
+                                       {"schname", schools[0].name}});
+    });
+}
+
+void LXProfileViewController::bindPhone(bool forPassword) {
+    using Bind = LXBindPhoneViewController;
+    if (!isBlank(user().phone)) return;
+    const auto updateUserInfo = [] { LXUserDataCommand().getMyInfo([](auto*, bool) {}); };
+    pushView(
+        std::make_shared<Bind>(forPassword ? Bind::BindForPassword : Bind::Bind, updateUserInfo));
+}
+
+void LXProfileViewController::changePassword() {
+    isBlank(user().phone) ? bindPhone(true) : pushView(screens::make(routes::ResetPassword{}));
+}
+
+/// What the service has accepted is stored also when the student has left meanwhile.
+void LXProfileViewController::sendChangeUserInfoRequestWith(const QVariantMap& change) {
+    const auto answered = [change, uid = user().uid](auto* output, bool failed) {
+        if (failed) return toastFailure(output);
+        if (user().uid == uid) user().updateUserDataToFileWith(change);
+    };
+    const auto ended = [this, school = change["preschname"].toString()] {
+        if (school.isNull() || school != pickedSchool_) return;
+        pickedSchool_.clear();
+        constructData();
+    };
+    LXChangeUserDataCommand().requestWithUserInfo(change, {answered, weakly(this, ended)});
+}

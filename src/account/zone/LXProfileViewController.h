@@ -1,0 +1,37 @@
+#pragma once
+
+#include "account/RowTable.h"
+#include "account/target/Choice.h"
+#include "app/LXViewController.h"
+#include "ui/LXImagePickerManager.h"
+
+class LXProfileTableViewCell;
+using LXProfileTableView = RowTable<LXProfileTableViewCell>;
+
+/// The student's profile and exam target. A change reaches the user's record once the service has
+/// accepted it, and the rows show that record.
+class LXProfileViewController : public LXViewController,
+                                public LXPickerViewDelegate,
+                                public LXImagePickerManagerDelegate {
+public:
+    void viewDidLoad() override;
+    void viewWillAppear(bool animated) override;
+
+    void selectWithImage(const ui::Image& image) override;
+    void selectPickerWith(const LXPickerRow* province, const LXPickerRow* city,
+                          const QString& year) override;
+
+private:
+    void constructData();
+    void pickAvatar();
+    void pickRegion();
+    void pickSchool();
+    void pickMajor();
+    void editTargetSchools();
+    void bindPhone(bool forPassword);
+    void changePassword();
+    void sendChangeUserInfoRequestWith(const QVariantMap& change);
+
+    LXProfileTableView* profileTableView_ = nullptr;
+    QString pickedSchool_; // shown at once, until the service has answered
+};

@@ -1,0 +1,110 @@
+#include <gtest/gtest.h>
+
+#include <QDir>
+
+#include "account/zone/LXProfileViewController.h"
+#include "api/account/LXChangeUserDataCommand.h"
+#include "api/client/UserDataCenter.h"
+#include "platform/core/Files.h"
+#include "platform/view/text/TextInput.h"
+#include "tests/support/App.h"
+
+namespace {
+
+class MyZone : public testing::Test {
+protected:
+    App& openProfile() { return app.tap("我的").tap("小雨"); }
+    App& openSettings() { return app.tap("我的").tap(QPointF(351, 42)); }
+
+    App app{{.signedIn = true}};
+    UserDataCenter& user = UserDataCenter::defaultCenter();
+    const QString changePath = LXChangeUserDataCommand().path;
+};
+
+TEST_F(MyZone, ARefusedChangeIsTakenBackAndReachesNoFile) {
+    const auto before = user.preschname;
+    app.service().answer(changePath, R"({"state": 0, "errmsg": "不能修改"})");
+    openProfile().tap("本科院校").tap("北京").tap("京华医科大学");
+    EXPECT_EQ(app.toast(), "不能修改");
+    EXPECT_TRUE(app.shows(before));
+
+    app.service().recover();
+    app.pass(3s).tap("考研年份").tap("完成").tap("所在地区").tap("完成");
+    user.readUserDataFromFile();
+    EXPECT_EQ(user.preschname + user.year, before + "2015");
+    EXPECT_TRUE(user.subcity.startsWith("北京 "));
+}
+
+TEST_F(MyZone, StoredSchoolsStayWhenTheServiceIsAway) {
+    openProfile().tap("本科院校").screen()->popView();
+    app.pass(1s).service().trouble("", {.refuse = true});
+    EXPECT_TRUE(app.tap("本科院校").pass(1s).shows("北京"));
+}
+
+TEST_F(MyZone, TargetSchoolsAreDraggedIntoOrderDeletedAndAdded) {
+    user.updateUserDataToFileWith({{"schids", "1,11,12"}, {"schnames", "甲,乙"}});
+    openProfile().tap("报考院校");
+    hands::drag({50, 530}, {330, 530});
+    hands::drag({50, 530}, {180, 530});
+    app.pass(1s).tap("添加院校").tap("北京").tap("京华医科大学").tap("完成");
+    EXPECT_EQ(user.schids, "11,1,13");
+
+    app.tap("报考院校").tap(QPointF(70, 497)).tap("完成");
+    EXPECT_EQ(user.schnames, "甲,京华医科大学");
+
+    user.updateUserDataToFileWith({{"schids", ""}, {"schid", "0"}});
+    app.service().forgetRequests();
+    EXPECT_EQ(app.tap("报考院校").tap("完成").toast(), "请选择报考学校");
+    EXPECT_TRUE(app.service().requests(changePath).isEmpty());
+}
+
+TEST_F(MyZone, APhoneIsBoundAndAFailedUploadIsSaid) {
+    user.phone = "";
+    openProfile().tap("未绑定").type("请输入您的手机号", "13700002222").tap("获取验证码").pass(1s);
+    EXPECT_EQ(app.texts().filter("s后重新获取").size(), 1);
+    EXPECT_TRUE(
+        app.pass(3s).type("请输入验证码", "1234").tap("提交").pass(3s).shows("13700002222"));
+
+    app.service().trouble("/user/avatar/add", {.refuse = true});
+    dynamic_cast<LXProfileViewController&>(*app.screen())
+        .selectWithImage(ui::Image::solid(Qt::red, {9, 9}));
+    EXPECT_EQ(app.pass(1s).toast(), "网络链接失败");
+}
+
+TEST_F(MyZone, ClearingTheCacheFollowsNoLink) {
+    const auto kept = platform::documentsFolder() + "/lesson";
+    platform::replaceFile(kept, "bytes");
+    platform::replaceFile(platform::cachesFolder() + "/large", QByteArray(3 << 20, 'x'));
+    QFile::link(platform::documentsFolder(), platform::cachesFolder() + "/link");
+    EXPECT_FALSE(openSettings().shows("0.0MB"));
+    EXPECT_TRUE(app.tap("清除缓存").shows("0.0MB"));
+    EXPECT_TRUE(QFile::exists(kept));
+}
+
+TEST_F(MyZone, TheNextUserSeesNothingOfTheOneWhoSignedOut) {
+    int pauses = 0;
+    AppDelegate::shared().pauseCurrentDownload = [&] { ++pauses; };
+    openSettings().tap("退出登录").tap("确定").pass(3s);
+    EXPECT_EQ(pauses, 1);
+    dynamic_cast<ui::TextField&>(*app.find("小雨")).setText("新同学");
+    app.type("密码", "123456").tap("登录").pass(3s);
+    EXPECT_EQ(app.screen()->title(), "完善资料");
+    EXPECT_FALSE(app.shows("报考学校1"));
+}
+
+TEST_F(MyZone, FeedbackIsKeptWhenSendingFailsAndThenStandsInTheList) {
+    openSettings().tap("帮助与反馈").tap("意见反馈");
+    EXPECT_TRUE(app.tap("提交反馈").shows("你还什么都没有写"));
+    app.tap("确定");
+    hands::type("字太小");
+    hands::press(Qt::Key_Return);
+    hands::type(QString(60, '7'));
+    EXPECT_TRUE(app.settle().shows(QString(50, '7')));
+
+    app.service().trouble("", {.refuse = true});
+    EXPECT_EQ(app.tap("提交反馈").toast(), "发送失败");
+    app.service().recover();
+    EXPECT_TRUE(app.tap("提交反馈").pass(3s).tap("我的反馈").shows("字太小"));
+}
+
+} // namespace

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QGuiApplication>
+#include <QTemporaryDir>
+#include <algorithm>
+#include <cstdio>
+#include <ctime>
+#include <optional>
+
+#include "platform/core/Files.h"
+#include "platform/view/base/Window.h"
+
+/// The window without a screen and with a home folder of its own, for a measurement.
+class MeasuredWindow {
+public:
+    MeasuredWindow(int& count, char** arguments) {
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+        qputenv("QT_QUICK_BACKEND", "software");
+        qputenv("XDG_RUNTIME_DIR", home_.path().toUtf8());
+        platform::setHomeFolder(home_.path());
+        application_.emplace(count, arguments);
+        ui::Window::shared().show();
+    }
+
+private:
+    QTemporaryDir home_;
+    std::optional<QGuiApplication> application_;
+};
+
+/// Processor time of the work alone.
+double medianMilliseconds(const auto& prepare, const auto& work) {
+    std::vector<double> times;
+    for (int round = 0; round < 41; ++round) {
+        prepare();
+        ui::Window::shared().renderNow();
+        QCoreApplication::processEvents();
+        const auto start = std::clock();
+        work();
+        times.push_back(1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC);
+    }
+    std::ranges::sort(times);
+    return times[times.size() / 2];
+}
