@@ -79,6 +79,8 @@ function(product_tests name)
     if(NOT sources)
         message(FATAL_ERROR "tests/${arg_FOLDER} holds no tests")
     endif()
+    # The voice-processing library exports a main of its own, which wins over one in an archive.
+    list(TRANSFORM arg_USES REPLACE "^GTest::gmock_main$" "$<LINK_LIBRARY:WHOLE_ARCHIVE,\\0>")
     add_executable(${name} ${sources})
     target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR}/tests)
     target_link_libraries(${name} PRIVATE ${arg_USES} sanitiser-options)
