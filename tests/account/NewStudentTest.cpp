@@ -53,7 +53,6 @@ TEST(NewStudent, APasswordTypedForAnOldAccountDoesNotGoToANewOne) {
     App app;
     app.tap("QQ").type("手机号／邮箱／用户名", "阿文").type("密码", "wrong").tap("完成").pass(3s);
     app.tap(QPointF(280, 122)).tap("完成").pass(1s);
-    qDebug() << app.toast() << app.texts();
     const auto request = app.service().requests(LXRegisterCommand().path).value(0);
     EXPECT_EQ(request["uname"] + request["isbind"] + request["opentype"], "阿文1qq");
     EXPECT_FALSE(request.has("passwd"));
