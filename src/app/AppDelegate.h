@@ -12,6 +12,12 @@
 class LXLaunchAnimationManager;
 class LXSplashManager;
 
+/// Where the queue of lesson downloads stands.
+struct DownloadInfo {
+    bool isdownloading = false;
+    QString downloadItem{}; // the videoId of the one started last
+};
+
 /// The application as a whole: its start-up, its main screen, the sign-in gate, push messages and
 /// addresses that other applications open, and what several features share.
 class AppDelegate : public platform::Living, public HostApplication {
@@ -41,8 +47,8 @@ public:
     std::shared_ptr<LXTabbarController> tabBarController;
     std::shared_ptr<LXViewController> studyMainVC;
     std::shared_ptr<LXViewController> payViewController; // waits for a payment's result
-    QVariantMap launchOptions;                         // the push message that waits to be handled
-    platform::Observable<QVariantMap> downloadInfoDic; // the running lesson download
+    QVariantMap launchOptions;                          // the push message that waits to be handled
+    platform::Observable<DownloadInfo> downloadInfoDic; // tells each change of a download's status
     platform::Observable<float> downloadProgress;
     bool wwanDownloadingAllowed = false;
     bool showFinishTips = false;

@@ -9,6 +9,7 @@
 #include "practice/Practice.h"
 #include "shop/Shop.h"
 #include "ui/Artwork.h"
+#include "video/Video.h"
 
 static void addShell() {
     artwork::addAll();
@@ -25,4 +26,5 @@ void addFeatures(AppDelegate& delegate) {
     addLive(delegate);
     addPractice(delegate);
     addShop(delegate);
+    addVideo(delegate);
 }

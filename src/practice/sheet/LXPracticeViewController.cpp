@@ -10,7 +10,9 @@
 #include "app/LXSkipUrlViewController.h"
 #include "app/Waiting.h"
 #include "app/routes/CourseRoutes.h"
+#include "downloads/LXDownloadItem.h"
 #include "platform/core/Notifications.h"
+#include "player/LXCCPlayerView.h"
 #include "practice/sheet/SheetViews.h"
 
 using namespace practice;
@@ -216,6 +218,8 @@ void LXPracticeViewController::drop(const QString& questionID) {
     platform::notify(changedNotify);
 }
 
-void LXPracticeViewController::playVideo(const LXExplainData&) {
+void LXPracticeViewController::playVideo(const LXExplainData& explanation) {
     if (sheet_->header().allow == 0) return ui::toast("视频解析为VIP专享，开通会员即刻享有哦！");
+    const LXDownloadItem video{.videoId = explanation.ccid, .videoPath = explanation.video_extra};
+    LXCCPlayerView::playInFullScreen(this, video, true);
 }

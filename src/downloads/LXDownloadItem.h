@@ -1,0 +1,61 @@
+#pragma once
+
+#include <QString>
+#include <memory>
+
+namespace platform {
+class LessonDownloader;
+}
+
+/// A recorded lesson that was chosen for download.
+struct LXDownloadItem {
+    enum Status { Waiting = 0, Downloading = 2, Paused = 3, Finished = 4 };
+
+    QString definition{};
+    QString videoId{};       // at the host of the lessons; the key of the record
+    QString vid{};           // in the course's data
+    QString videoPath{};     // only ever written: LXDownloadingItems::lessonPath() tells the file
+    float videoFileSize = 0; // bytes
+    float videoDownloadedSize = 0;
+    float videoDownloadProgress = 0; // 0 to 1
+    float watchedProgress = 0;
+    qint64 videoDownloadStatus = Waiting;
+    QString name{};
+    QString courseID{};
+    QString courseName{};
+    QString cID{};
+    QString sID{};
+    QString duration{};
+    /// Kept while the download is unfinished, so that it goes on where it stopped. Never stored.
+    std::shared_ptr<platform::LessonDownloader> downloader{};
+    QString chapterID{};
+    QString chapterName{};
+    bool isSelected = false; // for deleting, in the list of unfinished downloads
+    double addTime = 0;      // Unix time
+
+    bool isFinished() const { return videoDownloadStatus == Finished; }
+
+    static void fields(auto&& field) {
+        field("definition", &LXDownloadItem::definition);
+        field("videoId", &LXDownloadItem::videoId);
+        field("vid", &LXDownloadItem::vid);
+        field("videoPath", &LXDownloadItem::videoPath);
+        field("videoFileSize", &LXDownloadItem::videoFileSize);
+        field("videoDownloadedSize", &LXDownloadItem::videoDownloadedSize);
+        field("videoDownloadProgress", &LXDownloadItem::videoDownloadProgress);
+        field("watchedProgress", &LXDownloadItem::watchedProgress);
+        field("videoDownloadStatus", &LXDownloadItem::videoDownloadStatus);
+        field("name", &LXDownloadItem::name);
+        field("courseID", &LXDownloadItem::courseID);
+        field("courseName", &LXDownloadItem::courseName);
+        field("cID", &LXDownloadItem::cID);
+        field("sID", &LXDownloadItem::sID);
+        field("duration", &LXDownloadItem::duration);
+        field("chapterID", &LXDownloadItem::chapterID);
+        field("chapterName", &LXDownloadItem::chapterName);
+        field("isSelected", &LXDownloadItem::isSelected);
+        field("addTime", &LXDownloadItem::addTime);
+    }
+};
+
+using Download = std::shared_ptr<LXDownloadItem>;

@@ -1,0 +1,128 @@
+#include "downloads/LXDownloadingItems.h"
+
+#include <QDir>
+#include <QRegularExpression>
+
+#include "api/client/Mapper.h"
+#include "api/client/UserDataCenter.h"
+#include "downloads/LessonAccount.h"
+#include "platform/kits/Partners.h"
+
+namespace {
+
+const QString recordsKey = "SubjectDB";
+const QString watchStatesKey = "playstatus";
+
+/// Ids come from the service and become names of files.
+bool isPlainName(const QString& id) {
+    static const QRegularExpression plain(R"(\A[A-Za-z0-9._-]+\z)");
+    return plain.match(id).hasMatch() && platform::isPathComponent(id);
+}
+
+QVariantMap stored(const LXDownloadItem& item) {
+    auto fields = toDictionary(item);
+    fields["isSelected"] = item.isSelected; // a boolean, where a request would send a number
+    return fields;
+}
+
+} // namespace
+
+LXDownloadingItems& LXDownloadingItems::downloadItemCenter() {
+    static auto* center = new LXDownloadingItems;
+    return *center;
+}
+
+void LXDownloadingItems::getAllDownloadingItems() {
+    saveCacheData();
+    savePlayStatus();
+    *this = {};
+    uid_ = UserDataCenter::defaultCenter().uid;
+    if (!isPlainName(uid_)) return;
+
+    cache_.emplace(platform::documentsFolder(), "subject_" + uid_);
+    playStatusDic_ = cache_->read(watchStatesKey).value_or(QVariantMap());
+    for (const auto& fields : cache_->read(recordsKey).value_or(QVariantMap())) {
+        LXDownloadItem item;
+        fillParameters(item, fields.toMap());
+        take(std::move(item));
+    }
+}
+
+QList<Download> LXDownloadingItems::allDownloadingItems() const {
+    auto items = downloadItemDic_.values();
+    std::ranges::sort(items, {},
+                      [](const Download& item) { return std::tie(item->addTime, item->videoId); });
+    return items;
+}
+
+QList<Download> LXDownloadingItems::unfinishedItems() const {
+    auto items = allDownloadingItems();
+    items.removeIf([](const Download& item) { return item->isFinished(); });
+    return items;
+}
+
+QList<Download> LXDownloadingItems::finishedItems() const {
+    auto items = allDownloadingItems();
+    items.removeIf([](const Download& item) { return !item->isFinished(); });
+    return items;
+}
+
+bool LXDownloadingItems::addItem(LXDownloadItem item) {
+    if (!take(std::move(item))) return false;
+    saveCacheData();
+    return true;
+}
+
+bool LXDownloadingItems::take(LXDownloadItem item) {
+    const auto path = lessonPath(item.videoId);
+    if (!path) return false;
+    QDir().mkpath(QFileInfo(*path).path());
+    item.videoPath = *path;
+    const auto record = std::make_shared<LXDownloadItem>(std::move(item));
+    downloadItemDic_[record->videoId] = record;
+    return true;
+}
+
+void LXDownloadingItems::removeItems(const QList<Download>& items) {
+    for (const auto& item : items) {
+        if (downloadItemDic_.remove(item->videoId)) removeFiles(*item);
+    }
+    saveCacheData();
+}
+
+void LXDownloadingItems::removeFiles(LXDownloadItem& item) const {
+    const auto path = *lessonPath(item.videoId);
+    item.downloader.reset();
+    // Only a downloader knows where an unfinished lesson lies, also one of an earlier run.
+    platform::Partners::shared().lessons->downloader(lessonAccount(), item.videoId, path)->cancel();
+    QFile::remove(path);
+}
+
+void LXDownloadingItems::saveCacheData() const {
+    if (!cache_) return;
+    QVariantMap records;
+    for (const auto& item : downloadItemDic_) records[item->videoId] = stored(*item);
+    cache_->write(recordsKey, records);
+}
+
+std::optional<QString> LXDownloadingItems::lessonPath(const QString& videoId) const {
+    if (!isPlainName(uid_) || !isPlainName(videoId)) return {};
+    return platform::documentsFolder() + "/video_" + uid_ + "/" + videoId + ".pcm";
+}
+
+WatchState LXDownloadingItems::watchState(const QString& vid) const {
+    return WatchState(playStatusDic_.value(vid).toInt());
+}
+
+void LXDownloadingItems::setWatchState(const QString& vid, WatchState state) {
+    if (vid.isEmpty()) return;
+    if (state == WatchState::NotWatched) {
+        playStatusDic_.remove(vid);
+    } else {
+        playStatusDic_[vid] = int(state);
+    }
+}
+
+void LXDownloadingItems::savePlayStatus() const {
+    if (cache_) cache_->write(watchStatesKey, playStatusDic_);
+}

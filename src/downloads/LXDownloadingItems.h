@@ -1,0 +1,45 @@
+#pragma once
+
+#include <QHash>
+#include <QList>
+#include <optional>
+
+#include "downloads/LXDownloadItem.h"
+#include "platform/core/Files.h"
+
+enum class WatchState { NotWatched = 0, InPart = 1, ToTheEnd = 2, BeingPlayed = 5 };
+
+/// The downloads of a student and what they have watched, across launches. Nothing is saved before
+/// the first load.
+class LXDownloadingItems {
+public:
+    static LXDownloadingItems& downloadItemCenter();
+
+    /// Saves what it holds for the student before, and loads what the signed-in one has.
+    void getAllDownloadingItems();
+
+    Download item(const QString& videoId) const { return downloadItemDic_.value(videoId); }
+    QList<Download> allDownloadingItems() const; // earliest first, as are the next two
+    QList<Download> unfinishedItems() const;
+    QList<Download> finishedItems() const;
+
+    bool addItem(LXDownloadItem item);              // false: its id can't name a file
+    void removeItems(const QList<Download>& items); // with their files
+    void saveCacheData() const;                     // for whoever has changed a record
+
+    /// Where that lesson lies once it is whole; nothing for an id that can't name a file.
+    std::optional<QString> lessonPath(const QString& videoId) const;
+
+    WatchState watchState(const QString& vid) const;
+    void setWatchState(const QString& vid, WatchState state); // nothing without an id
+    void savePlayStatus() const;
+
+private:
+    bool take(LXDownloadItem item);
+    void removeFiles(LXDownloadItem& item) const;
+
+    QHash<QString, Download> downloadItemDic_; // by videoId
+    QVariantMap playStatusDic_;                // by vid
+    std::optional<platform::DiskCache> cache_;
+    QString uid_; // whose all this is
+};

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "platform/core/Settings.h"
+#include "platform/kits/LessonHost.h"
+
+/// Who this application is to the host of the recorded lessons.
+inline platform::LessonHost::Account lessonAccount() {
+    return {platform::setting("lessonAccount"), platform::setting("lessonKey")};
+}

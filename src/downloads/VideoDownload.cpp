@@ -1,0 +1,194 @@
+#include "downloads/VideoDownload.h"
+
+#include <QFile>
+
+#include "api/client/UserDataCenter.h"
+#include "downloads/LessonAccount.h"
+#include "platform/kits/Partners.h"
+#include "platform/net/Reachability.h"
+#include "platform/view/screens/Dialogs.h"
+
+using namespace std::chrono_literals;
+using platform::Reach;
+using platform::Reachability;
+using enum LXDownloadItem::Status;
+
+static VideoDownload* theQueue = nullptr;
+
+void VideoDownload::addTo(AppDelegate& delegate) {
+    const auto queue = std::make_shared<VideoDownload>(delegate);
+    delegate.startVideoDownload = [queue] { queue->startVideoDownload(); };
+    delegate.pauseCurrentDownload = [queue] { queue->pauseCurrentDownload(false); };
+}
+
+VideoDownload& VideoDownload::shared() { return *theQueue; }
+
+VideoDownload::VideoDownload(AppDelegate& delegate) : delegate_(delegate) {
+    theQueue = this;
+    Reachability::shared().changed.connect(this, [this](Reach) { networkChanged(); });
+}
+
+/// The store outlives the application, and with it would the downloads.
+VideoDownload::~VideoDownload() {
+    store_ = {};
+    if (theQueue == this) theQueue = nullptr;
+}
+
+void VideoDownload::startVideoDownload() {
+    if (!UserDataCenter::defaultCenter().isLogined()) return;
+    suspend();
+    info_ = {};
+    store_.getAllDownloadingItems();
+    for (const auto& item : store_.unfinishedItems()) {
+        if (item->videoDownloadStatus != Paused) item->videoDownloadStatus = Waiting;
+    }
+    if (Reachability::shared().isWifi()) startNext();
+    publish();
+}
+
+Download VideoDownload::downloadItem() const { return store_.item(info_.downloadItem); }
+
+bool VideoDownload::needsPermission() const {
+    return !delegate_.wwanDownloadingAllowed && Reachability::shared().state() == Reach::Cellular;
+}
+
+void VideoDownload::startDownloadItem(const Download& item) {
+    // A question may have stood on the screen while the store was loaded anew.
+    if (const auto own = store_.item(item->videoId); own && !own->isFinished()) start(own);
+    publish();
+}
+
+void VideoDownload::startDownloadNextItem() {
+    startNext();
+    publish();
+}
+
+void VideoDownload::pauseCurrentDownload(bool suspends) {
+    if (suspends) {
+        suspend();
+    } else if (stopRunning()) {
+        startNext();
+    }
+    publish();
+}
+
+void VideoDownload::pauseItems(const QList<Download>& items) {
+    for (const auto& item : items) item->videoDownloadStatus = Paused;
+    if (items.contains(downloadItem())) {
+        stopRunning();
+        startNext();
+    }
+    publish();
+}
+
+void VideoDownload::resumeItems(const QList<Download>& items) {
+    for (const auto& item : items) {
+        if (item->videoDownloadStatus == Paused) item->videoDownloadStatus = Waiting;
+    }
+    startDownloadNextItem();
+}
+
+void VideoDownload::removeItems(const QList<Download>& items) {
+    const bool hitsRunning = items.contains(downloadItem()) && stopRunning();
+    store_.removeItems(items);
+    if (hitsRunning) startNext();
+    publish();
+}
+
+void VideoDownload::start(const Download& item) {
+    if (!delegate_.wwanDownloadingAllowed && !Reachability::shared().isWifi()) return;
+    suspend();
+    info_ = {.isdownloading = true, .downloadItem = item->videoId};
+    item->videoDownloadStatus = Downloading;
+    if (item->downloader) return item->downloader->resume();
+    makeDownloader(item);
+    item->downloader->start();
+}
+
+/// The first waiting one after the one started last, going round.
+void VideoDownload::startNext() {
+    if (info_.isdownloading) return;
+    auto items = store_.allDownloadingItems();
+    std::ranges::rotate(items, std::ranges::find(items, downloadItem()));
+    const auto next = std::ranges::find(items, Waiting, &LXDownloadItem::videoDownloadStatus);
+    if (next != items.end()) return start(*next);
+    info_ = {};
+}
+
+void VideoDownload::suspend() {
+    if (stopRunning()) downloadItem()->videoDownloadStatus = Waiting;
+}
+
+/// False when none runs.
+bool VideoDownload::stopRunning() {
+    if (!std::exchange(info_.isdownloading, false)) return false;
+    progress_ = 0;
+    downloadItem()->downloader->pause();
+    return true;
+}
+
+void VideoDownload::makeDownloader(const Download& item) {
+    const auto path = *store_.lessonPath(item->videoId);
+    QFile::remove(path);
+    item->videoDownloadedSize = item->videoDownloadProgress = 0;
+    item->downloader =
+        platform::Partners::shared().lessons->downloader(lessonAccount(), item->videoId, path);
+    // The record owns the downloader, which is silent unless it runs.
+    auto& downloader = *item->downloader;
+    downloader.setTimeout(20s);
+    downloader.progressed.connect(this, [this, &record = *item](double fraction, qint64 received) {
+        progressed(record, fraction, received);
+    });
+    downloader.finished.connect(this, [this, &record = *item] { finished(record); });
+    downloader.failed.connect(this, [this, &record = *item] { failed(record); });
+}
+
+void VideoDownload::progressed(LXDownloadItem& item, double fraction, qint64 received) {
+    item.videoDownloadedSize = float(received);
+    item.videoFileSize = float(item.downloader->remoteFileSize());
+    progress_ = item.videoDownloadProgress = float(fraction);
+    delegate_.downloadProgress.write(progress_);
+}
+
+void VideoDownload::finished(LXDownloadItem& item) {
+    stopRunning();
+    item.videoFileSize = float(item.downloader->remoteFileSize());
+    item.videoDownloadStatus = Finished;
+    item.downloader.reset();
+    startDownloadNextItem();
+    if (delegate_.showFinishTips) ui::toast("下载完成，请返回缓存管理查看");
+}
+
+/// Without a network it isn't the lesson's fault. With one, trying again is left to the student.
+void VideoDownload::failed(LXDownloadItem& item) {
+    suspend();
+    if (!Reachability::shared().isReachable()) return publish();
+    item.videoDownloadStatus = Paused;
+    ui::toast("“" + item.name + "”下载失败，已暂停");
+    startDownloadNextItem();
+}
+
+void VideoDownload::networkChanged() {
+    if (Reachability::shared().isWifi()) return resumeDownload();
+    if (Reachability::shared().state() == Reach::Cellular) pauseForCellular();
+}
+
+void VideoDownload::resumeDownload() {
+    const auto item = downloadItem();
+    const bool goesOn = item && item->videoDownloadStatus != Paused && !item->isFinished();
+    goesOn ? startDownloadItem(item) : startDownloadNextItem();
+}
+
+void VideoDownload::pauseForCellular() {
+    delegate_.wwanDownloadingAllowed = false;
+    const auto items = store_.unfinishedItems();
+    if (items.isEmpty()) return;
+    ui::toast("检测到已切换至3G/4G网络，下载均已暂停");
+    pauseItems(items);
+}
+
+void VideoDownload::publish() {
+    store_.saveCacheData();
+    delegate_.downloadProgress = progress_;
+    delegate_.downloadInfoDic.write(info_);
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "app/AppDelegate.h"
+#include "downloads/LXDownloadingItems.h"
+
+/// The queue: downloads the lessons of the store one at a time, over Wi-Fi unless the student has
+/// allowed cellular data. Each operation ends by saving the store and telling the observers of the
+/// delegate's `downloadInfoDic`.
+class VideoDownload : public platform::Living {
+public:
+    static void addTo(AppDelegate& delegate); // it lives as long as that does
+    static VideoDownload& shared();
+    explicit VideoDownload(AppDelegate& delegate);
+    ~VideoDownload() override;
+
+    void startVideoDownload(); // loads the store of the signed-in student, and starts
+
+    Download downloadItem() const; // the one started last; null when nothing is left to do
+    bool needsPermission() const;  // for cellular data
+
+    void startDownloadItem(const Download& item); // now, in place of the running one
+    void startDownloadNextItem();                 // unless one runs
+    /// Suspended, the running one waits for its turn again; otherwise the next one starts.
+    void pauseCurrentDownload(bool suspends = true);
+
+    // What the student asks for
+    void pauseItems(const QList<Download>& items); // the next waiting one goes on
+    void resumeItems(const QList<Download>& items);
+    void removeItems(const QList<Download>& items);
+
+private:
+    // The steps, which tell nobody.
+    void start(const Download& item);
+    void startNext();
+    void suspend();
+    bool stopRunning();
+    void makeDownloader(const Download& item);
+
+    void progressed(LXDownloadItem& item, double fraction, qint64 received);
+    void finished(LXDownloadItem& item);
+    void failed(LXDownloadItem& item);
+    void networkChanged();
+    void resumeDownload();
+    void pauseForCellular();
+    void publish();
+
+    AppDelegate& delegate_;
+    LXDownloadingItems& store_ = LXDownloadingItems::downloadItemCenter();
+    DownloadInfo info_;
+    float progress_ = 0;
+};

@@ -1,0 +1,281 @@
+#include "player/LXCCPlayerView.h"
+
+#include <QFile>
+
+#include "app/views/PlainLook.h"
+#include "downloads/LXDownloadingItems.h"
+#include "downloads/LessonAccount.h"
+#include "platform/core/Callback.h"
+#include "platform/kits/Partners.h"
+#include "platform/view/screens/Dialogs.h"
+
+using namespace std::chrono_literals;
+using ButtonStatus = LXPlayerControlView::ButtonStatus;
+using LoadState = ui::MoviePlayer::LoadState;
+using PlaybackState = ui::MoviePlayer::PlaybackState;
+
+namespace {
+
+constexpr auto tick = 100ms;
+constexpr double nearTheEnd = 5; // seconds; who leaves there has seen it all
+
+void toastLoadFailure() { ui::toast("加载失败, 请重新加载"); }
+
+/// Of the default quality, or else of the first. Empty unless it is on the web.
+QUrl playUrlOf(const QVariantMap& info) {
+    const auto qualities = info["qualities"].toList();
+    const auto chosen = std::ranges::find(qualities, info["defaultquality"], [](auto& entry) {
+        return entry.toMap().value("quality");
+    });
+    const auto entry = chosen != qualities.end() ? *chosen : qualities.value(0);
+    const QUrl url(entry.toMap().value("playurl").toString());
+    return url.scheme() == "http" || url.scheme() == "https" ? url : QUrl();
+}
+
+/// Empty unless the lesson is whole and still there.
+QUrl downloadOf(const QString& ccid) {
+    const auto& store = LXDownloadingItems::downloadItemCenter();
+    const auto record = store.item(ccid);
+    if (!record || !record->isFinished()) return {};
+    const auto path = *store.lessonPath(ccid);
+    return QFile::exists(path) ? QUrl::fromLocalFile(path) : QUrl();
+}
+
+} // namespace
+
+LXCCPlayerView::LXCCPlayerView(ui::Screen* screen, const QRectF& frame)
+    : View(frame),
+      screen_(screen),
+      backImageView_(plain::addFilling<ui::ImageView>(this)),
+      player_(plain::addFilling<ui::MoviePlayer>(this)),
+      controlView_(plain::addFilling<LXPlayerControlView>(this)) {
+    setBackgroundColor(Qt::black);
+    backImageView_->setImage(ui::Image::named("videoBackImage.jpg"));
+    controlView_->playerEvent = [this](auto event, double value) {
+        dealWithPlayEvent(event, value);
+    };
+    observePlayer();
+    // A screen that is covered or left takes its views out of full screen by itself.
+    connect(this, &QQuickItem::parentChanged, this, [this] {
+        platform::later(this, [this] {
+            if (isFullScreen() && screen_ && screen_->fullScreenView() != this) halfScreen();
+        });
+    });
+}
+
+LXCCPlayerView::~LXCCPlayerView() {
+    disconnect(this, &QQuickItem::parentChanged, this, nullptr);
+    sendStatics();
+}
+
+LXCCPlayerView* LXCCPlayerView::playInFullScreen(ui::Screen* screen, const PlayedLesson& item,
+                                                 bool isStartNow) {
+    auto* page = screen->view();
+    auto* player = page->add<LXCCPlayerView>(screen, QRectF(page->bounds().center(), QSizeF(1, 1)));
+    player->isAlone_ = true;
+    player->controlView_->hideFullScreenButton();
+    player->startPlayItem(item, isStartNow);
+    player->doForceScreenRotate();
+    return player;
+}
+
+// Loading
+
+void LXCCPlayerView::startPlayItem(const PlayedLesson& item, bool isStartNow) {
+    sendStatics();
+    request_.reset();
+    currentItem_ = item;
+    controlView_->setTitle(item.title);
+    controlView_->setHasVideo(!item.ccid.isEmpty());
+    if (isStartNow) loadVideo();
+}
+
+void LXCCPlayerView::loadVideo() {
+    closeMovie();
+    shouldPause = false;
+    if (!currentItem_ || currentItem_->ccid.isEmpty()) {
+        showIdle();
+        return ui::show(this, ui::Alert{"提示", "没有可以播放的视频", {"OK"}});
+    }
+    playUrl_ = downloadOf(currentItem_->ccid);
+    playUrl_.isEmpty() ? loadPlayUrls() : resetViewContent();
+}
+
+void LXCCPlayerView::loadPlayUrls() {
+    controlView_->showHUD(true);
+    controlView_->updatePlayButtonStatus(ButtonStatus::Busy);
+    request_ = platform::Partners::shared().lessons->requestPlayInfo(
+        lessonAccount(), currentItem_->ccid, 10s,
+        weakly(this, [this](const auto& info) { takePlayInfo(info); }));
+}
+
+void LXCCPlayerView::takePlayInfo(const platform::LessonHost::PlayInfo& info) {
+    if (info && (!info->contains("status") || info->value("status").toInt() != 0)) {
+        showIdle();
+        const auto message = currentItem_->ccid + " " + info->value("status").toString() + ":" +
+                             info->value("statusinfo").toString();
+        return ui::show(this, ui::Alert{"提示", message, {"OK"}});
+    }
+    playUrl_ = info ? playUrlOf(*info) : QUrl();
+    if (!playUrl_.isEmpty()) return resetViewContent();
+    showIdle();
+    toastLoadFailure();
+}
+
+void LXCCPlayerView::resetViewContent() {
+    player_->setContentUrl(playUrl_);
+    controlView_->showHUD(true);
+    player_->play();
+}
+
+void LXCCPlayerView::showIdle() {
+    controlView_->showHUD(false);
+    controlView_->updatePlayButtonStatus(ButtonStatus::Paused);
+}
+
+void LXCCPlayerView::pausePlay() {
+    player_->pause();
+    controlView_->updatePlayButtonStatus(ButtonStatus::Paused);
+}
+
+void LXCCPlayerView::stopPlay() {
+    sendStatics();
+    closeMovie();
+    showIdle();
+}
+
+void LXCCPlayerView::closeMovie() {
+    request_.reset();
+    timeTimer_.stop();
+    playUrl_.clear();
+    player_->setContentUrl({});
+    backImageView_->setHidden(false);
+    controlView_->updateSchedule(0, 0);
+}
+
+// What the movie tells
+
+void LXCCPlayerView::observePlayer() {
+    player_->durationAvailable.connect(this, [this] {
+        startTimer();
+        controlView_->playerStartPlay();
+        controlView_->updateSchedule(player_->currentPlaybackTime(), player_->duration());
+    });
+    player_->loadStateChanged.connect(this, [this] { loadStateChanged(); });
+    player_->playbackStateChanged.connect(this, [this] { playbackStateChanged(); });
+    player_->finished.connect(this, [this](auto reason) { playFinished(reason); });
+}
+
+void LXCCPlayerView::loadStateChanged() {
+    const bool isStalled = player_->loadState() == LoadState::Stalled;
+    controlView_->showHUD(isStalled);
+    if (isStalled) return controlView_->updatePlayButtonStatus(ButtonStatus::Busy);
+    backImageView_->setHidden(true); // black, beside a movie of another shape
+    if (shouldPause || player_->playbackState() == PlaybackState::Paused) return pausePlay();
+    controlView_->updatePlayButtonStatus(ButtonStatus::Playing);
+}
+
+void LXCCPlayerView::playbackStateChanged() {
+    const bool isPlaying = player_->playbackState() == PlaybackState::Playing;
+    controlView_->updatePlayButtonStatus(isPlaying ? ButtonStatus::Busy : ButtonStatus::Paused);
+    if (isPlaying) {
+        awake_.emplace();
+    } else {
+        awake_.reset();
+    }
+}
+
+void LXCCPlayerView::playFinished(ui::MoviePlayer::Finish reason) {
+    showIdle();
+    if (reason == ui::MoviePlayer::Finish::Error) return toastLoadFailure();
+    hasEnded_ = true;
+    auto& store = LXDownloadingItems::downloadItemCenter();
+    store.setWatchState(currentItem_->vid, WatchState::ToTheEnd);
+    store.savePlayStatus();
+    call(onEvent, Event::PlayFinish);
+}
+
+// What the student does
+
+void LXCCPlayerView::dealWithPlayEvent(LXPlayerControlView::Event event, double value) {
+    using enum LXPlayerControlView::Event;
+    switch (event) {
+        case PlayOrPause:
+            return playOrPause();
+        case FullScreen:
+            return isFullScreen() ? halfScreen() : doForceScreenRotate();
+        case Speed:
+            return player_->setCurrentPlaybackRate(value);
+        case SliderMoving:
+            if (player_->loadState() == LoadState::Unknown) return;
+            controlView_->updateSchedule(value * player_->duration(), player_->duration());
+            return timeTimer_.stop();
+        case SliderDone:
+            return seek(value);
+        case Clock:
+            return value != 0 ? startTimer() : timeTimer_.stop();
+        case Back:
+            return goBack();
+        case Correct:
+            return call(onEvent, Event::Correct);
+    }
+}
+
+void LXCCPlayerView::playOrPause() {
+    if (player_->playbackState() == PlaybackState::Playing) return pausePlay();
+    shouldPause = false;
+    controlView_->updatePlayButtonStatus(ButtonStatus::Playing);
+    if (playUrl_.isEmpty()) return loadVideo();
+    player_->playbackState() == PlaybackState::Stopped ? resetViewContent() : player_->play();
+}
+
+void LXCCPlayerView::seek(double fraction) {
+    if (player_->playbackState() == PlaybackState::Stopped) return loadVideo();
+    shouldPause = false;
+    player_->setCurrentPlaybackTime(fraction * player_->duration());
+    player_->play();
+    controlView_->updatePlayButtonStatus(ButtonStatus::Playing);
+    startTimer();
+}
+
+void LXCCPlayerView::goBack() {
+    if (isFullScreen()) return halfScreen();
+    stopPlay();
+    call(onEvent, Event::Back);
+}
+
+void LXCCPlayerView::doForceScreenRotate() {
+    if (isFullScreen() || !screen_) return;
+    controlView_->setIsFullScreen(true);
+    screen_->showFullScreen(this, ui::Screen::Turn::Right);
+}
+
+void LXCCPlayerView::halfScreen() {
+    if (!isFullScreen()) return;
+    controlView_->setIsFullScreen(false);
+    if (screen_ && screen_->fullScreenView() == this) screen_->leaveFullScreen(!isAlone_);
+    if (!isAlone_) return;
+    stopPlay();
+    removeFromSuperview();
+}
+
+// Statistics
+
+void LXCCPlayerView::startTimer() {
+    if (timeTimer_.isRunning()) return;
+    timeTimer_.every(tick, [this] {
+        ++totalPlayTime_;
+        position_ = player_->currentPlaybackTime();
+        duration_ = player_->duration();
+        controlView_->updateSchedule(position_, duration_);
+    });
+}
+
+void LXCCPlayerView::sendStatics() {
+    const auto played = std::exchange(totalPlayTime_, 0) * tick;
+    const bool hasEnded = std::exchange(hasEnded_, false);
+    if (played == 0s || !currentItem_) return;
+    const double position = hasEnded ? duration_ : position_;
+    const bool isFinished = duration_ > 0 && position + nearTheEnd > duration_;
+    currentItem_->report(int(played / 1s), position, isFinished);
+}

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <QUrl>
+#include <optional>
+
+#include "platform/core/ScreenAwake.h"
+#include "platform/core/Weak.h"
+#include "platform/kits/LessonHost.h"
+#include "platform/media/MoviePlayer.h"
+#include "platform/view/screens/Screen.h"
+#include "player/LXPlayerControlView.h"
+#include "player/PlayedLesson.h"
+
+/// Plays one recorded lesson at a time, from its download or else from its host, and reports how
+/// long each was watched, at the latest when the view goes.
+class LXCCPlayerView : public ui::View {
+public:
+    enum class Event { Back, Correct, PlayFinish };
+
+    LXCCPlayerView(ui::Screen* screen, const QRectF& frame); // for a place on that screen
+    ~LXCCPlayerView() override;
+
+    /// A player for one lesson, over a screen that has no place for it: it lives only in full
+    /// screen, and is gone when the student leaves that.
+    static LXCCPlayerView* playInFullScreen(ui::Screen* screen, const PlayedLesson& item,
+                                            bool isStartNow);
+
+    /// Takes an LXDownloadItem, an LXVideoListItemData or an LXVideoTryData. Unless it starts now,
+    /// the lesson is shown ready.
+    void startPlayItem(const PlayedLesson& item, bool isStartNow);
+    void loadVideo();
+    void pausePlay();
+    void stopPlay();
+
+    void doForceScreenRotate();
+    void halfScreen();
+    bool isFullScreen() const { return controlView_->isFullScreen(); }
+
+    const ui::MoviePlayer& movie() const { return *player_; }
+    bool shouldPause = false; // what is loading pauses as soon as it could play
+    std::function<void(Event)> onEvent;
+
+private:
+    void loadPlayUrls();
+    void takePlayInfo(const platform::LessonHost::PlayInfo& info);
+    void resetViewContent();
+    void showIdle();
+    void closeMovie();
+
+    void observePlayer();
+    void loadStateChanged();
+    void playbackStateChanged();
+    void playFinished(ui::MoviePlayer::Finish reason);
+
+    void dealWithPlayEvent(LXPlayerControlView::Event event, double value);
+    void playOrPause();
+    void seek(double fraction);
+    void goBack();
+
+    void startTimer();
+    void sendStatics();
+
+    platform::Weak<ui::Screen> screen_;
+    ui::ImageView* backImageView_;
+    ui::MoviePlayer* player_;
+    LXPlayerControlView* controlView_;
+    bool isAlone_ = false;
+
+    std::optional<PlayedLesson> currentItem_;
+    platform::LessonHost::Request request_;
+    QUrl playUrl_; // empty until the lesson is loaded
+    std::optional<platform::ScreenAwake> awake_;
+    platform::Timer timeTimer_;
+    int totalPlayTime_ = 0; // its ticks since the last report; it runs on during a pause
+    bool hasEnded_ = false; // by itself, since the last report
+    // As of the last tick: by the time of a report the movie may be gone.
+    double position_ = 0;
+    double duration_ = 0;
+};

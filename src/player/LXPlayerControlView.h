@@ -1,0 +1,80 @@
+#pragma once
+
+#include "platform/view/base/Gesture.h"
+#include "platform/view/controls/Controls.h"
+#include "platform/view/pictures/ImageView.h"
+#include "platform/view/text/Label.h"
+
+/// The controls over a lesson. A tap shows or hides the bars, a vertical pan changes the volume, a
+/// horizontal one jumps ten seconds. It plays nothing itself.
+class LXPlayerControlView : public ui::View {
+public:
+    enum class Event {
+        PlayOrPause = 2,
+        FullScreen = 3,
+        Speed = 5,        // with the new one
+        SliderMoving = 6, // with the fraction, as is the next
+        SliderDone = 7,
+        Clock = 8, // with 0: the position stands still until SliderDone
+        Back = 10,
+        Correct = 11,
+    };
+    enum class ButtonStatus { Playing = 1, Paused = 2, Busy = 3 };
+
+    explicit LXPlayerControlView(const QRectF& frame = {});
+
+    std::function<void(Event event, double value)> playerEvent;
+
+    void setTitle(const QString& title) { titleLabel_->setText(title); }
+    void setHasVideo(bool hasVideo) { tipsImageView_->setHidden(hasVideo); }
+    void setIsFullScreen(bool isFullScreen);
+    bool isFullScreen() const { return isFullScreen_; }
+    void hideFullScreenButton();
+    void showHUD(bool shown) { shown ? activityView_->start() : activityView_->stop(); }
+    void updatePlayButtonStatus(ButtonStatus status);
+    void playerStartPlay() { playerSlider_->setEnabled(true); }
+    void updateSchedule(double position, double totalTime); // seconds
+
+    void layoutSubviews() override;
+
+private:
+    enum class Pan { Undecided, Volume, Seek };
+
+    void addTitleBar();
+    void addBottomBar();
+    ui::Button* addButton(ui::View* parent, const QSizeF& size, const QString& picture,
+                          Event event);
+    void placeBars();
+    void report(Event event, double value = 0);
+
+    void hiddenTitleInfo();
+    void fastButtonPressed();
+    void panGesture(ui::PanGesture& pan);
+    void panMoved(const QPointF& location);
+    void jump(bool isForward);
+    void showProgressView(bool isForward, double position);
+    QString scheduleText(double position) const;
+
+    ui::ImageView* tipsImageView_;
+    ui::View* titleView_ = nullptr;
+    ui::Label* titleLabel_ = nullptr;
+    ui::Button* correctButton_ = nullptr;
+    ui::Button* playButton_ = nullptr;
+    ui::ActivityIndicator* activityView_ = nullptr;
+    ui::View* bottomView_ = nullptr;
+    ui::Button* pauseButton_ = nullptr;
+    ui::Label* timeLabel_ = nullptr;
+    ui::Slider* playerSlider_ = nullptr;
+    ui::Button* speedButton_ = nullptr;
+    ui::Button* fullScreenButton_ = nullptr;
+    ui::View* progressView_ = nullptr; // from the jump of a pan to its end
+
+    double fastSpeed_ = 1;
+    double totalVideoTime_ = 0;
+    bool isFullScreen_ = false;
+    bool isTitleHidden_ = false;
+    bool isAnimation_ = false; // of the bars
+    platform::Timer autoHide_;
+    Pan gestureType_ = Pan::Undecided;
+    std::optional<QPointF> originalLocation_;
+};

@@ -1,0 +1,57 @@
+#include "player/PlayedLesson.h"
+
+#include "api/lessons/LXPlayerStatic.h"
+#include "api/lessons/LXVideoListCommand.h"
+#include "api/lessons/LXVideoTryListCommand.h"
+#include "api/misc/LXPushHitsCommand.h"
+#include "downloads/LXDownloadItem.h"
+#include "platform/core/Clock.h"
+
+static QString orElse(const QString& id, const char* absent) { return id.isNull() ? absent : id; }
+
+PlayedLesson::PlayedLesson(const LXDownloadItem& download)
+    : ccid(download.videoId),
+      vid(download.vid),
+      title(download.name),
+      type_("0"),
+      subject_(download.sID),
+      chapter_(orElse(download.chapterID, "")),
+      nid_(download.courseID),
+      nextid_("0") {}
+
+PlayedLesson::PlayedLesson(const LXVideoListItemData& lesson)
+    : ccid(lesson.ccid),
+      vid(lesson.vid),
+      title(lesson.name),
+      type_("1"),
+      subject_(lesson.subjectid),
+      chapter_(orElse(lesson.chapterID, "")),
+      nid_(lesson.itemID),
+      nextid_(lesson.nextid) {}
+
+PlayedLesson::PlayedLesson(const LXVideoTryData& trial)
+    : ccid(trial.ccid),
+      vid(trial.vid),
+      title(trial.name),
+      type_("2"),
+      subject_(trial.subjectid),
+      nid_(trial.tryvideoID),
+      nextid_(orElse(trial.nextid, "0")) {}
+
+void PlayedLesson::report(int seconds, double position, bool isFinished) const {
+    LXPlayerStatic::sharedPlayerStatic().playerStaticDic[orElse(subject_, "0")].append({
+        .nid = orElse(nid_, "0"),
+        .nextid = nextid_,
+        .state = isFinished,
+        .time = seconds,
+        .starttime = platform::format("%0.0f", platform::Clock::unixTime() - seconds),
+    });
+
+    QVariantMap hit{{"ct", "video"},          {"time", seconds},
+                    {"etime", position},      {"type", type_},
+                    {"id", orElse(vid, "")},  {"bid", orElse(subject_, "")},
+                    {"nid", orElse(nid_, "")}};
+    if (!chapter_.isNull()) hit["cid"] = chapter_;
+    if (const auto& uid = UserDataCenter::defaultCenter().uid; !uid.isEmpty()) hit["uid"] = uid;
+    LXPushHitsCommand().startVideoStaticWithDic(hit);
+}

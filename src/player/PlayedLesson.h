@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QVariantMap>
+
+struct LXDownloadItem;
+struct LXVideoListItemData;
+struct LXVideoTryData;
+
+/// What the player knows of a lesson of any kind, and how the service is told that it was watched.
+class PlayedLesson {
+public:
+    PlayedLesson(const LXDownloadItem& download);
+    PlayedLesson(const LXVideoListItemData& lesson);
+    PlayedLesson(const LXVideoTryData& trial);
+
+    /// Sends the hit, and leaves the play record in LXPlayerStatic for a screen to upload.
+    void report(int seconds, double position, bool isFinished) const;
+
+    QString ccid;
+    QString vid;
+    QString title;
+
+private:
+    QString type_; // "0" a download, "1" a lesson of a course, "2" a trial
+    QString subject_;
+    QString chapter_; // null for a trial, which is in none
+    QString nid_;
+    QString nextid_;
+};
