@@ -136,6 +136,19 @@ TEST_F(Download, FailsWithoutOneOfItsMediaFiles) {
     expectWhole("parts");
 }
 
+TEST_F(Download, FailsWhenWhatComesCannotBePlayed) {
+    site.answer("/speex/record.xml",
+                {R"(<conf duration="9" ver="2">)", sample("/speex/record.xml")});
+    site.answer("/speex/media.flv", {"", "<html><body>Please log in to our network</body></html>",
+                                     sample("/speex/media.flv")});
+    for (int attempt = 0; attempt < 3; ++attempt) {
+        download("speex");
+        EXPECT_THAT(statuses, ElementsAre(Failed)) << attempt;
+    }
+    download("speex");
+    expectWhole("speex");
+}
+
 TEST_F(Download, FailsOnAFullDisk) {
     rlimit before{};
     getrlimit(RLIMIT_FSIZE, &before);
@@ -155,7 +168,8 @@ TEST_F(Download, FollowsAnotherIndexKeepsToItsFolderAndWaitsForTheChat) {
                 {R"(<conf duration="9" starttime="2026-03-05 19:00:00" flv="m.flv">
         <module name="document"><document id="1"><page content="../evil"/>
         <page content="a/b/1.png"/></document></module>)"});
-    for (const char* name : {"m.flv", "../evil", "a/b/1.png"})
+    site.answer("/odd/new/m.flv", {sample("/speex/media.flv")});
+    for (const char* name : {"../evil", "a/b/1.png"})
         site.answer(std::string("/odd/new/") + name, {"bytes"});
     site.answer("/chat", {"<chatHistoryResponse/>"});
     site.trouble("/chat", {.stallAt = 1});

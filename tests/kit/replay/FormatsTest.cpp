@@ -193,6 +193,12 @@ protected:
         return std::ranges::count(packages, type, &MediaPackage::type);
     }
 
+    std::string data() const {
+        std::string all;
+        for (const auto& package : packages) all += package.data;
+        return all;
+    }
+
     CSmartPointerT<IDFlvReader> reader;
     std::optional<RecordInfo> info;
     PackageList packages;
@@ -222,6 +228,51 @@ TEST_F(Reader, FetchesARecordAndHandsItOnInStretches) {
     EXPECT_NEAR(packages.back().timestamp, 9000, 200);
 }
 
+TEST_F(Reader, AShortSkipKeepsTheFrameThatWasReadAhead) {
+    const std::string key = "\x17\1\0\0\0"s, inter = "\x27\1\0\0\0"s;
+    write("m.flv", flvHeader + flvTag(9, 1, key + 'a') + flvTag(9, 100, inter + 'b') +
+                       flvTag(9, 120, inter + 'c'));
+    const std::string index = write("record.xml", R"(<conf duration="1" flv="m.flv">)");
+    for (const uint32_t position : {100, 110}) {
+        packages.clear();
+        open({.file = index});
+        reader->Start(0, false, false);
+        KitClock::pass(60ms);
+        uint32_t landing = 0;
+        PackageList group;
+        ASSERT_EQ(reader->SkipByGetGroupVideo(position, landing, group), RESULT_OK);
+        OnPackage(group);
+        KitClock::pass(200ms);
+        EXPECT_EQ(data(), "abc") << position;
+    }
+}
+
+TEST_F(Reader, GoesOnIntoTheNextFileOfEveryVersion) {
+    const struct {
+        int version;
+        std::string header;
+        char secondStart; // as its file has it
+    } cases[] = {
+        {2, flvHeader, 0}, {3, flvHeader + "\1\0x"s, 0}, {4, flvHeader, 120}, {5, flvHeader, 120}};
+    for (const auto& [version, header, secondStart] : cases) {
+        write("a.flv", header + flvTag(8, 1, "-a") + flvTag(8, 100, "-b"));
+        write("b.flv", header + flvTag(8, secondStart, "-c"));
+        packages.clear();
+        open({.file = write("record.xml", "<conf duration='1' ver='" + std::to_string(version) +
+                                              R"('><module name="multirecord">
+            <multirecord starttimestamp="0" stoptimestamp="0.12" multimedia="a.flv"/>
+            <multirecord starttimestamp="0.12" stoptimestamp="1" multimedia="b.flv"/></module>)")});
+        reader->Start(0, false, false);
+        KitClock::pass(60ms);
+        // It reads on, and has to find its way back to the very end of the first file.
+        uint32_t before = 0, after = 0;
+        reader->GetNearKeyFrames(500, before, after);
+        KitClock::pass(200ms);
+        EXPECT_EQ(data(), "abc") << version;
+        EXPECT_EQ(packages.back().timestamp, 120u) << version;
+    }
+}
+
 TEST_F(Reader, MergesSoundThatIsKeptApart) {
     write("main.flv", flvHeader + flvTag(8, 10, "-a") + flvTag(8, 120, "-c"));
     write("apart.flv", flvHeader + flvTag(8, 0, "-b") + flvTag(8, 100, "-d"));
@@ -231,10 +282,9 @@ TEST_F(Reader, MergesSoundThatIsKeptApart) {
         subflvstarttimestamp="0.1"><module name="document">none</module>)")});
     EXPECT_EQ(info.value().streamCount, 2);
     reader->Start(0, false, true);
-    std::string order, xml;
-    for (const auto& package : packages) order += package.data;
-    EXPECT_EQ(order, "abcd");
+    EXPECT_EQ(data(), "abcd");
     EXPECT_TRUE(stopped);
+    std::string xml;
     EXPECT_EQ(reader->GetDocumentXml(xml, false), RESULT_OK);
     EXPECT_THAT(xml, HasSubstr("?><module name=\"document\">none"));
 }

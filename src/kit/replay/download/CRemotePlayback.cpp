@@ -9,6 +9,7 @@
 #include "kit/base/files/WholeFile.h"
 #include "kit/base/http/CHttpUrl.h"
 #include "kit/replay/RecordPaths.h"
+#include "kit/replay/flv/CFlvReader.h"
 
 namespace {
 
@@ -42,6 +43,15 @@ std::optional<std::vector<std::string>> namesIn(std::string_view list) {
     return names;
 }
 
+/// Not so an empty answer, or the page that a hotel's network sends in place of any file.
+bool beginsAsMedia(const std::string& path, bool plain) {
+    CFlvReader reader;
+    FlvHeader header;
+    std::optional<CVMFlvTag> tag;
+    return reader.Open(path, plain, true) == RESULT_OK && reader.ReadHeader(header) == RESULT_OK &&
+           (reader.IsEof() || reader.GetNextTag(tag) == RESULT_OK);
+}
+
 } // namespace
 
 CRemotePlayback::~CRemotePlayback() {
@@ -71,7 +81,8 @@ void CRemotePlayback::FetchIndex(const std::string& url, bool force) {
 void CRemotePlayback::OnIndex() {
     const bool read = ReadIndex() == RESULT_OK;
     const auto& other = index_.Header().normal;
-    if (!read || (other && ++redirects_ > mostRedirects)) {
+    const bool usable = other ? ++redirects_ <= mostRedirects : !index_.MediaFiles().empty();
+    if (!read || !usable) {
         std::remove(job_.indexFile.c_str());
         return Fail("analyze xml file wrong");
     }
@@ -179,8 +190,13 @@ void CRemotePlayback::OnInit(int result, CHttpSimpleGet& getter) {
 void CRemotePlayback::OnEnd(int result, CHttpSimpleGet& getter) {
     if (result != RESULT_OK) return Fail("can't save a file"); // else it would still be trying
     if (!indexKnown_) return OnIndex();
+    const bool media = &getter != &pageRequest_;
+    if (media && !beginsAsMedia(getter.GetSaveFile(), index_.Header().HasPlainFlv())) {
+        std::remove(getter.GetSaveFile().c_str()); // or the next run would go on behind it
+        return Fail("what came is no flv file");
+    }
     Finished(getter.GetSaveFile());
-    if (&getter != &pageRequest_) {
+    if (media) {
         SaveDownloadInfo();
         StartMedia(getter);
     }

@@ -28,6 +28,8 @@ int CFlvMultiReader::ReadHeader(FlvHeader& header) {
 }
 
 int CFlvMultiReader::GetNextTag(std::optional<CVMFlvTag>& tag) {
+    // The position behind the last tag of a file is also that of the next file's header.
+    if (CFlvReader::Tell() == 0) EnterAtFirstTag(current_);
     int result = CFlvReader::GetNextTag(tag);
     while (result != RESULT_OK && result != RESULT_END_OF_DATA && current_ + 1 < m_flvs.size()) {
         result = EnterAtFirstTag(current_ + 1);

@@ -185,7 +185,7 @@ int CDFlvReaderImp::SkipByGetGroupVideo(uint32_t position, uint32_t& landing, Pa
 
 int CDFlvReaderImp::MoveTo(uint32_t position, uint32_t& landing, PackageList* group) {
     if (!BeginSeek()) return RESULT_NOT_INITIALIZED;
-    pending_.reset();
+    if (pending_) local_.PutBack(*std::exchange(pending_, {}));
     m_dwLastTimeStamp = landing = local_.Skip(position, group);
     clock_.Anchor(landing);
     if (request_.vod) startTimer_.Schedule(this, 0s, 1);

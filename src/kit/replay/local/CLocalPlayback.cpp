@@ -117,6 +117,12 @@ std::optional<MediaPackage> CLocalPlayback::NextPackage() {
     return std::exchange(earlier.next, {});
 }
 
+// Only for the main file: a skip finds items and the sound that is kept apart anew.
+void CLocalPlayback::PutBack(MediaPackage package) {
+    if (package.item || main_.next || main_.ended) return;
+    main_.next = std::move(package);
+}
+
 MediaPackage CLocalPlayback::ItemPackage(const DataItem& item) const {
     auto package = MediaPackage::Of(item);
     if (item.kind != DataKind::Photo && (item.kind != DataKind::Page || !options_.onlyGetData))

@@ -31,6 +31,8 @@ public:
 
     /// Nothing at the end of all streams.
     std::optional<MediaPackage> NextPackage();
+    /// Before a skip, for the last package when it wasn't played: a short skip may go on from it.
+    void PutBack(MediaPackage package);
 
     /// Gives the landing. The group takes what the decoder needs to get there; without one the
     /// stream goes on from the key frame before.

@@ -5,11 +5,13 @@
 /// The work may read anywhere in the main file: the stream goes on where it was.
 void CLocalPlayback::LookAround(const std::function<void()>& work) {
     const uint64_t position = main_.next ? main_.nextPosition : main_.file->Tell();
+    const uint64_t lastRead = main_.nextPosition;
     const bool ended = main_.ended;
     const uint32_t time = mainTime_;
     work();
     if (ended) main_.next.reset();
     else main_.MoveTo(position);
+    main_.nextPosition = lastRead;
     main_.ended |= ended;
     mainTime_ = time;
 }

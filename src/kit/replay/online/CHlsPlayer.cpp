@@ -192,8 +192,12 @@ int CHlsPlayer::SkipByGetGroupVideo(uint32_t position, uint32_t& landing, Packag
 bool CHlsPlayer::SeekAV(PackageList& group) {
     if (!seekTime_) return true;
     const size_t first = m_dwCurIndex > 0 ? m_dwCurIndex - 1 : 0;
+    if (!IsHere(first) || !IsHere(m_dwCurIndex)) {
+        DownloadFrom(IsHere(first) ? m_dwCurIndex : first);
+        return false;
+    }
     for (size_t segment = first; segment <= m_dwCurIndex; ++segment) {
-        if (IsHere(segment) && TakeSegment(segment)) continue;
+        if (TakeSegment(segment)) continue;
         m_tags.clear();
         DownloadFrom(segment);
         return false;
