@@ -25,16 +25,13 @@ std::shared_ptr<OVAnnoBase> grow(const OVDocPage& page, const OVAnnoFreePenEx& s
 void OVDocManager::docJoinConfirm(bool ready) {
     if (!ready) return;
     reconnected_ = std::exchange(hasJoined_, true);
-    std::erase_if(documents_,
-                  [this](const auto& one) { return !openedAgain_.contains(one.first); });
-    openedAgain_.clear();
+    documents_.clear();
 }
 
 void OVDocManager::docOpened(const std::shared_ptr<OVDocument>& document) {
     facadeLog();
     if (!hasJoined_) return;
-    const bool isNew = documents_.insert_or_assign(document->docID, document).second;
-    if (!isNew) openedAgain_.insert(document->docID);
+    documents_[document->docID] = document;
     if (documents_.size() == 1) currentDocID_ = document->docID;
 }
 

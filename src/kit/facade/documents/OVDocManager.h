@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <set>
 
 #include "kit/facade/documents/OVDocDisplay.h"
 #include "kit/facade/models/OVDocument.h"
@@ -13,8 +12,8 @@ public:
     /// The view is asked for at each use; there may be none.
     explicit OVDocManager(std::function<OVDocDisplay*()> docView) : docView_(std::move(docView)) {}
 
-    /// Nothing is kept before the first that is ready. A later one forgets what hasn't been opened
-    /// again, as a presenter's own documents are after a failover.
+    /// Nothing is kept before the first that is ready. After a later one, what still holds is
+    /// opened again.
     void docJoinConfirm(bool ready);
     void docOpened(const std::shared_ptr<OVDocument>& document);
     void docClosed(quint32 docID);
@@ -31,7 +30,6 @@ private:
     std::function<OVDocDisplay*()> docView_;
     bool hasJoined_ = false;
     std::map<quint32, std::shared_ptr<OVDocument>> documents_;
-    std::set<quint32> openedAgain_; // since the last join confirm
     quint32 currentDocID_ = 0;
     quint32 currentPageID_ = 0;
     int currentStep_ = 0;
