@@ -13,10 +13,20 @@ constexpr double reach = 1 << 16; // twice the largest page
 
 QColor orBlack(const QColor& color) { return color.isValid() ? color : QColor(Qt::black); }
 
+/// A stroke that crosses itself a million times would take many minutes to paint. One drawn by hand
+/// has its points so close together that it looks the same with fewer.
+QPolygonF thinned(const QList<QPointF>& points) {
+    constexpr qsizetype most = 2000;
+    if (points.size() <= most) return points;
+    QPolygonF kept;
+    for (qsizetype i = 0; i < most; ++i) kept << points[i * (points.size() - 1) / (most - 1)];
+    return kept;
+}
+
 QPainterPath outlineOf(const OVAnnoStroked& anno, const QTransform& pageToView) {
     QPainterPath path;
     if (const auto* stroke = anno.as<OVAnnoFreePen>()) {
-        path.addPolygon(pageToView.map(QPolygonF(stroke->points)));
+        path.addPolygon(pageToView.map(thinned(stroke->points)));
     } else if (const auto* shape = anno.as<OVAnnoShape>()) {
         const QRectF rect = pageToView.mapRect(shape->rect.normalized());
         anno.type == AnnoType::Circle ? path.addEllipse(rect) : path.addRect(rect);

@@ -1,3 +1,5 @@
+#include <random>
+
 #include "kit/facade/OVBroadcastManager.h"
 #include "kit/facade/events/OVDocEvent.h"
 #include "kit/facade/views/OVDocView.h"
@@ -108,6 +110,14 @@ TEST_F(Documents, AStrokeGrowsStaysWithItsPageAndIsErasedAtTheSameStep) {
 
     events.OnDocAnnoRemove(docId, 1, 1);
     EXPECT_EQ(picture(), secondStep);
+}
+
+TEST_F(Documents, AScribbleOfAMillionPointsIsDrawnInTime) {
+    std::minstd_rand random;
+    std::vector<AnnoPoint> scribble(1'000'000);
+    for (auto& point : scribble) point = {int(random() % 960), int(random() % 720)};
+    stroke(STROKE_START, scribble);
+    EXPECT_EQ(view->snapshot(1).pixelColor(160, 240), Qt::green);
 }
 
 TEST_F(Documents, ThePointerIsAtOnePlaceAndGoesWithTheOtherAnnotations) {
