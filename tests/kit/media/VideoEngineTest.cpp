@@ -4,7 +4,10 @@
 
 #include "kit/base/codec/AvcFormat.h"
 #include "kit/base/core/WireMessage.h"
+#include "kit/media/CVmMultimediaManager.h"
+#include "kit/media/MediaEngines.h"
 #include "kit/media/codec/h264_coderbase.h"
+#include "kit/media/video/CVmVideoChannel.h"
 #include "kit/media/video/VideoPacket.h"
 #include "support/kit/KitTest.h"
 #include "support/kit/SampleStream.h"
@@ -27,10 +30,10 @@ Packet setsOf(const SampleStream& stream, uint16_t width, uint16_t height) {
     return {VIDEO_PARAMETER_SETS, package.FlattenPackage()};
 }
 
-Packet frameOf(const SampleStream& stream, int number) {
+Packet frameOf(const SampleStream& stream, int number, char time = 0) {
     const auto& picture = stream.pictures[number];
     return {picture.keyFrame ? VIDEO_KEY_FRAME : VIDEO_DELTA_FRAME,
-            std::string{'\x80', 98, 0, char(number), 0, 0, 0, 0, 0, 0, 0, 1} +
+            std::string{'\x80', 98, 0, char(number), 0, 0, 0, time, 0, 0, 0, 1} +
                 std::string(picture.units.begin(), picture.units.end())};
 }
 
@@ -130,6 +133,84 @@ TEST_F(VideoEngine, AFullNetworkHoldsTheEncoderAndLosesNothing) {
     EXPECT_LE(teacher.sent.size(), 4u);
     ASSERT_TRUE(filmUntil([&] { return !teacher.sent.empty(); }));
     EXPECT_EQ(teacher.sent[0].type, VIDEO_PARAMETER_SETS);
+}
+
+TEST_F(VideoEngine, AfterALongStallTheStreamBeginsAnew) {
+    teacher.engine.StartCapture(small);
+    firstTypes(3);
+    teacher.sent.clear();
+    teacher.networkFull = true;
+    EXPECT_TRUE(filmUntil([turns = 0]() mutable { return ++turns > 25; }));
+    advance(5s);
+    teacher.networkFull = false;
+    EXPECT_TRUE(filmUntil([&] { return std::ranges::count(teacher.sent, 4, &Packet::type) > 0; }));
+    EXPECT_LT(teacher.sent.size(), 10u);
+}
+
+TEST_F(VideoEngine, ABacklogIsNotShownAndLaterFramesWaitForTheirTime) {
+    const SampleStream stream(64, 48, 5, "keyint=3:scenecut=0");
+    CVmVideoChannel channel(1, &screen);
+    const auto shownAfter = [&](const Packet& packet) {
+        channel.PushPacket(packet.type, CDataPackage::Copy(packet.bytes));
+        channel.OnDecode();
+        return screen.count.load();
+    };
+    advance(1s);
+    shownAfter(setsOf(stream, 64, 48));
+    for (const int number : {0, 1, 2})
+        EXPECT_EQ(shownAfter(frameOf(stream, number, char(10 + 40 * number))), 1);
+    EXPECT_EQ(shownAfter(frameOf(stream, 3, char(130))), 2);
+    advance(31ms);
+    EXPECT_EQ(shownAfter(frameOf(stream, 4, char(170))), 2);
+    advance(1ms);
+    EXPECT_FALSE(channel.OnDecode());
+    EXPECT_EQ(screen.count, 3);
+}
+
+TEST_F(VideoEngine, PicturesOfOtherLayoutsComeOutUprightInTheirColours) {
+    constexpr size_t luma = 128 * 96;
+    teacher.engine.BindRender(1, &mirror);
+    teacher.engine.StartCapture(small);
+
+    std::vector<uint8_t> planes(luma * 3 / 2, 60);
+    std::fill_n(planes.begin() + luma, luma / 4, 200);
+    teacher.camera->OnVideoData({128, 96, ColorFormat::Yuv420Too}, planes);
+    EXPECT_EQ(mirror.last().bytes.at(luma), 60);
+    EXPECT_EQ(mirror.last().bytes.back(), 200);
+
+    std::vector<uint8_t> bottomUp(160 * 120 * 3);
+    std::fill_n(bottomUp.begin(), bottomUp.size() / 2, 255);
+    teacher.camera->OnVideoData({160, -120, ColorFormat::Bgr24}, bottomUp);
+    EXPECT_LT(mirror.last().bytes.at(0), 30);
+    EXPECT_GT(mirror.last().bytes.at(luma - 1), 220);
+}
+
+TEST_F(VideoEngine, APreviewSharesTheCameraAndAReleaseEndsBothWhileItFilms) {
+    teacher.filmsByItself = true;
+    for (int round = 0; round < 5; ++round) {
+        auto* engine = static_cast<CVmVideoEngine*>(GetVideoEngine());
+        engine->Init(&teacher, 1);
+        auto& manager = CVmMultimediaManager::Instance();
+        CDevice* camera = engine->GetCameras()->GetDeviceAt(0);
+        const auto goesOn = [&](Screen& shown) {
+            return beatUntil([&, before = shown.count.load()] { return shown.count > before; });
+        };
+        ASSERT_TRUE(manager.StartPreview(camera, &screen));
+        EXPECT_TRUE(goesOn(screen));
+
+        engine->BindRender(1, &mirror);
+        ASSERT_EQ(engine->StartCapture(small), RESULT_OK);
+        EXPECT_TRUE(goesOn(screen) && goesOn(mirror));
+        EXPECT_EQ(screen.last().format.width, small.Width);
+        manager.StopPreview();
+        const int previewed = screen.count;
+        EXPECT_TRUE(goesOn(mirror));
+        EXPECT_EQ(screen.count, previewed);
+
+        ASSERT_TRUE(manager.StartPreview(camera, &screen));
+        ReleaseVideoEngine();
+        EXPECT_EQ(teacher.camera, nullptr);
+    }
 }
 
 TEST_F(VideoEngine, AfterALossOrBadPacketsTheNextKeyFramePlays) {

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <mutex>
+#include <thread>
 #include <vector>
 
 #include "kit/base/codec/IColorSpaceZoom.h"
@@ -71,13 +72,23 @@ struct Viewer final : IVideoEngineSink {
         int StartCapture(IVideoDataSink* sink, const std::string& guid, int, int, int) override {
             if (guid == "broken") return -1;
             viewer.camera = sink;
+            if (viewer.filmsByItself) thread = std::jthread(film, sink);
             return 0;
         }
         int StopCapture() override {
+            thread = {};
             viewer.camera = nullptr;
             return 1;
         }
+        static void film(const std::stop_token& stop, IVideoDataSink* sink) {
+            const std::vector<uint8_t> grey(160 * 120 * 3 / 2, 128);
+            for (; !stop.stop_requested();
+                 std::this_thread::sleep_for(std::chrono::microseconds(50)))
+                sink->OnVideoData({160, 120, ColorFormat::Nv12}, grey);
+        }
+
         Viewer& viewer;
+        std::jthread thread;
     };
     std::unique_ptr<IAvDeviceEnum> CreateVideoEnum() override {
         return std::make_unique<Platform>(*this);
@@ -89,6 +100,7 @@ struct Viewer final : IVideoEngineSink {
     std::vector<std::string> cameras;
     std::string defaultCamera;
     IVideoDataSink* camera = nullptr; // while one runs
+    bool filmsByItself = false;       // on a thread of its own, as a real one does
     bool networkFull = false;
     std::vector<Packet> sent;
     std::vector<int> status;

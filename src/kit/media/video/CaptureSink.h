@@ -37,7 +37,7 @@ private:
     bool running_ = false;
 
     std::mutex lock_;
-    VideoCaptureParam param_;
+    VideoCaptureParam param_{.Width = 320, .Height = 240, .frameRate = 25};
     int cropMode_;
     std::vector<IVideoDataSink*> sinks_;
     CColorSpaceZoomEx converter_;
