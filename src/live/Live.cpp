@@ -1,8 +1,12 @@
 #include "live/Live.h"
 
 #include "live/LiveLook.h"
+#include "live/lists/LXVideoLiveDetaiViewController.h"
+#include "live/lists/LXVideoLiveViewController.h"
 
 void addLive(AppDelegate&) {
     ui::addPictures(live::pictures());
     ui::addPictures(live::emojiPictures());
+    screens::add<routes::LiveList, LXVideoLiveViewController>();
+    screens::add<routes::LiveCourse, LXVideoLiveDetaiViewController>();
 }

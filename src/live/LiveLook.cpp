@@ -17,7 +17,7 @@ void placeholder(QPainter& p, int) {
     for (const double radius : {70, 120, 170}) p.drawEllipse(QPointF(20, 210), radius, radius);
 }
 
-void notice(QPainter& p, int) {
+void tipSign(QPainter& p, int) {
     stroke(p, paleGray, 1.8);
     p.drawRoundedRect(QRectF(2, 2, 44, 30), 4, 4);
     p.drawLine(QPointF(16, 38), QPointF(32, 38));
@@ -37,27 +37,6 @@ void enlarge(QPainter& p, int) {
     p.drawPolyline(QPolygonF({{9, 16}, {9, 21}, {14, 21}}));
     p.drawLine(QPointF(21, 9), QPointF(16.8, 13.2));
     p.drawLine(QPointF(9, 21), QPointF(13.2, 16.8));
-}
-
-void play(QPainter& p, int) {
-    fill(p, Qt::white);
-    p.drawPolygon(QPolygonF({{5, 2}, {18, 10}, {5, 18}}));
-}
-
-void pause(QPainter& p, int) {
-    fill(p, Qt::white);
-    for (const double x : {4, 12}) p.drawRoundedRect(QRectF(x, 2, 4, 16), 1, 1);
-}
-
-void thumb(QPainter& p, int) {
-    fill(p, Qt::white);
-    p.drawEllipse(QPointF(10, 10), 6, 6);
-}
-
-void draggedThumb(QPainter& p, int) {
-    fill(p, ui::rgb(255, 255, 255, 0.35));
-    p.drawEllipse(QPointF(10, 10), 10, 10);
-    thumb(p, 0);
 }
 
 void inputBar(QPainter& p, int) {
@@ -96,13 +75,9 @@ void keyboardKey(QPainter& p, int) {
 std::vector<ui::NamedPicture> pictures() {
     return {
         {"study_video_back", {375, 210}, placeholder},
-        {"study_gs_tishi", {48, 40}, notice},
+        {"study_gs_tishi", {48, 40}, tipSign},
         {"study_fanhui", {30, 30}, back},
         {"study_fangda", {30, 30}, enlarge},
-        {"video_PlayButton", {20, 20}, play},
-        {"video_PauseButton", {20, 20}, pause},
-        {"videoplay_slider", {20, 20}, thumb},
-        {"videoplay_sliderdrag", {20, 20}, draggedThumb},
         {"input-bar-background", {5, 5}, inputBar},
         {"input-bar-flat", {11, 11}, inputField},
         {"ToolViewEmotion_ios7", {35, 35}, emojiKey},
@@ -120,5 +95,7 @@ QString localized(const QString& key) {
     };
     return texts.value(key, key);
 }
+
+ui::Alert notice(const QString& key) { return {{}, localized(key), {localized("OK")}}; }
 
 } // namespace live

@@ -2,16 +2,18 @@
 
 #include <vector>
 
+#include "platform/view/screens/Dialogs.h"
 #include "ui/Artwork.h"
 
 namespace live {
 
 inline const QColor smoke = ui::rgb(60, 60, 60, 0.45); // behind white signs on video and slides
 
-std::vector<ui::NamedPicture> pictures();
+std::vector<ui::NamedPicture> pictures();      // those of the replay's bar are the lesson player's
 std::vector<ui::NamedPicture> emojiPictures(); // by the file names of the emoji bundle
 
 /// The student's text for a key; the key itself where there is none.
 QString localized(const QString& key);
+ui::Alert notice(const QString& key); // that text, and a button that only closes it
 
 } // namespace live

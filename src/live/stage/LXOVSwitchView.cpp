@@ -43,6 +43,7 @@ QString timeText(double milliseconds) { return formatSecondsToString(qint64(mill
 LXOVSwitchView::LXOVSwitchView(const QRectF& frame)
     : View(frame),
       backImageView_(add<ui::ImageView>(bounds(), ui::Image::named("study_video_back"))) {
+    backImageView_->setTouchable(true);
     addTips();
     addBottomBar();
     backButton_ = addRoundButton({}, "study_fanhui", Event::Back);
@@ -128,7 +129,8 @@ void LXOVSwitchView::layoutSubviews() {
 
 ui::View* LXOVSwitchView::hitTest(const QPointF& point) {
     auto* hit = View::hitTest(point);
-    return hit == this || hit == backImageView_ ? nullptr : hit;
+    const bool showsTip = !tipsImageView_->isHidden();
+    return hit == backImageView_ && !showsTip ? nullptr : hit;
 }
 
 void LXOVSwitchView::handleTap() {

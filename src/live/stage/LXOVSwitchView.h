@@ -7,7 +7,8 @@
 #include "platform/view/text/Label.h"
 
 /// The controls and tips over the big place of a class or a replay. It decides nothing: what the
-/// student does becomes an event. Touches beside its controls go on to the panel below.
+/// student does becomes an event. Without a tip, touches beside its controls go on to the panel
+/// below.
 class LXOVSwitchView : public ui::View {
 public:
     enum class Event {

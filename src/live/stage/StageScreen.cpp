@@ -88,7 +88,7 @@ void StageScreen::toggleFullScreen() {
     } else {
         leaveFullScreen();
     }
-    ui::animate(0.5, [this] { place(); });
+    ui::animate(0.3, [this] { place(); }); // as long as the turn takes
 }
 
 void StageScreen::place() {

@@ -1,0 +1,91 @@
+#include "live/chat/ChatView.h"
+
+#include "kit/facade/OVBroadcastManager.h"
+#include "live/LiveLook.h"
+#include "live/chat/GHInputToolView.h"
+#include "platform/core/Text.h"
+#include "platform/view/base/Gesture.h"
+#include "platform/view/screens/Dialogs.h"
+
+namespace {
+
+/// A sender who isn't taken from the room's list of users.
+OVUserInfo named(const QString& name) { return {.userName = name, .role = {}}; }
+
+} // namespace
+
+ChatView::ChatView(const QRectF& frame)
+    : View(frame),
+      chatTableView_(
+          add<ui::TableView>(bounds().adjusted(0, 0, 0, -GHInputToolView::restingHeight))),
+      inputToolView_(add<GHInputToolView>(frame, chat::text2file())) {
+    chatTableView_->setSeparators(false);
+    chatTableView_->setDataSource(this);
+    chatTableView_->setDelegate(this);
+    chatTableView_->addGesture<ui::TapGesture>([this] { inputToolView_->endEditting(); });
+    inputToolView_->sendMessage = [this](const QString& text) { sendMessage(text); };
+}
+
+void ChatView::setIsForbiddenAll(bool forbidden) {
+    isForbiddenAll_ = forbidden;
+    OVChatMessage notice;
+    notice.setRichText(forbidden ? "管理员全员禁言中" : "允许聊天");
+    receiveChatMessage(notice, named(live::localized("System")), ChatMessageInfo::Notice);
+}
+
+void ChatView::didReceivePrivateMessage(OVBroadcastManager&, const OVChatMessage& message,
+                                        const OVUserInfo& fromUser) {
+    receiveChatMessage(message, fromUser, ChatMessageInfo::Private);
+}
+
+void ChatView::didReceivePublicMessage(OVBroadcastManager&, const OVChatMessage& message,
+                                       const OVUserInfo& fromUser) {
+    receiveChatMessage(message, fromUser, ChatMessageInfo::Public);
+}
+
+void ChatView::didReceivePanelistMessage(OVBroadcastManager&, const OVChatMessage& message,
+                                         const OVUserInfo& fromUser) {
+    receiveChatMessage(message, fromUser, ChatMessageInfo::Panelist);
+}
+
+void ChatView::didSetChattingEnabled(OVBroadcastManager&, bool enabled) {
+    isForbiddenMe_ = !enabled;
+}
+
+void ChatView::sendMessage(const QString& text) {
+    if (platform::isBlank(text)) return ui::show(this, live::notice("EmptyChat"));
+    if (isForbiddenAll_) return ui::toast("管理员全员禁言中，不能发送");
+
+    OVChatMessage message;
+    message.setText("<span>" + chat::escaped(text) + "</span>");
+    message.setRichText(chat::chatString(text));
+    inputToolView_->endEditting();
+    // Who is banned isn't told so: the message is listed, but nobody else gets it.
+    if (isForbiddenMe_ || (manager_ && manager_->sendMessageToPublic(message)))
+        receiveChatMessage(message, named(myName_), ChatMessageInfo::Own);
+}
+
+void ChatView::receiveChatMessage(const OVChatMessage& message, const OVUserInfo& from,
+                                  ChatMessageInfo::Type type) {
+    auto& entry = chatMessage_.emplace_back();
+    entry.senderName = from.userName;
+    entry.senderID = from.userID;
+    entry.role = from.role;
+    entry.receiveTime = platform::Clock::date().toString("HH:mm:ss");
+    entry.messageType = type;
+    entry.setMessage(message);
+
+    const ui::IndexPath last{0, int(chatMessage_.size()) - 1};
+    chatTableView_->insertRows({last});
+    chatTableView_->scrollToRow(last, ui::TableView::Position::Bottom);
+}
+
+double ChatView::heightForRow(ui::TableView&, ui::IndexPath path) {
+    return chatMessage_[path.row].height() + 40;
+}
+
+ui::TableCell* ChatView::cellForRow(ui::TableView& table, ui::IndexPath path) {
+    auto* cell = table.dequeue<ChatCell>("cell");
+    cell->setContent(chatMessage_[path.row]);
+    return cell;
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <vector>
+
+#include "kit/facade/OVBroadcastDelegates.h"
+#include "live/chat/ChatCell.h"
+
+class GHInputToolView;
+
+/// The chat of a live class: all that was said since the student came, and the bar to write in.
+class ChatView : public ui::View,
+                 public OVBroadcastChatDelegate,
+                 private ui::TableDataSource,
+                 private ui::TableDelegate {
+public:
+    explicit ChatView(const QRectF& frame);
+
+    void setManager(OVBroadcastManager* manager) { manager_ = manager; }
+    void setMyName(const QString& name) { myName_ = name; }
+    void setIsForbiddenAll(bool forbidden); // and says so in the list
+
+    void didReceivePrivateMessage(OVBroadcastManager&, const OVChatMessage& message,
+                                  const OVUserInfo& fromUser) override;
+    void didReceivePublicMessage(OVBroadcastManager&, const OVChatMessage& message,
+                                 const OVUserInfo& fromUser) override;
+    void didReceivePanelistMessage(OVBroadcastManager&, const OVChatMessage& message,
+                                   const OVUserInfo& fromUser) override;
+    void didSetChattingEnabled(OVBroadcastManager&, bool enabled) override;
+
+private:
+    void sendMessage(const QString& text);
+    void receiveChatMessage(const OVChatMessage& message, const OVUserInfo& from,
+                            ChatMessageInfo::Type type);
+
+    int numberOfRows(ui::TableView&, int) override { return int(chatMessage_.size()); }
+    double heightForRow(ui::TableView&, ui::IndexPath path) override;
+    ui::TableCell* cellForRow(ui::TableView& table, ui::IndexPath path) override;
+
+    std::vector<ChatMessageInfo> chatMessage_;
+    ui::TableView* chatTableView_;
+    GHInputToolView* inputToolView_;
+    OVBroadcastManager* manager_ = nullptr;
+    QString myName_;
+    bool isForbiddenAll_ = false;
+    bool isForbiddenMe_ = false;
+};

@@ -1,0 +1,85 @@
+#include "live/lists/LXVideoLiveDetaiViewController.h"
+
+#include "app/views/PlainLook.h"
+#include "live/lists/ClassRows.h"
+#include "live/room/LXVideoLiveChatViewController.h"
+#include "platform/view/screens/Dialogs.h"
+
+void LXVideoLiveDetaiViewController::viewDidLoad() {
+    LXViewController::viewDidLoad();
+    setTitle("直播列表");
+
+    table_ = view()->add<LXRefreshTableView>(view()->bounds(), ui::TableView::Style::Grouped);
+    table_->setStretch(ui::FlexibleWidth | ui::FlexibleHeight);
+    table_->setBackgroundColor(Qt::transparent);
+    table_->setShowHeaderView(false);
+    table_->setSeparators(false);
+    table_->setRowHeight(LXVideoLiveDetailTableViewCell::rowHeight);
+    table_->setSectionHeights(LXVideoLiveHeader::rowHeight, 0);
+    chapters_.emplace(
+        table_, 0,
+        [this](bool, auto done) {
+            command_.getVideoLiveDetailByshopid(route_.shopid, route_.lessonid, done);
+        },
+        [](auto& output) { return output.liveList.sublist; });
+    chapters_->onRows = [this](int) { reloadData(); };
+    table_->setDataSource(this);
+    table_->setDelegate(this);
+    chapters_->refresh();
+}
+
+void LXVideoLiveDetaiViewController::reloadData() {
+    QList<LXLiveDetailSubSonData> all;
+    for (const auto& chapter : chapters_->rows) all += chapter.subSonData;
+
+    auto subject = std::ranges::find(all, ClassOnAir, &LXLiveDetailSubSonData::state);
+    if (subject == all.end())
+        subject = std::ranges::find(all, ClassNotBegun, &LXLiveDetailSubSonData::state);
+    if (subject != all.end()) {
+        table_->setHeaderView(new LXTableHeader(*subject, int(all.size()),
+                                                [this, lesson = *subject] { open(lesson); }));
+    }
+    table_->reload();
+}
+
+void LXVideoLiveDetaiViewController::open(const LXLiveDetailSubSonData& lesson) {
+    const auto enter = [this](const ui::ScreenRef& screen) {
+        screen->hidesTabBarWhenPushed = true;
+        pushView(screen);
+    };
+    switch (lesson.state) {
+        case ClassNotBegun:
+            return ui::toast("未开始");
+        case ClassOnAir:
+            return enter(std::make_shared<LXVideoLiveChatViewController>(
+                ClassEntry{lesson.number, lesson.studentctoken, lesson.advurl}));
+        case ClassOver:
+            return ui::toast("已结束");
+        case ClassReplayable:
+            return enter(screens::notBegun("LXVideoReplayChatViewController"));
+        default:
+            return;
+    }
+}
+
+int LXVideoLiveDetaiViewController::numberOfRows(ui::TableView&, int section) {
+    return int(chapters_->rows[section].subSonData.size());
+}
+
+ui::TableCell* LXVideoLiveDetaiViewController::cellForRow(ui::TableView& table,
+                                                          ui::IndexPath path) {
+    auto* cell = table.dequeue<LXVideoLiveDetailTableViewCell>("VideoLiveDetailTableViewCell");
+    cell->cellForData(chapters_->rows[path.section].subSonData[path.row]);
+    return cell;
+}
+
+ui::View* LXVideoLiveDetaiViewController::viewForHeader(ui::TableView& table, int section) {
+    auto* header = table.dequeueHeader<LXVideoLiveHeader>("videoLiveheaderIdentifier");
+    header->secionheaderForData(chapters_->rows[section], section);
+    return header;
+}
+
+void LXVideoLiveDetaiViewController::didSelectRow(ui::TableView& table, ui::IndexPath path) {
+    table.deselectRow(path);
+    open(chapters_->rows[path.section].subSonData[path.row]);
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <optional>
+
+#include "kit/facade/OVBroadcastDelegates.h"
+#include "live/stage/StageScreen.h"
+#include "platform/core/ScreenAwake.h"
+
+class ChatView;
+class LXOVDocLiveView;
+class LXOVVideoLiveView;
+
+/// The room of a class on air. The student is in the class for as long as this screen lives.
+class LXVideoLiveChatViewController : public StageScreen, public OVBroadcastDelegate {
+public:
+    explicit LXVideoLiveChatViewController(ClassEntry entry) : StageScreen(std::move(entry)) {}
+    ~LXVideoLiveChatViewController() override;
+
+    void viewDidLoad() override;
+    void viewWillAppear(bool animated) override;
+    void viewWillDisappear(bool animated) override;
+
+    void didReceiveBroadcastConnectResult(OVBroadcastManager& manager,
+                                          OVBroadcastConnectResult result) override;
+    void didReceiveBroadcastJoinResult(OVBroadcastManager&, OVBroadcastJoinResult, qint64,
+                                       bool) override;
+    void didReceiveBroadcastInfoKey(OVBroadcastManager&, const QString& key, qint64 value) override;
+    void broadcastManagerWillStartReconnect(OVBroadcastManager&) override;
+    void didSetStatus(OVBroadcastManager&, OVBroadcastStatus status) override;
+    void didSelfLeaveBroadcastFor(OVBroadcastManager&, OVBroadcastLeaveReason reason) override;
+
+private:
+    void switchViewUpdateWith(LXOVSwitchView::Event event) override;
+    void enterClass();
+    void initBroadCastManager();
+    void networkChanged();
+    void dropClass(LXOVSwitchView::Status tip);
+    void showTip(LXOVSwitchView::Status tip);
+    void showAlert(const QString& key);
+    void setBusy(bool busy);
+
+    LXOVVideoLiveView* videoView_ = nullptr;
+    LXOVDocLiveView* docView_ = nullptr;
+    ChatView* chatView_ = nullptr;
+    platform::Timer unStartTip_;
+    std::optional<platform::ScreenAwake> awake_;
+    bool liveStart_ = false; // the room has told its status
+    bool showsAlert_ = false;
+};

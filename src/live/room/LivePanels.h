@@ -1,0 +1,53 @@
+#pragma once
+
+#include "kit/facade/OVBroadcastDelegates.h"
+#include "live/stage/StagePanel.h"
+
+class OVDocView;
+class OVVideoView;
+
+/// The video of a live class. It chooses what is seen: a shared desktop before an inserted video,
+/// and that before the camera that was made active last.
+class LXOVVideoLiveView : public StagePanel,
+                          public OVBroadcastVideoDelegate,
+                          public OVBroadcastAudioDelegate,
+                          public OVBroadcastDesktopShareDelegate {
+public:
+    LXOVVideoLiveView();
+
+    void forgetDisplay(); // the manager has dropped the class, and reports no end of anything
+
+    void didUserJoinVideo(OVBroadcastManager& manager, const OVUserInfo& user) override;
+    void didUserQuitVideo(OVBroadcastManager& manager, qint64 userID) override;
+    void didSetVideo(OVBroadcastManager& manager, const OVUserInfo& user, bool active) override;
+    void didDisplayVideo(OVBroadcastManager& manager, const OVUserInfo& user) override;
+    void didUndisplayVideo(OVBroadcastManager&, qint64 userID) override;
+    void renderVideoFrame(OVBroadcastManager&, qint64, const OVVideoFrame& frame) override;
+
+    void didActivateDesktopShare(OVBroadcastManager& manager, qint64) override;
+    void renderDesktopShareFrame(OVBroadcastManager&, const QImage& picture) override;
+    void broadcastManagerDidInactivateDesktopShare(OVBroadcastManager& manager) override;
+
+private:
+    void display(OVBroadcastManager& manager, qint64 userID);
+    bool& isDisplaying(qint64 userID);
+
+    OVVideoView* videoView_;
+    qint64 userID_ = 0; // chosen last
+    // These two follow the manager's reports, not the requests.
+    bool isCameraVideoDisplaying_ = false;
+    bool isLodVideoDisplaying_ = false;
+    bool isDesktopShareDisplaying_ = false;
+};
+
+/// The documents of a live class, which the kit draws. They can be zoomed in the big place.
+class LXOVDocLiveView : public StagePanel, public OVBroadcastDocumentDelegate {
+public:
+    LXOVDocLiveView();
+
+    OVDocView* docView() const { return docView_; }
+    void setCanDrag(bool canDrag) override;
+
+private:
+    OVDocView* docView_;
+};
