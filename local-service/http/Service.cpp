@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "local-service/live/LiveServer.h"
+#include "local-service/live/class/SampleClasses.h"
 
 namespace local {
 namespace {
@@ -55,6 +56,7 @@ Service::Service(quint16 port)
     addGoods(*this);
     addLessons(*this);
     addLiveSite(*this);
+    addLiveLaunch(*this);
     addMisc(*this);
     addPartners(*this);
     addPictures(*this);
@@ -68,6 +70,14 @@ QString Service::address() const { return "127.0.0.1:" + QString::number(server_
 LiveServer& Service::live() {
     if (!live_) live_ = std::make_shared<LiveServer>();
     return *live_;
+}
+
+SampleClasses& Service::sampleClasses() {
+    if (sampleClasses_) return *sampleClasses_;
+    sampleClasses_ = std::make_shared<SampleClasses>(live());
+    liveClassEntered.connect(this,
+                             [this](const QString& id) { sampleClasses_->open(id.toStdString()); });
+    return *sampleClasses_;
 }
 
 void Service::answer(const QString& path, const QByteArray& json) {

@@ -17,13 +17,14 @@
 namespace local {
 
 class LiveServer;
+class SampleClasses;
 
 /// Plays every remote party with sample content.
 ///
 /// A path is answered, in this order, by what a test said with answer(), by a handler of one of the
 /// feature files (what a request changes is changed for the next one), by the file of that path
 /// below answers/ or pages/, and otherwise with "not found". See answers/README.md for the files.
-class Service {
+class Service : public platform::Living {
 public:
     using Handler = std::function<QJsonObject(const Request&)>;
     using UserHandler = std::function<QJsonObject(QJsonObject& user, const Request&)>;
@@ -34,6 +35,8 @@ public:
     /// The servers of the live classes. They start with the first call, and the kits with them.
     LiveServer& live();
     platform::Signal<QString> liveClassEntered; // at each login that its site grants, with its id
+    /// From the first call on, the sample class is on air wherever somebody enters.
+    SampleClasses& sampleClasses();
 
     // What happens next, for tests
     void answer(const QString& path, const QByteArray& json);
@@ -76,6 +79,7 @@ private:
     QSet<QString> ended_; // sessions, by the value of their cookie
     QByteArray newCookie_;
     std::shared_ptr<LiveServer> live_;
+    std::shared_ptr<SampleClasses> sampleClasses_;
 };
 
 /// Answers with what the service says when it refuses.
@@ -99,6 +103,7 @@ void addCourse(Service& service);
 void addGoods(Service& service);
 void addLessons(Service& service);
 void addLiveSite(Service& service);
+void addLiveLaunch(Service& service);
 void addMisc(Service& service);
 void addPartners(Service& service);
 void addPictures(Service& service);

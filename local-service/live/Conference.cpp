@@ -124,6 +124,7 @@ Member& Conference::admit(MeetingUserInfo user) {
 }
 
 void Conference::addVisitor(MeetingUserInfo user) {
+    if (!visitors_.insert(user.userId).second) return;
     Member& member = admit(std::move(user));
     member.registered[theRoom] = true;
     tellRoster(UpdateAction::Add, member);

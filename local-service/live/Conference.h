@@ -26,9 +26,11 @@ public:
     bool bind(NodeId node, Connection& connection);
     void handle(NodeId from, const CVmPduBase& pdu);
     void lose(NodeId node); // his connections are closed
+    void close();
     bool isClosed() const { return closed_; }
 
     void addVisitor(MeetingUserInfo user);
+    void broadcastAs(UserId user, ScopeId session, SendFlags flags, const std::string& bytes);
     void disconnect(UserId user);
     std::vector<MeetingUserInfo> roster() const;
     const FileBlocks& blocks() const { return blocks_; }
@@ -66,7 +68,6 @@ private:
     Member& admit(MeetingUserInfo user);
     void dismiss(Member& member, int reason);
     void remove(Member& member);
-    void close();
     uint32_t openChannel();
     void subscribe(const Member& member, uint32_t channel, bool on);
     void tellOfAudience(const Member& member, uint32_t channel, bool joined);
@@ -109,6 +110,7 @@ private:
     bool closed_ = false;
 
     std::map<NodeId, Member> members_;
+    std::set<UserId> visitors_;
     std::map<uint32_t, std::set<const Member*>> channels_;
     uint32_t lastChannel_ = 0;
     std::map<ScopeId, Scope> scopes_;

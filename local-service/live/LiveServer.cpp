@@ -2,6 +2,7 @@
 
 #include "kit/base/thread/CThreadManager.h"
 #include "kit/conference/messages/AlbMessages.h"
+#include "kit/room/chat/ChatMessages.h"
 #include "local-service/live/Conference.h"
 #include "local-service/live/RedPackets.h"
 #include "local-service/live/UploadNode.h"
@@ -173,6 +174,19 @@ void LiveServer::addVisitors(const std::string& confId, const std::vector<Meetin
     there([&] {
         const auto conference = servers_->open(confId);
         for (const MeetingUserInfo& user : users) conference->addVisitor(user);
+    });
+}
+
+void LiveServer::chatAs(const std::string& confId, UserId user, const std::string& xml) {
+    there([&] {
+        if (Conference* conference = servers_->find(confId))
+            conference->broadcastAs(user, chatSession, CHAT_SEND_FLAGS, xml);
+    });
+}
+
+void LiveServer::close(const std::string& confId) {
+    there([&] {
+        if (const auto closed = servers_->conferences.extract(confId)) closed.mapped()->close();
     });
 }
 

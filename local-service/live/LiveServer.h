@@ -31,8 +31,12 @@ public:
 
     /// The element "conf" that the load balancer hands out, for all conferences.
     void setSettings(const std::string& xml);
-    /// They stand in the roster and do nothing.
+    /// They stand in the roster, each once, and do nothing by themselves.
     void addVisitors(const std::string& confId, const std::vector<MeetingUserInfo>& users);
+    /// A message of the chat module, from that member to all.
+    void chatAs(const std::string& confId, UserId user, const std::string& xml);
+    /// As its organizer would.
+    void close(const std::string& confId);
 
     // What happens next, for tests
     void refuse(Step step, int result);

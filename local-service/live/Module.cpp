@@ -2,6 +2,7 @@
 
 #include <zlib.h>
 
+#include "kit/conference/messages/AvModuleMessages.h"
 #include "kit/conference/messages/LiveOnDemandMessages.h"
 #include "kit/conference/messages/ModuleMessage.h"
 #include "local-service/live/Conference.h"
@@ -233,6 +234,32 @@ private:
     const Member* sharer_ = nullptr;
 };
 
+/// Tells all, latecomers too, which video somebody has made the main one.
+class Videos final : public Recorder {
+public:
+    using Recorder::Recorder;
+
+    void onRegister(const Member& member) override {
+        if (!active_.empty()) answer(member, active_);
+    }
+
+    void onBroadcast(const Member&, SendFlags, const std::string& bytes) override {
+        CDataPackage package = CDataPackage::View(bytes.data(), bytes.size());
+        CVmAvModulePduBase pdu;
+        if (CVmAvModulePduBase::DecodePdu(package, pdu) != RESULT_OK) return;
+        const auto* request = pdu.As<CVmAvModuleAvActiveNotify_rqst>();
+        if (!request || request->value == 0) return; // each is sent twice
+
+        const CVmAvModuleAvActiveNotify notice{request->channelId, request->active};
+        if (CVmAvModulePduBase::Encode(notice, package) != RESULT_OK) return;
+        active_ = notice.active ? package.FlattenPackage() : "";
+        conference_.sendToAll(session_, theServer, package.FlattenPackage());
+    }
+
+private:
+    std::string active_;
+};
+
 /// Confirms to all what somebody does with a media file, and opens the channels for it. This server
 /// has no files of its own: only what a participant sends is heard and seen.
 class LiveOnDemand final : public Module {
@@ -287,6 +314,8 @@ private:
 
 std::unique_ptr<Module> makeModule(ScopeId session, Conference& conference) {
     switch (session) {
+        case videoSession:
+            return std::make_unique<Videos>(session, conference);
         case docSession:
             return std::make_unique<Documents>(session, conference);
         case chatSession:

@@ -98,6 +98,15 @@ void Conference::relayData(const Member& from, const CVmSvrSessAppData& data) {
     relay(relayed, except);
 }
 
+void Conference::broadcastAs(UserId user, ScopeId session, SendFlags flags,
+                             const std::string& bytes) {
+    const Member* from = find(user);
+    if (!from || !scopes_.contains(session)) return;
+    if (const auto& module = scopes_[session].module) module->onBroadcast(*from, flags, bytes);
+    relay(
+        CVmSvrSessAppData{from->id(session), channelOf(session), flags, CDataPackage::Copy(bytes)});
+}
+
 void Conference::sendToAll(ScopeId session, NodeId sender, std::string_view bytes) {
     relay(CVmSvrSessAppData{sender, channelOf(session), SendFlags::Command,
                             CDataPackage::Copy(bytes)});

@@ -4,6 +4,7 @@
 #   segments  the same class in 12 seconds, as a play list
 #   parts     in three FLV files
 #   speex     in one FLV file with Speex
+# Beside them lies voice.raw, which the class on air speaks.
 set -eu
 here=$(cd "$(dirname "$0")" && pwd)
 slides=$1
@@ -60,11 +61,12 @@ rm -rf "$folder"
 mkdir -p "$folder"
 cd "$folder"
 awk '$3 == "say" { print $1, $4 }' "$here/lesson.txt" | while read -r page words; do
-    espeak-ng -v cmn-latn-pinyin -s 170 -w "said$page.wav" "$words"
+    espeak-ng -v cmn-latn-pinyin+f3 -s 170 -w "said$page.wav" "$words"
 done
 code $(printf -- '-i %s ' said?.wav) -filter_complex \
-    "$(for n in 0 1 2 3 4 5; do printf '[%d]apad,atrim=0:20[p%d];' $n $n; done)[p0][p1][p2][p3][p4][p5]concat=6:0:1,volume=0.7" \
+    "$(for n in 0 1 2 3 4 5 6; do printf '[%d]apad,atrim=0:20[p%d];' $n $n; done)[p0][p1][p2][p3][p4][p5][p6]concat=7:0:1,volume=0.7" \
     -ar 32000 voice.wav
+code -i voice.wav -af apad -t 140 -f s16le -ar 16000 voice.raw
 
 begin lecture
 streamed 120 10 "$teacher"

@@ -1,9 +1,13 @@
 #pragma once
 
 #include "kit/conference/messages/ModuleMessage.h"
+#include "kit/room/users/UserInfo.h"
 
 /// A chat message travels as XML, without a header.
 inline constexpr SendFlags CHAT_SEND_FLAGS = SendFlags{6} | SendFlags::Xml;
+
+std::string chatXml(const UserInfo& sender, bool isPublic, std::string_view text,
+                    std::string_view richText);
 
 struct CHAT_CACHE_INFO {
     uint32_t value = 0;

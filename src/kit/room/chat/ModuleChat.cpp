@@ -13,23 +13,6 @@ namespace {
 const std::string panelistChannelName = "PANELIST";
 constexpr uint16_t RESOURCE_CHAT_MODE = 26;
 
-std::string ReplaceEmoji(std::string_view text) { return ReplaceSurrogates(text, "[Emoji]"); }
-
-std::string chatXml(const UserInfo& me, bool isPublic, std::string_view text,
-                    std::string_view richText) {
-    TiXmlDocument document;
-    xml::addDeclaration(document);
-    xml::Element& ems = xml::add(document, "ems",
-                                 {{"type", "chat"},
-                                  {"group", isPublic ? 1 : 0},
-                                  {"sender", me.name},
-                                  {"senderId", toNumber(me.id)},
-                                  {"senderRole", me.role}});
-    xml::addWholeCData(ems, ReplaceEmoji(text));
-    xml::addWholeCData(xml::add(ems, "richtext"), ReplaceEmoji(richText));
-    return xml::print(document);
-}
-
 } // namespace
 
 bool ModuleChat::SendChat(const std::string& text, const std::string& richText, UserId user,

@@ -6,7 +6,8 @@
 
 #include "kit/conference/messages/Ids.h"
 
-/// Hears about the shared desktop, and gives the own. Pictures are rows of R, G, B bytes.
+/// Hears about the shared desktop, and gives the own. A picture comes as R, G, B bytes with the top
+/// row first; it is captured as B, G, R with the bottom row first.
 class IAsEvent {
 public:
     virtual ~IAsEvent() = default;
