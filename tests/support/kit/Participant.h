@@ -104,6 +104,7 @@ public:
     std::vector<int> joins, leaves; // their results
     std::map<UserId, MeetingUserInfo> roster;
     std::map<std::string, std::string> data;
+    std::vector<std::string> heard; // in the room itself
     std::string settings;
     uint32_t published = 0;
     bool ejected = false;
@@ -138,6 +139,12 @@ private:
     void OnSetUserData(const std::string& key, const std::string& value) override {
         data[key] = value;
     }
+    void OnUnicast(SendFlags, UserId, std::string_view bytes) override {
+        heard.emplace_back(bytes);
+    }
+    void OnBroadcastData(SendFlags, UserId, uint32_t, std::string_view bytes) override {
+        heard.emplace_back(bytes);
+    }
     void OnBroadConfig(const std::string& text, bool) override { settings = text; }
 
     void OnUpdateRoomData(const std::vector<MeetingResourceUpdate>&) override {}
@@ -145,8 +152,6 @@ private:
     void OnOrder(UserChange<UserId>, uint64_t) override {}
     void OnEjectUserEx(UserChange<UserId>, uint32_t) override {}
     void OnRoomLock(UserId, bool) override {}
-    void OnUnicast(SendFlags, UserId, std::string_view) override {}
-    void OnBroadcastData(SendFlags, UserId, uint32_t, std::string_view) override {}
     void OnRecord(uint32_t, UserId, const std::string&, const std::string&) override {}
     void OnSetUserData(const std::string&, int64_t) override {}
     void OnTokenResponse(int, const MeetingToken&) override {}

@@ -62,8 +62,10 @@ public:
     void Text(std::string& text) override {
         if (!IsGood()) return;
         CByteStreamT<> stream(package_);
-        stream >> text;
+        std::string read;
+        stream >> read;
         Fail(stream.GetReadResult());
+        if (IsGood()) text = std::move(read);
     }
 
     void Tail(CDataPackage& data) override {

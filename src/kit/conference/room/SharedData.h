@@ -16,7 +16,8 @@ void tellUserData(Sink* const& sink, const std::string& numberPrefix,
     for (const auto& [key, value] : entries) {
         if (!sink) return;
         if (key.starts_with(numberPrefix)) {
-            sink->OnSetUserData(key.substr(numberPrefix.size()), leadingNumber(value));
+            sink->OnSetUserData(key.substr(numberPrefix.size()),
+                                static_cast<int64_t>(std::strtoull(value.c_str(), nullptr, 10)));
         } else {
             sink->OnSetUserData(key, value);
         }

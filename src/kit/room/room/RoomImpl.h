@@ -26,7 +26,7 @@ enum RoomResourceType : uint16_t {
 
 /// Owns the meeting: joins and leaves it, keeps its users and the state that they share, and gives
 /// each session to its module.
-class RoomImpl final : IMeetingSink, PrvgStrategySink, IUploadServiceSink, IHongBaoSink {
+class RoomImpl final : public IMeetingSink, PrvgStrategySink, IUploadServiceSink, IHongBaoSink {
 public:
     enum class State { Out, Joining, Joined, Reconnecting };
 

@@ -6,13 +6,6 @@
 
 namespace {
 
-/// The server may send several root elements, which the parser takes only inside one.
-std::shared_ptr<xml::Element> parseRoots(std::string_view text) {
-    if (const size_t end = text.find("?>"); text.starts_with("<?") && end != text.npos)
-        text.remove_prefix(end + 2);
-    return xml::parse("<roots>" + std::string(text.substr(0, text.find('\0'))) + "</roots>");
-}
-
 HongbaoInfo hongbaoOf(const xml::Element* element) {
     HongbaoInfo info;
     info.id = xml::attribute(element, "id");
@@ -135,13 +128,14 @@ void RoomImpl::OnQuerySelfGrabList(const std::vector<HongbaoGrabInfo>& list) {
 }
 
 void RoomImpl::OnBroadMsgEx(const std::string& text) {
-    const auto roots = parseRoots(text);
-    if (!roots)
+    const auto roots = xml::parseAll(text);
+    if (roots.empty())
         return logWarn("RoomImpl::OnBroadMsgEx: parse xml error! xml=", text, " this=", this);
     logInfo("RoomImpl::OnBroadMsgEx: strMsgXML=", text, " this=", this);
 
-    for (const xml::Element* message : xml::children(roots.get(), "broadmessage")) {
-        for (const xml::Element* element : xml::children(message, "hongbao")) {
+    for (const auto& message : roots) {
+        if (message->ValueStr() != "broadmessage") continue;
+        for (const xml::Element* element : xml::children(message.get(), "hongbao")) {
             const std::string type = xml::attribute(element, "type");
             const HongbaoInfo hongbao = hongbaoOf(element);
             if (type == "create") routine_.Sink<IHongbaoEvent>()->OnHongbaoCreated(hongbao);

@@ -1,0 +1,224 @@
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+
+#include "kit/room/events/IAsEvent.h"
+#include "kit/room/events/IAudioEvent.h"
+#include "kit/room/events/IFtEvent.h"
+#include "kit/room/events/IQaEvent.h"
+#include "kit/room/qa/CQaQuestion.h"
+#include "kit/room/vote/CVoteGroup.h"
+#include "support/kit/RoomTest.h"
+
+namespace {
+
+using std::to_string;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+/// Somebody in the class, who notes what his modules tell him.
+struct Person : Attendee, IQaEvent, IVoteEvent, IFtEvent, IAsEvent, IAudioEvent {
+    std::vector<std::string> heard;
+    CQaQuestion question;
+    CVoteGroup vote;
+    uint32_t file = 0;
+    float filePart = 0;
+    std::vector<uint8_t> picture;
+
+    Person() {
+        routine->SetQaEvent(this);
+        routine->SetVoteEvent(this);
+        routine->SetFtEvent(this);
+        routine->SetAsEvent(this);
+        routine->SetAudioEvent(this);
+    }
+    ~Person() override { routine.reset(); }
+
+    void OnChatPublic(const UserInfo& from, const std::string& text, const std::string&) override {
+        heard.push_back(from.name + " to all " + text);
+    }
+    void OnChatPrivate(const UserInfo& from, const std::string& text, const std::string&) override {
+        heard.push_back(from.name + " to me " + text);
+    }
+    void OnChatPanelist(const UserInfo& from, const std::string& text,
+                        const std::string&) override {
+        heard.push_back(from.name + " to staff " + text);
+    }
+    void OnLottery(int type, const std::string& winners) override {
+        heard.push_back("lottery " + to_string(type) + winners);
+    }
+    void OnQaQuestion(const CQaQuestion& changed, QaQuestionStatus status) override {
+        question = changed;
+        heard.push_back("question " + to_string(status));
+    }
+
+    void OnVotePublish(const CVoteGroup& group, UserId) override { vote = group; }
+    void OnVotePublishResult(const CVoteGroup& group, UserId) override { vote = group; }
+    void OnVoteSubmit(const CVoteGroup& group, UserId) override { vote = group; }
+    void OnCardPublish(CardType, const std::vector<CardItem>& items, int timeout) override {
+        heard.push_back("card " + items.at(1).text + ' ' + to_string(timeout));
+    }
+    void OnCardResultPublish(CardType, uint32_t,
+                             const std::vector<CardItemResult>& items) override {
+        for (const auto& [count, correct] : items)
+            heard.push_back(to_string(count) + (correct ? " right" : " wrong"));
+    }
+    void OnCardEnd() override { heard.emplace_back("card end"); }
+
+    void OnFtFile(uint32_t handle, const std::string&, uint32_t, UserId) override { file = handle; }
+    void OnFtFileRemoved(uint32_t) override { file = 0; }
+    void OnFtSendProgress(uint32_t, float part) override { filePart = part; }
+    void OnFtReceiveProgress(uint32_t, float part, float) override { filePart = part; }
+
+    void OnAsBegin(UserId sharer) override {
+        heard.push_back("share " + to_string(toNumber(sharer)));
+    }
+    void OnAsEnd() override { heard.emplace_back("share end"); }
+    void OnAsData(std::span<const uint8_t> bytes, int, int) override {
+        picture.assign(bytes.begin(), bytes.end());
+    }
+    bool OnAsCaptureFrame(std::string& screen, int& width, int& height) override {
+        width = 320;
+        height = 240;
+        screen.assign(320 * 240 * 3, 100);
+        return true;
+    }
+
+    void OnUserSpeakerLevel(int level, UserId user) override {
+        if (level > 0) heard.push_back("voice " + to_string(toNumber(user)));
+    }
+};
+
+class Modules : public RoomTest<Person> {
+protected:
+    Modules() { enterBoth(); }
+};
+
+TEST_F(Modules, ChatReachesThoseForWhomItIsMeant) {
+    EXPECT_TRUE(teacher->ChatSendToPublic("a\nb]]>c", ""));
+    EXPECT_TRUE(teacher->ChatSendToUser("psst", "", UserId{2}));
+    deliver();
+    EXPECT_TRUE(teacher->ChatSendToPanelist("secret", ""));
+    EXPECT_TRUE(student->ChatSendToPanelist("help", ""));
+    EXPECT_FALSE(student->ChatSendToUser("anybody?", "", UserId{9}));
+    EXPECT_TRUE(teacher->LotteryEnd(" joe"));
+    deliver();
+    enterLatecomer();
+
+    const std::string toAll = "teacher to all <span>a<br>b]]>c</span>";
+    EXPECT_THAT(student.heard,
+                ElementsAre(toAll, "teacher to me <span>psst</span>", "lottery 2 joe"));
+    EXPECT_THAT(teacher.heard, ElementsAre("joe to staff <span>help</span>"));
+    EXPECT_THAT(latecomer.heard, ElementsAre(toAll));
+}
+
+TEST_F(Modules, AQuestionIsAnsweredAndALatecomerHearsItsHistory) {
+    EXPECT_TRUE(student->QaAddQuestion("a\r\nb\tc"));
+    deliver();
+    EXPECT_FALSE(teacher->QaAddAnswer("unknown", "yes"));
+    EXPECT_TRUE(teacher->QaAddAnswer(teacher.question.id, "yes"));
+    EXPECT_TRUE(teacher->QaNowReplyingByVoice(teacher.question.id, true));
+    deliver();
+    enterLatecomer();
+
+    for (const Person* person : {&teacher, &student, &latecomer}) {
+        EXPECT_THAT(person->heard,
+                    ElementsAre("question 0", "question 1", "question 2", "question 7"));
+        EXPECT_EQ(person->question.content, "a  b  c");
+        EXPECT_EQ(person->question.answers.at(0).ownerName, "teacher");
+        EXPECT_EQ(person->question.m_bTaggedAudio, QA_VOICE_REPLYING);
+    }
+}
+
+TEST_F(Modules, AVoteCountsEachUserOnceAndACardShowsItsResult) {
+    EXPECT_TRUE(teacher->VoteAddGroup(
+        {.id = "g",
+         .questions = {
+             {.id = "q",
+              .type = "single",
+              .options = {{.id = "x", .content = "no"}, {.id = "y", .content = "yes"}}}}}));
+    EXPECT_TRUE(teacher->VotePublishGroup("g", true));
+    deliver();
+    EXPECT_TRUE(student.vote.forceAnswer);
+    for (const Person* voter : {&student, &student, &teacher})
+        EXPECT_TRUE((*voter)->VoteSubmit("g", {{"q", "y"}}));
+    deliver();
+    EXPECT_TRUE(teacher->VotePublishResultGroup("g"));
+    deliver();
+    EXPECT_EQ(student.vote.questions.at(0).options.at(1).total, 2u);
+
+    EXPECT_TRUE(teacher->VoteCardPublish(CARD_SINGLE, {{1, "A"}, {2, "B"}}, 30));
+    deliver();
+    EXPECT_TRUE(student->VoteCardSubmit({1}));
+    deliver();
+    EXPECT_TRUE(teacher->VoteCardPublishResult({2}));
+    EXPECT_TRUE(teacher->VoteCardEnd());
+    deliver();
+    EXPECT_THAT(student.heard, ElementsAre("card B 30", "1 wrong", "0 right", "card end"));
+    EXPECT_FALSE(student->VoteCardSubmit({2}));
+}
+
+TEST_F(Modules, AnOfferedFileIsSavedWholeUntilItIsWithdrawn) {
+    const std::string path = testing::TempDir() + "offered-" + to_string(getpid());
+    std::string content;
+    while (content.size() < 150'000) content += to_string(content.size());
+    std::ofstream(path) << content;
+
+    EXPECT_FALSE(teacher->FtSendFile(testing::TempDir()));
+    EXPECT_TRUE(teacher->FtSendFile(path));
+    EXPECT_TRUE(KitClock::passUntil([&] { return teacher.filePart == 1; }));
+    std::filesystem::remove(path);
+    EXPECT_TRUE(student->FtSaveFile(student.file, path));
+    EXPECT_TRUE(KitClock::passUntil([&] { return student.filePart == 1; }));
+    std::ifstream saved(path);
+    EXPECT_TRUE(std::string(std::istreambuf_iterator<char>(saved), {}) == content);
+
+    EXPECT_TRUE(teacher->FtRequest(teacher.file));
+    const uint32_t handle = student.file;
+    deliver();
+    EXPECT_EQ(student.file, 0u);
+    EXPECT_FALSE(student->FtSaveFile(handle, path));
+    std::filesystem::remove(path);
+}
+
+TEST_F(Modules, ASharedDesktopIsSeenAlsoByALatecomerUntilSomebodyAsksForItsEnd) {
+    EXPECT_TRUE(teacher->AsBegin(false));
+    ASSERT_TRUE(KitClock::passUntil([&] { return !student.picture.empty(); }));
+    EXPECT_EQ(student.picture.size(), 320u * 240 * 3);
+    EXPECT_NEAR(student.picture[1000], 100, 8);
+    enterLatecomer();
+    EXPECT_TRUE(KitClock::passUntil([&] { return !latecomer.picture.empty(); }));
+
+    EXPECT_TRUE(student->AsEnd());
+    deliver();
+    for (const Person* person : {&teacher, &student, &latecomer})
+        EXPECT_THAT(person->heard, ElementsAre("share 1", "share end"));
+}
+
+TEST_F(Modules, TheTeacherIsHeardUnlessHeIsMuted) {
+    const auto speak = [&] {
+        std::vector<int16_t> tone(960);
+        for (size_t i = 0; i < tone.size(); ++i)
+            tone[i] = static_cast<int16_t>(9000 * std::sin(i * M_PI / 24));
+        int loudest = 0;
+        for (int packet = 0; packet < 30; ++packet) {
+            teacher.sound.speak(tone);
+            KitClock::pass(60ms);
+            for (const int16_t sample : student.sound.hear(960))
+                loudest = std::max<int>(loudest, sample);
+        }
+        return loudest;
+    };
+    EXPECT_TRUE(student->AudioSpeakerOpen());
+    EXPECT_TRUE(teacher->AudioMicOpen());
+    EXPECT_TRUE(teacher->AudioMuteMic(true));
+    EXPECT_EQ(speak(), 0);
+    EXPECT_THAT(student.heard, IsEmpty());
+
+    EXPECT_TRUE(teacher->AudioMuteMic(false));
+    EXPECT_GT(speak(), 500);
+    EXPECT_THAT(student.heard, Contains("voice 1"));
+}
+
+} // namespace
