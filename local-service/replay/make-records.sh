@@ -4,7 +4,7 @@
 #   segments  the same class in 12 seconds, as a play list
 #   parts     in three FLV files
 #   speex     in one FLV file with Speex
-# Beside them lies voice.raw, which the class on air speaks.
+# Beside them lies their voice: voice.raw for the class on air, voice.wav for the recorded lesson.
 set -eu
 here=$(cd "$(dirname "$0")" && pwd)
 slides=$1
@@ -86,5 +86,5 @@ code -f lavfi -i "$pattern" -i ../voice.wav -t 12 $video -c:a libspeex -ar 16000
 index 12 'flv="media.flv" audiocodec="11"' videokey </dev/null
 
 cd "$folder"
-rm ./*.wav
+rm said?.wav
 touch made

@@ -187,7 +187,10 @@ void LXCCPlayerView::playbackStateChanged() {
 
 void LXCCPlayerView::playFinished(ui::MoviePlayer::Finish reason) {
     showIdle();
-    if (reason == ui::MoviePlayer::Finish::Error) return toastLoadFailure();
+    if (reason == ui::MoviePlayer::Finish::Error) {
+        closeMovie(); // its address may have expired: the next try asks for a new one
+        return toastLoadFailure();
+    }
     hasEnded_ = true;
     auto& store = LXDownloadingItems::downloadItemCenter();
     store.setWatchState(currentItem_->vid, WatchState::ToTheEnd);

@@ -86,7 +86,7 @@ std::vector<ui::NamedPicture> playerPictures() {
     return {
         {"videoBackImage.jpg", stage.size(), backdrop},
         {"study_notonline.jpg", stage.size(), notOnline},
-        {"video_topShade", {4, 40}, [](QPainter& p, int) { shade(p, 0.7, 0.25); }},
+        {"video_topShade", {4, 40}, [](QPainter& p, int) { shade(p, 0.8, 0.15); }},
         {"video_bottomShade", {4, 40}, [](QPainter& p, int) { shade(p, 0.65, 0.85); }},
         {"video_back", {12, 18}, backArrow},
         {"video_bigPlayButton", {30, 30}, bigPlay},

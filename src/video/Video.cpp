@@ -2,8 +2,13 @@
 
 #include "downloads/VideoDownload.h"
 #include "player/PlayerArtwork.h"
+#include "video/LXVideoStudyViewController.h"
+#include "video/cache/LXBookCacheViewController.h"
 
 void addVideo(AppDelegate& delegate) {
     ui::addPictures(playerPictures());
+    ui::addPictures(video::pictures());
+    screens::add<routes::VideoStudy, LXVideoStudyViewController>();
+    screens::add<routes::CachedCourses, LXBookCacheViewController>();
     VideoDownload::addTo(delegate);
 }

@@ -3,6 +3,7 @@
 #include "app/routes/PracticeRoutes.h"
 #include "platform/core/Files.h"
 #include "platform/core/Notifications.h"
+#include "player/LXCCPlayerView.h"
 #include "practice/LXCorrectionViewController.h"
 #include "tests/practice/SamplePaper.h"
 #include "tests/support/App.h"
@@ -104,6 +105,20 @@ TEST_F(Practising, TheAnalysisShowsRightAndPickedOptionsAndTakesAnErrorReport) {
     const auto report = last("/course/debug/add");
     EXPECT_EQ(report["fid"] + report["ftype"] + report["content"], "116答案有误");
     EXPECT_EQ(app.pass(3s).tap("查看更多").screen()->name(), "LXPracticeCommentViewController");
+}
+
+TEST_F(Practising, AnExplanationPlaysAtOnceInFullScreenAndIsGoneWhenThatIsLeft) {
+    app.service().answer("/zode/dosheet/get",
+                         samplePaper().replace(R"("sid":)", R"("allow": 1, "sid":)"));
+    app.open(routes::Practice{.examationID = "7", .isAnalysis = true}).tap("视频解析");
+    EXPECT_EQ(last("/partner/lesson/info")["video"], "Q1");
+    const QPointer player = dynamic_cast<LXCCPlayerView*>(app.screen()->fullScreenView());
+    ASSERT_TRUE(player);
+    app.until([&] { return player->movie().currentPlaybackTime() > 0; }).pass(1s);
+
+    app.tap(player->convertTo(nullptr, QPointF(20, 20))).until([&] { return !player; });
+    EXPECT_TRUE(app.shows("视频解析"));
+    EXPECT_EQ(last("/x.gif")["ct"], "video");
 }
 
 TEST_F(Practising, ATreeHandsOnTheIdsOfItsRowAndFollowsARemoval) {

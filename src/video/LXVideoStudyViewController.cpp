@@ -1,0 +1,202 @@
+#include "video/LXVideoStudyViewController.h"
+
+#include "api/lessons/LXPlayStateCommand.h"
+#include "app/Failure.h"
+#include "app/Links.h"
+#include "app/routes/PracticeRoutes.h"
+#include "comments/ItemComments.h"
+#include "downloads/LXDownloadingItems.h"
+#include "platform/core/Text.h"
+#include "platform/view/web/WebView.h"
+#include "player/LXCCPlayerView.h"
+#include "ui/LXHeadSelectView.h"
+#include "video/LXPlayListTableView.h"
+#include "video/cache/LXAddCacheViewController.h"
+
+namespace {
+
+/// Empty unless the lesson's link names a web page.
+QUrl testPointsOf(const LXVideoListItemData& lesson) {
+    const auto link = percentDecoded(lesson.url);
+    const QUrl page(link.startsWith("velmar://?") ? link.split("&url=").value(1) : QString());
+    return page.scheme() == "http" || page.scheme() == "https" ? page : QUrl();
+}
+
+} // namespace
+
+LXVideoStudyViewController::LXVideoStudyViewController(routes::VideoStudy route)
+    : route_(std::move(route)) {
+    hidesTabBarWhenPushed = true;
+}
+
+/// A screen that is taken from under another one never hears of it.
+LXVideoStudyViewController::~LXVideoStudyViewController() {
+    if (!videoPlayView_ || isClosed_) return;
+    videoPlayView_->stopPlay();
+    uploadPlayStatus();
+}
+
+void LXVideoStudyViewController::viewDidLoad() {
+    LXViewController::viewDidLoad();
+    setTitle("课程视频");
+    addPlayer();
+    addPages();
+    loadData();
+}
+
+void LXVideoStudyViewController::addPlayer() {
+    const double width = ui::screenWidth();
+    // It is also what the player leaves behind in full screen.
+    auto* band = view()->add<ui::View>(QRectF(0, 0, width, ui::statusBandHeight + width * 14 / 25));
+    band->setBackgroundColor(Qt::black);
+    videoPlayView_ =
+        view()->add<LXCCPlayerView>(this, band->frame().adjusted(0, ui::statusBandHeight, 0, 0));
+    videoPlayView_->onEvent = [this](LXCCPlayerView::Event event) {
+        if (!isShown()) return;
+        if (event == LXCCPlayerView::Event::Back) return popView();
+        event == LXCCPlayerView::Event::Correct ? correctPressed() : playNextVideo();
+    };
+}
+
+void LXVideoStudyViewController::addPages() {
+    const double width = ui::screenWidth();
+    segmentView_ = view()->add<LXHeadSelectView>(QRectF(0, videoPlayView_->bottom(), width, 50));
+    segmentView_->setBackgroundColor(Qt::white);
+    segmentView_->setItems({"目录", "考点", "交流"});
+    segmentView_->selectBlock = [this](int index) { scrollToIndex(index); };
+
+    const double top = segmentView_->bottom();
+    bottomScrollView_ =
+        view()->add<ui::ScrollView>(QRectF(0, top, width, ui::screenHeight() - top));
+    bottomScrollView_->setPaging(true);
+    bottomScrollView_->setShowsIndicators(false);
+    bottomScrollView_->setContentSize({3 * width, bottomScrollView_->height()});
+    bottomScrollView_->onRest = [this] { pagesCameToRest(); };
+
+    listTableView_ = bottomScrollView_->add<LXPlayListTableView>(frameOf(Lessons));
+    listTableView_->onLesson = [this](const auto& lesson, auto*) { playVideo(lesson, true); };
+    listTableView_->onDownload = [this] {
+        pushView(std::make_shared<LXAddCacheViewController>(listTableView_->videoData()));
+    };
+    comments_ =
+        bottomScrollView_->add<ItemComments>(frameOf(Comments), view(), ItemComments::Lesson);
+    comments_->panelTop = videoPlayView_->bottom();
+}
+
+QRectF LXVideoStudyViewController::frameOf(Page page) const {
+    return bottomScrollView_->bounds().translated(int(page) * bottomScrollView_->width(), 0);
+}
+
+void LXVideoStudyViewController::viewWillAppear(bool animated) {
+    LXViewController::viewWillAppear(animated);
+    if (navigation()) navigation()->setBarHidden(true, animated);
+    listTableView_->reload(); // downloads may have come or gone
+}
+
+void LXVideoStudyViewController::viewWillDisappear(bool animated) {
+    LXViewController::viewWillDisappear(animated);
+    if (navigation()) navigation()->setBarHidden(false, animated);
+}
+
+/// Only now is it known whether the student has gone: a swipe back may be given up.
+void LXVideoStudyViewController::viewDidDisappear(bool) {
+    isClosed_ = hasLeftTheStack();
+    isClosed_ ? videoPlayView_->stopPlay() : videoPlayView_->pausePlay();
+    videoPlayView_->shouldPause = true;
+    uploadPlayStatus();
+}
+
+bool LXVideoStudyViewController::hasLeftTheStack() const {
+    if (!navigation()) return true;
+    const auto& stack = navigation()->screens();
+    return std::ranges::find(stack, this, &ui::ScreenRef::get) == stack.end();
+}
+
+void LXVideoStudyViewController::uploadPlayStatus() {
+    LXPlayStateCommand().uploadPlayStatus(LXPlayerStatic::sharedPlayerStatic().playerStaticDic);
+}
+
+// Lessons
+
+void LXVideoStudyViewController::loadData() {
+    ui::showBusy(bottomScrollView_);
+    const auto take = [this](LXVideoListCommand_output* output, bool failed) {
+        if (failed) return toastFailure(output);
+        dealWithVideoData(output->videoData.value_or(LXVideoData()));
+    };
+    LXVideoListCommand().requestWithGoodsID(
+        route_.goodsID, route_.subjectID,
+        {weakly(this, take), weakly(this, [this] { ui::hideBusy(bottomScrollView_); })});
+}
+
+void LXVideoStudyViewController::dealWithVideoData(const LXVideoData& data) {
+    if (data.list.isEmpty() || data.list.first().son.isEmpty()) return ui::toast("无数据");
+    listTableView_->setVideoData(data);
+    for (const auto& chapter : listTableView_->videoData().list) playListArray_ += chapter.son;
+
+    const auto& store = LXDownloadingItems::downloadItemCenter();
+    auto lastPlayed = playListArray_.first();
+    for (const auto& lesson : std::as_const(playListArray_)) {
+        if (store.watchState(lesson.vid) == WatchState::BeingPlayed) lastPlayed = lesson;
+    }
+    playVideo(lastPlayed, false);
+    listTableView_->scrollToLesson(lastPlayed);
+}
+
+void LXVideoStudyViewController::playVideo(LXVideoListItemData lesson, bool isStartNow) {
+    const auto* next = lessonAfter(lesson);
+    lesson.nextid = next ? next->itemID : "";
+    currentItemData_ = lesson;
+    videoPlayView_->startPlayItem(lesson, isStartNow);
+    listTableView_->markBeingPlayed(lesson);
+    comments_->setItem(lesson.vid);
+    if (testSiteWebView_) std::exchange(testSiteWebView_, nullptr)->removeFromSuperview();
+    if (segmentView_->selectIndex() == TestPoints) showTestPoints();
+}
+
+const LXVideoListItemData* LXVideoStudyViewController::lessonAfter(
+    const LXVideoListItemData& lesson) const {
+    const auto found =
+        std::ranges::find(playListArray_, lesson.itemID, &LXVideoListItemData::itemID);
+    return playListArray_.end() - found > 1 ? &found[1] : nullptr;
+}
+
+void LXVideoStudyViewController::playNextVideo() {
+    if (const auto* next = lessonAfter(*currentItemData_)) return playVideo(*next, true);
+    listTableView_->reload();
+    ui::toast("已经是最后一个视频");
+}
+
+void LXVideoStudyViewController::correctPressed() {
+    if (!currentItemData_ || platform::isBlank(currentItemData_->vid))
+        return ui::toast("请选择一个视频");
+    const auto form =
+        screens::make(routes::Correction{.correctType = routes::Correction::ErrorReport,
+                                         .isTest = true,
+                                         .fid = currentItemData_->vid});
+    form->hidesTabBarWhenPushed = true;
+    pushView(form);
+}
+
+// Pages
+
+void LXVideoStudyViewController::scrollToIndex(int index) {
+    bottomScrollView_->setOffset(frameOf(Page(index)).topLeft(), true);
+    if (index == TestPoints) showTestPoints();
+    if (index == Comments) comments_->beginRefreshing();
+}
+
+void LXVideoStudyViewController::pagesCameToRest() {
+    const int page = qRound(bottomScrollView_->offset().x() / bottomScrollView_->width());
+    segmentView_->setSelectIndex(page);
+    if (page == TestPoints && !testSiteWebView_) showTestPoints();
+    if (page == Comments) comments_->beginRefreshing();
+}
+
+void LXVideoStudyViewController::showTestPoints() {
+    const auto address = currentItemData_ ? testPointsOf(*currentItemData_) : QUrl();
+    if (address.isEmpty()) return;
+    if (!testSiteWebView_)
+        testSiteWebView_ = bottomScrollView_->add<ui::WebView>(frameOf(TestPoints));
+    testSiteWebView_->load(address);
+}

@@ -1,0 +1,96 @@
+#include "video/cache/LXBookCacheViewController.h"
+
+#include "downloads/VideoDownload.h"
+#include "platform/core/Text.h"
+#include "video/cache/LXCacheListViewController.h"
+#include "video/cache/LXLocalChapterViewController.h"
+
+using plain::addText;
+
+namespace {
+
+constexpr double rowHeight = 75;
+constexpr double textLeft = 81; // beside the folder
+const QColor faintLine(238, 238, 238);
+
+class LXBookCacheCell : public ui::TableCell {
+public:
+    LXBookCacheCell() {
+        setBackgroundColor(Qt::white);
+        setAccessory(Accessory::Arrow);
+        video::addPicture(content(), "study_cached", 15, rowHeight / 2);
+        video::addHairline(this, 5, rowHeight, faintLine)->setWidth(ui::screenWidth() - 10);
+    }
+
+    void cellForCourse(const QList<Download>& lessons) {
+        title_->setText(lessons.first()->courseName);
+        count_->setText(QString("%1个视频").arg(lessons.size()));
+    }
+
+private:
+    const double room_ = ui::screenWidth() - textLeft - 35;
+    ui::Label* title_ = addText(content(), {textLeft, 15, room_, 20}, {}, 16);
+    ui::Label* count_ = addText(content(), {textLeft, 40, room_, 16}, {}, 12, video::gray);
+};
+
+} // namespace
+
+void LXBookCacheViewController::viewDidLoad() {
+    LXViewController::viewDidLoad();
+    setTitle("课程缓存");
+    table_ = plain::addFilling<ui::TableView>(view());
+    table_->setSeparators(false);
+    table_->setRowHeight(rowHeight);
+    table_->setDataSource(this);
+    table_->setDelegate(this);
+    addCacheView();
+}
+
+void LXBookCacheViewController::addCacheView() {
+    cacheView_ = view()->add<ui::Control>(QRectF(0, 0, view()->width(), rowHeight));
+    cacheView_->setBackgroundColor(Qt::white);
+    cacheView_->onTap = [this] { pushView(std::make_shared<LXCacheListViewController>()); };
+    video::addPicture(cacheView_, "study_caching", 15, rowHeight / 2);
+    video::addHairline(cacheView_, 0, rowHeight, faintLine);
+
+    const double right = cacheView_->width() - 12;
+    auto* caption = addText(cacheView_, {textLeft, 12, 58, 18}, "正在缓存", 14);
+    countLabel_ =
+        addText(cacheView_, {caption->right() + 8, 12, 60, 18}, {}, 14, artwork::deepBlue);
+    percentLabel_ = addText(cacheView_, {right - 60, 12, 60, 18}, {}, 14, artwork::deepBlue,
+                            ui::Alignment::Right);
+    progressView_ =
+        video::addProgressBar(cacheView_, textLeft, rowHeight / 2 - 2, right - textLeft);
+    titleLabel_ = addText(cacheView_, {textLeft, rowHeight - 26, 200, 16}, {}, 12, video::gray);
+}
+
+void LXBookCacheViewController::reloadData() {
+    const auto unfinished = store_.unfinishedItems().size();
+    const auto running = VideoDownload::shared().downloadItem();
+    countLabel_->setText(QString("(%1)").arg(unfinished));
+    titleLabel_->setText(running ? running->name : QString());
+    cacheView_->setHidden(unfinished == 0);
+    progressChanged();
+
+    courses_ = groupedBy(store_.finishedItems(), &LXDownloadItem::courseID);
+    table_->setFrame(view()->bounds().adjusted(0, unfinished == 0 ? 0 : rowHeight, 0, 0));
+    table_->reload();
+    showEmptyTips(unfinished == 0 && courses_.isEmpty(), view());
+}
+
+void LXBookCacheViewController::progressChanged() {
+    const float progress = AppDelegate::shared().downloadProgress;
+    progressView_->setValue(progress);
+    percentLabel_->setText(platform::format("%0.f%%", progress * 100));
+}
+
+ui::TableCell* LXBookCacheViewController::cellForRow(ui::TableView& table, ui::IndexPath path) {
+    auto* cell = table.dequeue<LXBookCacheCell>("course");
+    cell->cellForCourse(courses_[path.row]);
+    return cell;
+}
+
+void LXBookCacheViewController::didSelectRow(ui::TableView& table, ui::IndexPath path) {
+    table.deselectRow(path);
+    pushView(std::make_shared<LXLocalChapterViewController>(courses_[path.row].first()->courseID));
+}

@@ -1,0 +1,184 @@
+#include <QDir>
+
+#include "api/client/UserDataCenter.h"
+#include "platform/kits/Partners.h"
+#include "tests/video/VideoTest.h"
+
+using platform::Reach;
+
+namespace {
+
+void setNetwork(Reach reach) { platform::Reachability::shared().set(reach); }
+
+/// A host whose downloads go on only by hand.
+class HandHost : public platform::LessonHost {
+public:
+    struct Loader : platform::LessonDownloader {
+        Loader(HandHost& host, QString id) : host(host), id(std::move(id)) {}
+        ~Loader() override { pause(); }
+        void setTimeout(std::chrono::seconds) override {}
+        void start() override { run("start "); }
+        void resume() override { run("resume "); }
+        void pause() override { host.running.removeAll(this); }
+        void cancel() override { pause(); }
+        qint64 remoteFileSize() const override { return 10 << 20; }
+        void run(const QString& how) {
+            EXPECT_TRUE(host.running.isEmpty()) << "one at a time";
+            host.running << this;
+            host.steps << how + id;
+        }
+        HandHost& host;
+        QString id;
+    };
+
+    Request requestPlayInfo(const Account&, const QString&, std::chrono::seconds,
+                            std::function<void(const PlayInfo&)>) override {
+        return {};
+    }
+    std::unique_ptr<platform::LessonDownloader> downloader(const Account&, const QString& id,
+                                                           const QString&) override {
+        return std::make_unique<Loader>(*this, id);
+    }
+    std::string taken() { return hands::joined(std::exchange(steps, {})); }
+
+    QList<Loader*> running;
+    QStringList steps;
+};
+
+class Downloading : public VideoTest {
+protected:
+    App& choose(const QStringList& numbers) {
+        study().tap(QPointF(308, 304));
+        for (const auto& number : numbers) app.tap(number);
+        return app;
+    }
+    std::string statuses() const {
+        QStringList all;
+        for (const auto& item : store.allDownloadingItems())
+            all << QString::number(item->videoDownloadStatus);
+        return hands::joined(all);
+    }
+    static QStringList files() {
+        return QDir(platform::documentsFolder() + "/video_1001").entryList(QDir::Files);
+    }
+};
+
+/// Three lessons in the queue, seen on the list of unfinished downloads.
+class Queue : public Downloading {
+protected:
+    Queue() {
+        platform::Partners::shared().lessons.reset(host);
+        choose({"1", "2", "3"}).open(routes::CachedCourses{}).tap("正在缓存");
+        EXPECT_EQ(host->taken(), "start C1");
+    }
+    HandHost::Loader& running() { return *host->running.at(0); }
+
+    HandHost* host = new HandHost;
+};
+
+TEST_F(Downloading, ChosenLessonsSurviveARestartPlayWithoutTheServiceAndAreDeleted) {
+    EXPECT_EQ(choose({"1", "3", "4"}).toast(), "该章节无视频");
+    EXPECT_EQ(app.tap("1").toast(), "已在下载列表");
+    app.until([this] { return statuses() == "4, 4"; });
+    EXPECT_EQ(hands::joined(files()), "C1.pcm, C3.pcm");
+
+    app.service().trouble("", {.refuse = true});
+    EXPECT_TRUE(app.restart().open(routes::CachedCourses{}).shows("2个视频"));
+    EXPECT_TRUE(app.tap("高数基础").shows("导数"));
+    app.tap("求导");
+    pressPlay();
+    untilPlaying();
+    pressBack();
+    EXPECT_FALSE(player());
+
+    EXPECT_EQ(app.tap("编辑").tap("删除").toast(), "您还没有选择要删除的视频");
+    app.tap(QPointF(25, 146)).tap("删除");
+    EXPECT_EQ(hands::joined(files()), "C3.pcm");
+    EXPECT_TRUE(app.tap("全选").tap("删除").shows("这里什么都没有"));
+    app.restart();
+    EXPECT_EQ(statuses(), "");
+}
+
+TEST_F(Downloading, ACutDownloadIsNeverFinishedAndGoesOnWhereItStopped) {
+    app.service().trouble("/partner/lesson/download", {.cutAt = 5000});
+    choose({"1", "2"}).until([this] { return statuses() == "3, 3"; });
+    EXPECT_FALSE(files().contains("C1.pcm"));
+
+    app.service().recover();
+    app.open(routes::CachedCourses{}).tap("正在缓存").tap("数列");
+    app.until([this] { return statuses() == "4, 3"; });
+    app.restart().open(routes::CachedCourses{}).tap("正在缓存");
+    app.tap("编辑").tap(QPointF(25, 113)).tap("删除");
+    EXPECT_EQ(hands::joined(files()), "C1.pcm") << "nor is a part of the other one left";
+}
+
+TEST_F(Downloading, AFinishedLessonWhoseFileIsGonePlaysOnline) {
+    choose({"1"}).until([this] { return statuses() == "4"; });
+    QFile::remove(*store.lessonPath("C1"));
+    app.screen()->popView();
+    app.pass(1s);
+    pressPlay();
+    untilPlaying();
+    EXPECT_FALSE(movie().contentUrl().isLocalFile());
+}
+
+TEST_F(Queue, ShowsProgressAndGoesOnAfterAPauseAFinishAndAFailure) {
+    running().progressed(0.1, 1 << 20);
+    app.pass(2s);
+    running().progressed(0.2, 2 << 20);
+    EXPECT_TRUE(app.shows("512KB/s") && app.shows("10.0M"));
+
+    app.tap("数列").tap("数列");
+    EXPECT_EQ(statuses(), "0, 2, 0");
+    running().finished();
+    EXPECT_EQ(app.toast(), "下载完成，请返回缓存管理查看");
+    running().failed();
+    EXPECT_EQ(host->taken(), "start C2, start C3, resume C1");
+    EXPECT_EQ(statuses(), "2, 4, 3");
+
+    app.tap("全部暂停");
+    EXPECT_TRUE(host->running.isEmpty());
+    app.tap("全部开始").tap("编辑").tap(QPointF(25, 113)).tap("删除");
+    EXPECT_EQ(host->taken(), "resume C1, resume C3");
+}
+
+TEST_F(Queue, WaitsForWifiAndUsesCellularDataOnlyWhenAllowed) {
+    platform::Reachability::shared().setHandler(app.screen(), [](Reach) {}); // as a live class does
+    setNetwork(Reach::None);
+    running().failed();
+    EXPECT_EQ(statuses(), "0, 0, 0");
+    setNetwork(Reach::Wifi);
+    EXPECT_EQ(host->taken(), "resume C1");
+
+    setNetwork(Reach::Cellular);
+    EXPECT_EQ(app.toast(), "检测到已切换至3G/4G网络，下载均已暂停");
+    app.tap("全部开始").tap("取消");
+    EXPECT_EQ(statuses(), "3, 3, 3");
+    app.tap("函数").tap("确定").tap("全部开始");
+    EXPECT_EQ(statuses(), "0, 2, 0");
+
+    setNetwork(Reach::None);
+    setNetwork(Reach::Cellular);
+    setNetwork(Reach::Wifi);
+    EXPECT_EQ(host->taken(), "start C2");
+    EXPECT_TRUE(host->running.isEmpty());
+}
+
+TEST_F(Queue, BelongsToItsStudentAndOutlivesTheProcess) {
+    app.tap("函数");
+    auto& user = UserDataCenter::defaultCenter();
+    for (const auto* other : {"1002", "../1001"}) {
+        user.uid = other;
+        AppDelegate::shared().startVideoDownload();
+        EXPECT_EQ(statuses(), "");
+        EXPECT_TRUE(host->running.isEmpty());
+    }
+    user.uid = "1001";
+    AppDelegate::shared().startVideoDownload();
+    running().finished();
+    app.restart();
+    EXPECT_EQ(statuses(), "4, 3, 2");
+    EXPECT_EQ(host->taken(), "start C1, start C3, start C3");
+}
+
+} // namespace

@@ -1,0 +1,173 @@
+#include "platform/view/web/WebView.h"
+#include "tests/video/VideoTest.h"
+
+using enum WatchState;
+
+namespace {
+
+const QString infoPath = "/partner/lesson/info";
+
+class Studying : public VideoTest {
+protected:
+    void playToTheEnd() {
+        const auto asked = app.service().requests(infoPath).size();
+        hands::drag(onPlayer(160, -20), onPlayer(-1, -20));
+        untilMovie([&] { return !isPlaying() || app.service().requests(infoPath).size() > asked; });
+    }
+    /// The uploaded records as "nid>nextid=state".
+    std::string uploaded() {
+        QStringList records;
+        for (const auto& request : app.service().requests("/course/video/playvideo")) {
+            for (const auto& entry :
+                 QJsonDocument::fromJson(request["data"].toUtf8())[0]["7"].toArray()) {
+                const auto record = entry.toObject().toVariantMap();
+                records << record["nid"].toString() + ">" + record["nextid"].toString() + "=" +
+                               record["state"].toString();
+            }
+        }
+        return hands::joined(records);
+    }
+};
+
+TEST_F(Studying, LessonsFollowEachOtherAreReportedAndTheNextVisitOpensAtTheLastOne) {
+    EXPECT_TRUE(study().shows("共5节"));
+    EXPECT_TRUE(app.service().requests(infoPath).isEmpty()) << "it opens ready";
+    pressPlay();
+    untilPlaying().pass(30s).tap("函数");
+    const auto hit = app.service().requests("/x.gif").last();
+    EXPECT_EQ(hands::joined({hit["ct"], hit["tid"], hit["uid"], hit["type"], hit["bid"], hit["cid"],
+                             hit["nid"], hit["id"]}),
+              "video, 21, 1001, 1, 7, c1, n1, v1");
+    EXPECT_NEAR(hit["time"].toInt(), 32, 2);
+
+    untilPlaying();
+    playToTheEnd();
+    untilPlaying();
+    EXPECT_EQ(app.service().requests(infoPath).last()["video"], "C3") << "of the next chapter";
+    pressBack();
+    EXPECT_FALSE(app.shows("目录"));
+    EXPECT_EQ(uploaded(), "n1>n2=0, n2>n3=1, n3>n4=0");
+
+    app.restart();
+    EXPECT_EQ(study().texts().count("求导"), 2) << "in the list and on the player";
+    EXPECT_EQ(store.watchState("v1"), InPart);
+    EXPECT_EQ(store.watchState("v2"), ToTheEnd);
+
+    app.tap("微分");
+    untilPlaying();
+    playToTheEnd();
+    EXPECT_EQ(app.toast(), "已经是最后一个视频");
+    EXPECT_EQ(store.watchState("v3"), InPart);
+}
+
+TEST_F(Studying, APushedScreenPausesAndAPopFromElsewhereStillReports) {
+    study().tap("数列");
+    untilPlaying().tap("纠错").pass(1s);
+    EXPECT_EQ(app.screen()->name(), "LXCorrectionViewController");
+    app.screen()->popView();
+    app.pass(1s);
+    EXPECT_FALSE(isPlaying());
+    app.tap("函数");
+    untilPlaying().tap("纠错").pass(1s).screen()->navigation()->popToRoot();
+    app.pass(1s).pass(1s);
+    EXPECT_EQ(uploaded(), "n1>n2=0, n2>n3=0");
+    EXPECT_FALSE(platform::ScreenAwake::isWanted());
+}
+
+TEST_F(Studying, ALessonThatCannotBePlayedSaysSoAndTheOneBeforeHasStopped) {
+    const QString retry = "加载失败, 请重新加载";
+    const auto withUrl = [](const QString& url) {
+        return R"({"status": 0, "qualities": [{"playurl": ")" + url.toUtf8() + "\"}]}";
+    };
+    study();
+    for (const auto& [answer, message] : std::vector<std::pair<QByteArray, QString>>{
+             {R"({"status": 2, "statusinfo": "视频不存在"})", "C2 2:视频不存在"},
+             {"<html>", retry},
+             {R"({"status": 0, "qualities": []})", retry},
+             {withUrl("file:///etc/passwd"), retry},
+             {withUrl("http://" + app.service().address() + "/missing"), retry}}) {
+        SCOPED_TRACE(answer.toStdString());
+        app.tap("数列");
+        untilPlaying().pass(5s).service().answer(infoPath, answer);
+        app.tap("函数");
+        untilMovie([&] { return app.shows(message) || app.toast() == message; });
+        EXPECT_FALSE(isPlaying());
+        if (app.shows("OK")) app.tap("OK");
+        app.pass(5s).service().recover();
+    }
+    pressPlay();
+    untilPlaying();
+}
+
+TEST_F(Studying, TheControlsChangeSpeedPositionVolumeAndSize) {
+    study().tap("数列");
+    untilPlaying().tap("x1.0").tap("1.2x");
+    EXPECT_EQ(movie().currentPlaybackRate(), 1.5);
+    EXPECT_TRUE(app.tap("1.5x").shows("1.0x"));
+
+    const auto frame = player()->frame();
+    app.tap(onPlayer(-20, -20));
+    EXPECT_EQ(player()->bounds().size(), QSizeF(667, 375));
+    EXPECT_FALSE(app.shows("纠错"));
+    EXPECT_TRUE(isPlaying());
+
+    app.tap(onPlayer(20, -20));
+    const double before = movie().currentPlaybackTime();
+    hands::drag(onPlayer(100, 100), onPlayer(500, 100));
+    EXPECT_NEAR(movie().currentPlaybackTime(), before + 10, 1);
+    hands::drag(onPlayer(100, 250), onPlayer(100, 100));
+    EXPECT_GT(ui::MoviePlayer::volume(), 0.2);
+    ui::MoviePlayer::setVolume(0);
+
+    pressBack();
+    EXPECT_EQ(player()->frame(), frame);
+    const auto barsAreSeen = [] { return player()->hitTest({20, 5})->takesTaps(); };
+    app.tap(onPlayer(100, 100));
+    EXPECT_FALSE(barsAreSeen());
+    app.tap(onPlayer(100, 100));
+    EXPECT_TRUE(barsAreSeen());
+    app.pass(5s);
+    EXPECT_FALSE(barsAreSeen());
+}
+
+TEST_F(Studying, TheCommentsAreThoseOfTheCurrentLesson) {
+    const auto askedFor = [this] {
+        return app.service().requests("/course/comment/list").last()["fid"];
+    };
+    study().tap("数列");
+    untilPlaying().tap("交流").pass(1s);
+    EXPECT_EQ(askedFor(), "v1");
+    playToTheEnd();
+    app.settle();
+    EXPECT_EQ(askedFor(), "v2");
+}
+
+TEST_F(Studying, TestPointsOpenOnlyAsWebPages) {
+    const auto openWith = [this](const QString& page) {
+        app.service().answer("/course/video/get",
+                             R"({"state": 1, "res": {"list": [{"sub": [{"url": ")" +
+                                 QUrl::toPercentEncoding("velmar://?act=h5&url=" + page) +
+                                 "\"}]}]}}");
+        study().tap("考点");
+        return dynamic_cast<ui::WebView*>(ui::Window::shared().rootView()->hitTest({180, 500}));
+    };
+    EXPECT_FALSE(openWith("file:///etc/passwd"));
+    EXPECT_TRUE(openWith("http://" + app.service().address() + "/points"));
+    app.until([this] { return !app.service().requests("/points").isEmpty(); });
+}
+
+TEST_F(Studying, ACourseWithoutLessonsSaysWhy) {
+    for (const auto& [answer, message] :
+         {std::pair{R"({"state": 0, "errmsg": "未购买"})", "未购买"},
+          {R"({"state": 1, "res": {"list": []}})", "无数据"}}) {
+        app.service().answer("/course/video/get", QByteArray(answer));
+        app.screen()->pushView(screens::make(routes::VideoStudy{"7"}));
+        EXPECT_EQ(app.pass(1s).toast(), message);
+        EXPECT_EQ(app.tap("纠错").toast(), "请选择一个视频");
+        EXPECT_TRUE(pressPlay().shows("没有可以播放的视频"));
+        app.tap("OK");
+        pressBack();
+    }
+}
+
+} // namespace
