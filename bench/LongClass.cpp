@@ -29,16 +29,23 @@ protected:
     }
 
     void measure(const char* what, const std::function<void(int)>& cause) {
-        constexpr int batch = 50;
         std::vector<double> thousands(10);
         student.count = 0;
-        for (int sent = 0; sent < 10'000; sent += batch) {
-            const double start = threadMilliseconds();
-            for (int i = 0; i < batch; ++i) cause(sent + i);
-            KitClock::settle();
-            thousands[sent / 1000] += threadMilliseconds() - start;
-            ASSERT_TRUE(KitClock::passUntil([&] { return student.count == sent + batch; }));
-            KitClock::pass(100ms);
+        for (int sent = 0; sent < 10'000; ++sent) {
+            const auto timed = [&](const auto& work) {
+                const double start = threadMilliseconds();
+                work();
+                thousands[sent / 1000] += threadMilliseconds() - start;
+            };
+            timed([&] { cause(sent); });
+            // Only the passes that have something to do count, not the wait for the server.
+            const auto giveUp = KitClock::systemNow() + 10s;
+            while (student.count <= sent) {
+                ASSERT_LT(KitClock::systemNow(), giveUp);
+                if (mainThread()->GetMsgQueue()->GetPendingCount() > 0) timed(RoutineHeartBeat);
+                else std::this_thread::sleep_for(50us);
+            }
+            KitClock::jump(10ms); // a session takes three packages in 5 ms
         }
         std::printf("%s: first thousand %.1f ms, last %.1f ms, %.2f times (goal 1.5)\n", what,
                     thousands.front(), thousands.back(), thousands.back() / thousands.front());

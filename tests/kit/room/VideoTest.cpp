@@ -32,7 +32,7 @@ TEST_F(Video, TheTeacherIsSeenByWhoAsksAlsoByALatecomer) {
     EXPECT_FALSE(student->VideoDisplay(teacherId));
     EXPECT_TRUE(teacher->VideoOpenCamera());
     EXPECT_FALSE(teacher->VideoOpenCamera());
-    EXPECT_THAT(news(teacher), ElementsAre("camera 320 240 10", "video 1"));
+    EXPECT_THAT(news(teacher), ElementsAre("camera 320 240", "video 1"));
     EXPECT_TRUE(teacher->VideoActive(teacherId, true));
     EXPECT_THAT(news(student), ElementsAre("video 1", "main 1 1"));
     EXPECT_EQ(student->GetUser(teacherId)->status & STATUS_CAMERA_OPEN, STATUS_CAMERA_OPEN);

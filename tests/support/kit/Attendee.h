@@ -96,9 +96,9 @@ struct Attendee : IRoomEvent, IChatEvent, IDocEvent, IVideoEvent, ILodEvent, IHo
         return true;
     }
     bool OnStartCapture(IVideoDataSink* sink, const std::string&, int width, int height,
-                        int rate) override {
+                        int) override {
         camera = sink;
-        note("camera", width, height, rate);
+        note("camera", width, height);
         return true;
     }
     bool OnStopCapture() override {

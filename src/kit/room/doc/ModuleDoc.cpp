@@ -1,5 +1,7 @@
 #include "kit/room/doc/ModuleDoc.h"
 
+#include <algorithm>
+
 #include "kit/room/config/ConferenceSettings.h"
 #include "kit/room/doc/DocMessages.h"
 #include "kit/room/routine/RoutineCore.h"

@@ -1,5 +1,7 @@
 #include "kit/room/lod/ModuleLod.h"
 
+#include <algorithm>
+
 #include "kit/room/config/ConferenceSettings.h"
 #include "kit/room/routine/RoutineCore.h"
 

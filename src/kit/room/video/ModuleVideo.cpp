@@ -1,5 +1,7 @@
 #include "kit/room/video/ModuleVideo.h"
 
+#include <cstring>
+
 #include "kit/conference/messages/AvModuleMessages.h"
 #include "kit/room/config/Config.h"
 #include "kit/room/room/RoomImpl.h"
