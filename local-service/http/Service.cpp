@@ -62,6 +62,7 @@ Service::Service(quint16 port)
     addPictures(*this);
     addPractice(*this);
     addRecords(*this);
+    addReplaySite(*this);
     addShop(*this);
 }
 

@@ -109,6 +109,7 @@ void addPartners(Service& service);
 void addPictures(Service& service);
 void addPractice(Service& service);
 void addRecords(Service& service);
+void addReplaySite(Service& service);
 void addShop(Service& service);
 
 } // namespace local

@@ -1,6 +1,7 @@
 #!/bin/sh
 # make-records.sh SLIDES FOLDER: the sample records, each in a folder of its name.
 #   lecture   two minutes to watch; a play list, and one FLV file for downloads
+#   pictures  the same as that FLV file, with pictures for pages
 #   segments  the same class in 12 seconds, as a play list
 #   parts     in three FLV files
 #   speex     in one FLV file with Speex
@@ -70,6 +71,10 @@ code -i voice.wav -af apad -t 140 -f s16le -ar 16000 voice.raw
 
 begin lecture
 streamed 120 10 "$teacher"
+
+mkdir ../pictures
+cp media.flv anno.xml chat.xml "$slides"/page?.jpg ../pictures
+sed -E 's/ hls(audioonly)?="[^"]*"//g; s/(page[0-9])\.swf/\1.jpg/' record.xml >../pictures/record.xml
 
 begin segments
 streamed 12 4 "$pattern"

@@ -1,0 +1,275 @@
+#include "kit/replay-facade/VodPlayer.h"
+
+#include <QDir>
+
+#include "kit/base/core/ResultCodes.h"
+#include "kit/replay-facade/VodEvnManage.h"
+#include "kit/replay-facade/documents/VodAnnoXMLParseOperation.h"
+#include "kit/replay-facade/items/RecordFolders.h"
+#include "kit/replay-facade/player/HYOpenALHelper.h"
+#include "kit/replay/ReplayCore.h"
+#include "platform/core/Files.h"
+#include "platform/net/HttpClient.h"
+
+namespace {
+
+constexpr int blocksForPosition = 11;
+
+// The one core player. It keeps the cache folder and the chat address that it was made with, so
+// each play has a new one.
+IOfflinePlayer* core = nullptr;
+std::string coreCacheFolder;
+
+void destroyCore() {
+    if (!std::exchange(core, nullptr)) return;
+    DestroyOfflinePlayer();
+    // No later play would use it: the core empties its cache before it begins.
+    if (!coreCacheFolder.empty()) QDir(QString::fromStdString(coreCacheFolder)).removeRecursively();
+}
+
+std::vector<VodDocInfo> docInfosOf(std::span<const CDocumentPageInfo> documents) {
+    std::vector<VodDocInfo> infos;
+    for (const auto& document : documents) {
+        auto& info = infos.emplace_back();
+        info.docName = QString::fromStdString(document.docName);
+        for (const auto& page : document.pages)
+            info.pages.push_back({QString::fromStdString(page.title), page.timestamp});
+    }
+    return infos;
+}
+
+QImage rgbPicture(std::span<const uint8_t> data, const QSize& size) {
+    const qsizetype row = qsizetype(size.width()) * 3;
+    if (size.isEmpty() || std::ssize(data) / row < size.height()) return {};
+    // The conversion is also the copy: the core uses its bytes again.
+    return QImage(data.data(), size.width(), size.height(), row, QImage::Format_RGB888)
+        .convertToFormat(QImage::Format_RGB32);
+}
+
+} // namespace
+
+VodPlayer::VodPlayer() {
+    Heartbeat::kitsWillShutDown().connect(this, [this] {
+        resetAudioPlayer();
+        destroyCore();
+    });
+}
+
+VodPlayer::~VodPlayer() { destroyCore(); }
+
+void VodPlayer::setPlayItem(const downItem& item) {
+    playItem_ = item;
+    ++listener_;
+}
+
+void VodPlayer::setDelegate(platform::Weak<VodPlayDelegate> delegate) {
+    delegate_ = delegate;
+    ++listener_;
+}
+
+std::optional<QString> VodPlayer::VodOnLinePlayPath(const QString& recordId) {
+    return madeRecordFolder(onlineFolder(), recordId);
+}
+
+void VodPlayer::OnlinePlay(bool chat) {
+    stop();
+    destroyCore();
+    const auto cacheFolder = VodOnLinePlayPath(playItem_.strDownloadID);
+    if (!cacheFolder) return failToPlay(RESULT_INVALID_ARGUMENT);
+    play(playItem_.strURL, *cacheFolder, chat);
+}
+
+void VodPlayer::OfflinePlay(bool chat) {
+    stop();
+    destroyCore();
+    auto folder = recordFolder(downloadsFolder(), playItem_.strDownloadID);
+    if (!folder) return failToPlay(RESULT_INVALID_ARGUMENT);
+    // Early versions downloaded into the caches.
+    if (!QDir(*folder).exists())
+        folder = recordFolder(platform::cachesFolder(), playItem_.strDownloadID);
+    play(*folder + "/" + recordIndexName, {}, chat);
+}
+
+void VodPlayer::play(const QString& record, const QString& cacheFolder, bool chat) {
+    VodEvnManage::shareManage().setVodEvn();
+    const bool online = !cacheFolder.isEmpty();
+    const auto site = uint64_t(playItem_.llSiteID);
+    const auto user = uint64_t(playItem_.llUserID);
+    const std::string chatUrl = chat ? playItem_.channelUrl().toStdString() : "";
+    coreCacheFolder = cacheFolder.toStdString();
+    core = online ? CreateOnlinePlayer(site, user, coreCacheFolder, chatUrl)
+                  : CreateOfflinePlayer(site, user, chatUrl);
+    if (!core) return failToPlay(RESULT_FAILURE);
+    core->CloseVideo(videoClosed_);
+
+    // For a record on disk the delegate hears onInit inside this call.
+    playing_ = true;
+    const auto alive = life();
+    const unsigned number = playNumber_;
+    const int result = core->Play(record.toStdString(), this, true,
+                                  online ? playItem_.strDownloadID.toStdString() : "",
+                                  online ? playItem_.tid.toStdString() : "");
+    if (result != RESULT_OK && !alive.expired() && number == playNumber_ && playing_)
+        failToPlay(result);
+}
+
+void VodPlayer::failToPlay(int result) {
+    playing_ = false;
+    platform::later(this, [this, result, number = playNumber_] {
+        if (number == playNumber_) OnInit(result, false, 0, {}, true);
+    });
+}
+
+void VodPlayer::pause() {
+    if (!core) return;
+    core->Pause();
+    playing_ = false;
+}
+
+void VodPlayer::resume() {
+    if (!core) return;
+    core->Resume();
+    playing_ = true;
+}
+
+void VodPlayer::stop() {
+    ++playNumber_;
+    playing_ = false;
+    resetAudioPlayer();
+    if (core) core->Stop();
+    if (!carrier_) return;
+    if (auto* view = std::exchange(mVideoView, {}).get()) view->removeFromSuperview();
+    if (auto* view = std::exchange(msDocView, {}).get()) view->removeFromSuperview();
+}
+
+int VodPlayer::seekTo(int position) {
+    return core ? core->Seek1(uint32_t(std::max(position, 0))) : RESULT_FAILURE;
+}
+
+void VodPlayer::SpeedPlay(int index) {
+    if (core && index >= 0 && index <= 8) core->SpeedPlay(index);
+}
+
+void VodPlayer::closeVideo(bool close) {
+    if (core) core->CloseVideo(videoClosed_ = close);
+}
+
+void VodPlayer::resetAudioPlayer() { mAudioPlay_.reset(); }
+
+void VodPlayer::OnInit(int result, bool bHaveVideo, uint32_t dwTotalLength,
+                       std::span<const CDocumentPageInfo> pages, bool) {
+    videoStart_ = false;
+    if (result != RESULT_OK) playing_ = false;
+    if (delegate_) delegate_->onInit(result, bHaveVideo, int(dwTotalLength), docInfosOf(pages));
+}
+
+bool VodPlayer::reportPosition(uint32_t timestamp) {
+    const auto alive = life();
+    if (delegate_ && int(timestamp) > 0) delegate_->onPosition(int(timestamp));
+    return !alive.expired();
+}
+
+void VodPlayer::OnAudio(uint32_t timestamp, std::span<const uint8_t> data, uint16_t nLevel) {
+    if (!mAudioPlay_) {
+        mAudioPlay_ = std::make_unique<HYOpenALHelper>();
+        mAudioPlay_->initOpenAL();
+    }
+    mAudioPlay_->insertPCMDataToQueue(data);
+
+    const bool tellsPosition = audioCount_ >= blocksForPosition;
+    audioCount_ = tellsPosition ? 1 : audioCount_ + 1;
+    if (tellsPosition && !reportPosition(timestamp)) return;
+    if (delegate_) delegate_->onAudioLevel(nLevel);
+}
+
+void VodPlayer::OnVideoParam(uint32_t, uint32_t dwHeight, uint32_t dwWidth, bool bRealSize) {
+    if (bRealSize) videoSize_ = {int(dwWidth), int(dwHeight)};
+    videoStart_ = false;
+}
+
+void VodPlayer::OnVideo(uint32_t timestamp, std::span<const uint8_t> data) {
+    if (!mVideoView) makeVideoView();
+    if (mVideoView) mVideoView->renderAsVideoByImage(rgbPicture(data, videoSize_));
+    const bool isFirst = !std::exchange(videoStart_, true);
+    if (reportPosition(timestamp) && isFirst && delegate_) delegate_->onVideoStart();
+}
+
+void VodPlayer::OnPageWithAnimations(uint32_t timestamp, std::span<const uint8_t> data,
+                                     uint32_t dwPageW, uint32_t dwPageH,
+                                     const std::string& strAnimations) {
+    const QByteArray bytes(reinterpret_cast<const char*>(data.data()), std::ssize(data));
+    setDocType(bytes.startsWith("CWS") ? DocType::Swf : DocType::Picture);
+    if (docType_ == DocType::Picture)
+        showPicturePage(QImage::fromData(bytes), QSizeF(dwPageW, dwPageH));
+    else if (docSwfView)
+        docSwfView->drawPage(bytes, dwPageW, dwPageH, QString::fromStdString(strAnimations));
+    if (delegate_) delegate_->onPage(int(timestamp));
+}
+
+void VodPlayer::OnAnimationStep(int step) {
+    if (docSwfView && docType_ == DocType::Swf) docSwfView->vodGoToAnimationStep(step);
+}
+
+// Annotations and chat items are small, and are read at once: so none overtakes another or its
+// page.
+void VodPlayer::OnAnnotation(uint32_t, const std::string& strAnnoXML) {
+    const auto xml = QByteArray::fromStdString(strAnnoXML);
+    if (docType_ == DocType::Picture) docManage_.addAnnotaion(QString::fromUtf8(xml));
+    if (docType_ == DocType::Swf && docSwfView)
+        docSwfView->vodDrawAnnos(VodAnnoXMLParseOperation(xml).main());
+}
+
+void VodPlayer::OnChat(const std::string& xml) {
+    if (delegate_) delegate_->OnChat(parseChatXML(QByteArray::fromStdString(xml)));
+}
+
+void VodPlayer::OnSeek(uint32_t timestamp) {
+    if (mAudioPlay_) mAudioPlay_->stop(); // what waits is from before
+    if (delegate_) delegate_->onSeek(int(timestamp));
+}
+
+void VodPlayer::OnBuffer(bool bBuffering) {
+    if (delegate_) delegate_->OnBuffer(bBuffering);
+}
+
+void VodPlayer::OnStop() {
+    resetAudioPlayer();
+    videoStart_ = false;
+    if (delegate_) delegate_->onStop();
+}
+
+void VodPlayer::getChatListWithPageIndex(int page) {
+    requestEx(chatListContent(playItem_, chatPageIndex_ = page));
+}
+
+void VodPlayer::getQaListWithPageIndex(int page) {
+    requestEx(QaListContent(playItem_, qaPageIndex_ = page));
+}
+
+void VodPlayer::getChatAndQalistAction() {
+    getChatListWithPageIndex(chatPageIndex_);
+    getQaListWithPageIndex(qaPageIndex_);
+}
+
+void VodPlayer::requestEx(const QString& body) {
+    if (playItem_.mDomain.isEmpty()) return;
+    platform::HttpClient::shared().send(
+        {.method = platform::HttpRequest::Method::Post,
+         .url = playItem_.channelUrl(),
+         .body = body.toUtf8(),
+         .bodyType = "text/xml"},
+        weakly(this, [this, listener = listener_](const platform::HttpAnswer& answer) {
+            if (listener != listener_) return;
+            report(answer.ok ? readHistoryPage(QString::fromUtf8(answer.body)) : std::nullopt);
+        }));
+}
+
+void VodPlayer::report(const std::optional<VodHistoryPage>& history) {
+    const auto delegate = delegate_; // the player may go with the first call
+    if (!delegate) return;
+    if (!history) return delegate->vodRecListFailed();
+    if (history->questions)
+        delegate->vodRecQaList(*history->questions, history->more, history->page);
+    if (history->chats && delegate)
+        delegate->vodRecChatList(*history->chats, history->more, history->page);
+}

@@ -1,0 +1,114 @@
+#pragma once
+
+#include <QRectF>
+#include <memory>
+
+#include "kit/replay-facade/VodPlayDelegate.h"
+#include "kit/replay-facade/documents/OVVodDocSwfView.h"
+#include "kit/replay-facade/documents/VodCreateDoc.h"
+#include "kit/replay-facade/items/downItem.h"
+#include "kit/replay-facade/player/VodGLView.h"
+#include "kit/replay/IOfflinePlayer.h"
+#include "platform/core/Weak.h"
+
+class HYOpenALHelper;
+
+/// Plays a recorded class, from the service or from its download: the sound aloud, video and pages
+/// in the views that it is given or makes itself. Views and delegate are held weakly.
+///
+/// The process has one core player, which all of these share: a play ends any other, and so does
+/// every VodPlayer that goes.
+class VodPlayer : public platform::Living, private IOfflinePlayerSink {
+public:
+    enum class DocType { None, Picture, Swf };
+
+    VodPlayer();
+    /// Makes its own views in that of a screen; stop() takes video and picture pages away again.
+    VodPlayer(ui::View* carrier, const QRectF& videoFrame, const QRectF& docFrame,
+              const downItem& item, platform::Weak<VodPlayDelegate> delegate);
+    ~VodPlayer() override;
+
+    // History that was asked for before one of these two is no longer reported.
+    void setPlayItem(const downItem& item);
+    void setDelegate(platform::Weak<VodPlayDelegate> delegate);
+    const downItem& playItem() const { return playItem_; }
+
+    platform::Weak<VodGLView> mVideoView;
+    platform::Weak<OVVodDocSwfView> docSwfView;
+    platform::Weak<ui::ImageView> msDocView; // for the pages that are pictures
+    platform::Weak<ui::View> vodDocShowView; // with it, the player lays those two out inside it
+
+    /// From the start. The outcome is onInit. With `chat` the site's history is played along.
+    void OnlinePlay(bool chat);
+    void OfflinePlay(bool chat);
+    void pause();
+    void resume();
+    void stop();
+    int seekTo(int position);  // 0, or the core's error; ends a pause
+    void SpeedPlay(int index); // 0 to 8: 1, 1.25, 1.5, 1.75, 2, 2.5, 3, 3.5 and 4 times
+    void closeVideo(bool close);
+    void resetAudioPlayer();
+    bool isPlaying() const { return playing_; }
+    static std::optional<QString> VodOnLinePlayPath(const QString& recordId); // made when missing
+
+    void getChatListWithPageIndex(int page);
+    void getQaListWithPageIndex(int page);
+    void getChatAndQalistAction(); // both again, each with its last page
+
+    void setFullMode(bool full); // pages are stretched, not fitted
+    void setDocFrame(const QRectF& frame);
+    void setVideoFrame(const QRectF& frame);
+    void addSubViewOnVideoView(ui::View* view);
+    DocType docType() const { return docType_; }
+
+private:
+    void OnInit(int result, bool bHaveVideo, uint32_t dwTotalLength,
+                std::span<const CDocumentPageInfo> pages, bool pageSource) override;
+    void OnAudio(uint32_t timestamp, std::span<const uint8_t> data, uint16_t nLevel) override;
+    void OnVideo(uint32_t timestamp, std::span<const uint8_t> data) override;
+    void OnVideoParam(uint32_t timestamp, uint32_t dwHeight, uint32_t dwWidth,
+                      bool bRealSize) override;
+    void OnPageWithAnimations(uint32_t timestamp, std::span<const uint8_t> data, uint32_t dwPageW,
+                              uint32_t dwPageH, const std::string& strAnimations) override;
+    void OnAnimationStep(int step) override;
+    void OnAnnotation(uint32_t timestamp, const std::string& strAnnoXML) override;
+    void OnChat(const std::string& xml) override;
+    void OnSeek(uint32_t timestamp) override;
+    void OnBuffer(bool bBuffering) override;
+    void OnStop() override;
+
+    void play(const QString& record, const QString& cacheFolder, bool chat);
+    void failToPlay(int result);
+    bool reportPosition(uint32_t timestamp); // false when the player has gone meanwhile
+    void requestEx(const QString& body);
+    void report(const std::optional<VodHistoryPage>& history);
+
+    void makeVideoView();
+    void makeDocViews();
+    void showPicturePage(const QImage& picture, const QSizeF& pageSize);
+    void setDocType(DocType type);
+    void layOutDocViews();
+
+    downItem playItem_;
+    platform::Weak<VodPlayDelegate> delegate_;
+    bool playing_ = false;
+    unsigned playNumber_ = 0; // what was put off for one play isn't told in the next
+
+    std::unique_ptr<HYOpenALHelper> mAudioPlay_;
+    int audioCount_ = 0;
+    QSize videoSize_;
+    bool videoStart_ = false;
+    bool videoClosed_ = false;
+
+    VodCreateDoc docManage_;
+    DocType docType_ = DocType::None;
+    double currentPngRatio_ = 0;
+    bool fullMode_ = false;
+
+    platform::Weak<ui::View> carrier_;
+    QRectF mVideoFrame_;
+
+    int chatPageIndex_ = 0;
+    int qaPageIndex_ = 0;
+    unsigned listener_ = 0; // counts items and delegates
+};

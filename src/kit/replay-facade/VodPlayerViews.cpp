@@ -1,0 +1,72 @@
+#include "kit/replay-facade/VodPlayer.h"
+
+VodPlayer::VodPlayer(ui::View* carrier, const QRectF& videoFrame, const QRectF& docFrame,
+                     const downItem& item, platform::Weak<VodPlayDelegate> delegate)
+    : VodPlayer() {
+    playItem_ = item;
+    delegate_ = delegate;
+    carrier_ = carrier;
+    mVideoFrame_ = videoFrame;
+    mVideoView = carrier->add<VodGLView>(videoFrame);
+    setDocFrame(docFrame);
+}
+
+void VodPlayer::setVideoFrame(const QRectF& frame) {
+    mVideoFrame_ = frame;
+    if (mVideoView) mVideoView->setFrame(frame);
+    else makeVideoView();
+}
+
+void VodPlayer::makeVideoView() {
+    if (!carrier_) return;
+    mVideoView = carrier_->add<VodGLView>(mVideoFrame_);
+    carrier_->sendSubviewToBack(mVideoView.get());
+}
+
+void VodPlayer::addSubViewOnVideoView(ui::View* view) {
+    if (mVideoView && view) mVideoView->addSubview(view);
+}
+
+void VodPlayer::setDocFrame(const QRectF& frame) {
+    if (carrier_ && !docSwfView) makeDocViews();
+    if (vodDocShowView) vodDocShowView->setFrame(frame);
+    layOutDocViews();
+}
+
+void VodPlayer::makeDocViews() {
+    vodDocShowView = carrier_->add<ui::View>();
+    carrier_->sendSubviewToBack(vodDocShowView.get());
+    docSwfView = vodDocShowView->add<OVVodDocSwfView>();
+}
+
+void VodPlayer::setFullMode(bool full) {
+    fullMode_ = full;
+    if (docSwfView) docSwfView->setFullMode(full);
+    layOutDocViews();
+}
+
+void VodPlayer::layOutDocViews() {
+    if (!vodDocShowView) return;
+    const QRectF room = vodDocShowView->bounds();
+    if (docSwfView) docSwfView->setFrame(room);
+    if (!msDocView) return;
+    msDocView->setSize(fullMode_ ? room.size() : fittedSize(room.size(), currentPngRatio_));
+    msDocView->setCenter(room.center());
+}
+
+void VodPlayer::setDocType(DocType type) {
+    docType_ = type;
+    if (type == DocType::Picture && !msDocView && carrier_ && vodDocShowView)
+        msDocView = vodDocShowView->add<ui::ImageView>();
+    if (!msDocView) return;
+    // The last page of the other kind would cover the new one, or show around it.
+    msDocView->setHidden(type != DocType::Picture);
+    if (docSwfView) docSwfView->setHidden(type == DocType::Picture);
+}
+
+void VodPlayer::showPicturePage(const QImage& picture, const QSizeF& pageSize) {
+    if (!picture.isNull()) currentPngRatio_ = double(picture.width()) / picture.height();
+    layOutDocViews();
+    docManage_.setMShowDocView(msDocView);
+    docManage_.addDocInfo(pageSize, picture);
+}

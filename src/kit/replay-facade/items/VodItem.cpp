@@ -1,0 +1,118 @@
+#include "kit/replay-facade/items/VodItem.h"
+
+#include <QJsonObject>
+#include <QUrl>
+
+#include "kit/replay-facade/SiteValues.h"
+#include "kit/replay-facade/XmlPharse.h"
+#include "kit/replay-facade/items/VodRequireNet.h"
+#include "platform/core/Files.h"
+
+namespace {
+
+constexpr auto deviceNumber = "136";
+
+/// Only what would change the query is escaped; the site reads "(null)" as it stands.
+QString field(const char* name, const QString& value) {
+    return name + ("=" + QUrl::toPercentEncoding(orNullWord(value), "!$'()*,/:?@"));
+}
+
+QString siteUrl(const vodItem& item, const QString& request, const QStringList& fields) {
+    return "http://" + orNullWord(item.domain) + "/" + orNullWord(item.serverType) + "/site/" +
+           request + "?" + fields.join('&');
+}
+
+QString loginUrl(const vodItem& item, bool withBothPasswords) {
+    QStringList fields{
+        field("vodId", item.vodId),
+        field("loginPassword", withBothPasswords || item.loginRequired ? item.loginPassword : ""),
+        field("password", withBothPasswords || item.pwdRequired ? item.vodPassword : ""),
+        field("loginName", item.loginName),
+        field("nickName", item.nickName),
+    };
+    if (!item.oldVersion) fields << field("k", item.token);
+    fields << field("device", deviceNumber);
+    return siteUrl(item, item.oldVersion ? "loginVod" : "loginVodEnhanced", fields);
+}
+
+/// The site sends texts and numbers as it likes.
+QString textOf(const QJsonValue& value) {
+    if (value.isBool()) return value.toBool() ? "1" : "0";
+    return value.isDouble() ? QString::number(value.toInteger()) : value.toString();
+}
+
+} // namespace
+
+QString vodItem::GetStringOfAccessVodInfo() const {
+    return siteUrl(*this, "accessVodInfo", {field("number", number), field("domain", domain)});
+}
+
+QString vodItem::GetStringOfVodLogin() const { return loginUrl(*this, false); }
+
+QString vodItem::GetStringOfVodLoginEx() const { return loginUrl(*this, oldVersion); }
+
+void VodItem::initVod(vodItem login, Block block) {
+    std::make_shared<VodItem>(std::move(login), std::move(block))->login();
+}
+
+void VodItem::login() {
+    if (vodItem_.vodId.isEmpty())
+        ask(vodItem_.GetStringOfAccessVodInfo(), &VodItem::checkVodDomain);
+    else ask(vodItem_.GetStringOfVodLoginEx(), &VodItem::enterDirectly);
+}
+
+void VodItem::ask(const QString& url, Step next) {
+    VodRequireNet::shareNet().requireUrlJson(
+        url, [self = shared_from_this(), next](const auto& json) {
+            if (!json || !json->isObject()) return self->showErrorMsg(VodRequestFailed);
+            const QJsonObject answer = json->toObject();
+            const int result = int(longValue(textOf(answer["result"])));
+            if (result != VodSuccess) return self->showErrorMsg(result);
+            ((*self).*next)(answer);
+        });
+}
+
+void VodItem::checkVodDomain(const QJsonObject& access) {
+    if (!vodItem_.isBox && longValue(textOf(access["ipad"])) == 0)
+        return showErrorMsg(VodNotForMobiles);
+    vodItem_.loginRequired = boolValue(textOf(access["loginRequired"]));
+    vodItem_.pwdRequired = boolValue(textOf(access["pwdRequired"]));
+    vodItem_.vodId = textOf(access["vodId"]);
+    found_.name = textOf(access["subject"]);
+    ask(vodItem_.GetStringOfVodLogin(), &VodItem::requireMoreByXml);
+}
+
+void VodItem::enterDirectly(const QJsonObject& login) {
+    found_.name = textOf(login["vodSubject"]);
+    requireMoreByXml(login);
+}
+
+void VodItem::requireMoreByXml(const QJsonObject& login) {
+    // Such a record could neither be played nor be deleted again.
+    if (!platform::isPathComponent(vodItem_.vodId)) return showErrorMsg(VodRequestFailed);
+
+    const QString server = textOf(login["connectSvr"]);
+    found_.strDownloadID = vodItem_.vodId;
+    found_.strURL = textOf(login["xmlUrl"]);
+    found_.tid = textOf(login["tid"]);
+    found_.llSiteID = longValue(textOf(login["siteId"]));
+    found_.llUserID = longValue(textOf(login["userId"]));
+    found_.strUserName = vodItem_.loginName;
+    found_.strAlbAddress = server.startsWith("http") ? server : "http://" + orNullWord(server);
+    found_.mDomain = vodItem_.domain;
+    found_.sc = login.contains("sc") ? longValue(textOf(login["sc"]))
+                                     : qint64(vodItem_.serverType == "training");
+    VodRequireNet::shareNet().requireUrl(found_.strURL,
+                                         [self = shared_from_this()](const auto& text) {
+                                             self->anyniseXml(text.value_or(QString()));
+                                         });
+}
+
+void VodItem::anyniseXml(const QString& index) {
+    const auto root = XmlPharse::pharseXml(index);
+    if (!root) return showErrorMsg(VodRequestFailed);
+    found_.fileSize = (*root)["storage"];
+    found_.starttime = (*root)["starttime"];
+    found_.endtime = (*root)["endtime"];
+    mBlock_(VodSuccess, found_);
+}

@@ -1,0 +1,110 @@
+#include <gtest/gtest.h>
+
+#include <QPainter>
+
+#include "kit/facade-base/DocPageView.h"
+#include "platform/view/base/Window.h"
+#include "support/Slides.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+class PageViewTest : public testing::Test {
+protected:
+    PageViewTest() {
+        platform::Clock::hold(QDateTime::currentDateTime());
+        page->pageWidth = 400;
+        page->pageHeight = 300;
+        view->setDocPage(page);
+    }
+
+    std::shared_ptr<OVAnnoFreePen> stroke(qint64 id, const QList<QPointF>& points) {
+        const auto anno = std::make_shared<OVAnnoFreePen>();
+        anno->annoID = id;
+        anno->points = points;
+        anno->lineSize = 10;
+        anno->lineColor = Qt::red;
+        page->annos.put(anno);
+        return anno;
+    }
+
+    QRgb at(int x, int y) { return view->snapshot(1).pixel(x, y); }
+
+    static constexpr QRgb redPixel = 0xffff0000, whitePixel = 0xffffffff;
+    std::shared_ptr<OVDocPage> page = std::make_shared<OVDocPage>();
+    ui::Owned<DocPageView> view{new DocPageView({0, 0, 800, 300})};
+};
+
+TEST_F(PageViewTest, AnnotationsLieOnThePageFittedOrStretched) {
+    stroke(1, {{0, 100}, {100, 100}});
+    EXPECT_EQ(at(250, 100), redPixel);
+    EXPECT_EQ(at(150, 100), whitePixel);
+
+    view->setFullMode(true);
+    EXPECT_EQ(at(250, 100), whitePixel);
+    EXPECT_EQ(at(150, 100), redPixel);
+}
+
+TEST_F(PageViewTest, KeptPictureFollowsEveryChangeOfThePage) {
+    const auto marker = stroke(1, {{0, 100}, {100, 100}});
+    marker->isHighlight = true;
+    const QRgb pale = at(250, 100);
+    EXPECT_NEAR(qGreen(pale), 178, 2);
+
+    stroke(2, {{0, 200}, {100, 200}});
+    EXPECT_EQ(at(250, 200), redPixel);
+    EXPECT_EQ(at(250, 100), pale) << "painted twice";
+
+    marker->points << QPointF(200, 100);
+    EXPECT_EQ(at(350, 100), pale);
+
+    stroke(2, {{0, 250}, {100, 250}});
+    EXPECT_EQ(at(250, 200), whitePixel);
+    EXPECT_EQ(at(250, 250), redPixel);
+
+    page->annos.remove(1);
+    EXPECT_EQ(at(250, 100), whitePixel);
+}
+
+TEST_F(PageViewTest, LinesHaveTheirStylesAndWildOnesAreLeftOut) {
+    const auto line = [&](qint64 id, quint8 style, const QLineF& place) {
+        const auto anno = std::make_shared<OVAnnoLineEx>();
+        anno->annoID = id;
+        anno->lineType = style;
+        anno->lineSize = 2;
+        anno->lineColor = Qt::red;
+        anno->startPoint = place.p1();
+        anno->endPoint = place.p2();
+        page->annos.put(anno);
+    };
+    line(1, OVAnnoLineEx::Dashed, {0, 50, 100, 50});
+    line(2, OVAnnoLineEx::Arrow, {0, 100, 100, 100});
+    line(3, OVAnnoLineEx::Dashed, {0, 150, 1e30, 150});
+
+    EXPECT_EQ(at(201, 50), redPixel);
+    EXPECT_EQ(at(204, 50), whitePixel);
+    EXPECT_EQ(at(204, 100), redPixel);
+    EXPECT_EQ(at(294, 94), redPixel);
+    EXPECT_EQ(at(294, 105), redPixel);
+    EXPECT_EQ(at(201, 150), whitePixel);
+}
+
+TEST_F(PageViewTest, PlaysTheStepsOfASlideAlsoWhenItsSizeIsUnknown) {
+    page->pageWidth = page->pageHeight = 0;
+    page->pageData = QByteArray::fromStdString(sampleSlide("page2.swf"));
+    page->aniCfg = QByteArray::fromStdString(sampleSlide("page2.xml"));
+    ASSERT_TRUE(view->openDocPage());
+    const auto atStep = [&](int step) {
+        view->goToAnimationStep(step);
+        view->snapshot(1);
+        platform::Clock::advance(5s);
+        return view->snapshot(1);
+    };
+
+    const QImage first = atStep(0);
+    EXPECT_NE(atStep(1), first);
+    EXPECT_EQ(atStep(0), first);
+}
+
+} // namespace

@@ -1,0 +1,117 @@
+#include <gtest/gtest.h>
+
+#include <QPainter>
+
+#include "kit/replay-facade/documents/OVVodDocSwfView.h"
+#include "kit/replay-facade/documents/QdDrawingTools.h"
+#include "kit/replay-facade/documents/VodAnnoXMLParseOperation.h"
+#include "kit/replay-facade/documents/VodCreateDoc.h"
+
+namespace {
+
+QByteArray module(const QByteArray& commands) {
+    return R"(<?xml version="1.0" encoding="UTF-8"?><module name="annotation">)" + commands +
+           "</module>";
+}
+
+OVAnnos read(const QByteArray& commands) {
+    return VodAnnoXMLParseOperation(module(commands)).main();
+}
+
+TEST(SwfAnnotations, AreReadByKindUpToAnError) {
+    const OVAnnos annos = read(
+        R"(<command type="2" id="1" color="#ff0000,0" linesize="300" flag="begin"><p> 1.5,2 </p><p>3</p></command>)"
+        R"(<command type="7" id="2"><p>0,0</p><ep>1,1</ep></command>)"
+        R"(<command type="4" id="3" color="#00ff00,0" fontsize="20">not<p>5,6</p> 注意 </command>)"
+        R"(<command type="5" id="4" color="#0000ff"><p>10,10</p><ep>4,2</ep></command>)"
+        R"(<command type="10" id="1" flag="end"><p>3,4</p></command>)"
+        R"(<command type="6" id="5"><p>0,0</ep></command>)");
+
+    ASSERT_EQ(annos.size(), 3);
+    const auto& stroke = *annos[0]->as<OVAnnoFreePenEx>();
+    EXPECT_EQ(stroke.points, QList<QPointF>({{1.5, 2}, {3, 4}}));
+    EXPECT_EQ(stroke.stepType, OVAnnoFreePenEx::End);
+    EXPECT_EQ(stroke.lineSize, 44);
+    EXPECT_EQ(stroke.lineColor.rgba(), 0x80ff0000);
+    const auto& words = *annos[1]->as<OVAnnoText>();
+    EXPECT_EQ(words.text, "注意");
+    EXPECT_EQ(words.textColor.rgba(), 0xff00ff00);
+    const auto& circle = *annos[2]->as<OVAnnoCircle>();
+    EXPECT_EQ(circle.rect, QRectF(10, 10, -6, -8));
+    EXPECT_FALSE(circle.lineColor.isValid());
+}
+
+TEST(SwfAnnotations, OneJoinsThePageAndSeveralReplaceIt) {
+    const ui::Owned<OVVodDocSwfView> view(new OVVodDocSwfView);
+    const auto after = [&](const QByteArray& commands) {
+        view->vodDrawAnnos(read(commands));
+        std::string ids;
+        for (const auto& anno : view->docPage()->annos) ids += std::to_string(anno->annoID);
+        return ids;
+    };
+    view->vodDrawAnnos(read(R"(<command type="6" id="9"/>)"));
+    view->drawPage({}, 0, 0, {});
+
+    EXPECT_EQ(after(R"(<command type="6" id="1"/>)"), "1");
+    EXPECT_EQ(after(R"(<command type="6" id="3"/><command type="6" id="2"/>)"), "32");
+    EXPECT_EQ(after(R"(<command type="6" id="1"/>)"), "321");
+    EXPECT_EQ(after(R"(<command type="3" id="4" removed="2"/>)"), "31");
+    EXPECT_EQ(after(R"(<command type="3" id="5" removed="0"/>)"), "");
+}
+
+TEST(PictureAnnotations, ArePaintedIntoThePage) {
+    constexpr QRgb red = 0xffff0000, white = 0xffffffff;
+    const struct {
+        QByteArray command;
+        QPoint at;
+        QRgb seen;
+    } cases[] = {
+        {R"(type="2" color="#ff0000,0" linesize="6"><p>0,50</p><p>90,50</p>)", {40, 50}, red},
+        {R"(type="2" color="0xff0000,1" linesize="6"><p>0,50</p><p>90,50</p>)",
+         {40, 50},
+         0xffff8080},
+        {R"(type="6" color="#FF0000" linesize="4"><p>90,90</p><ep>10,10</ep>)", {10, 50}, red},
+        {R"(type="5" linesize="4"><p>10,10</p><ep>90,90</ep>)", {50, 10}, 0xff000000},
+        {R"(type="7" style="1" color="#ff0000" linesize="2"><p>0,50</p><ep>90,50</ep>)",
+         {12, 50},
+         white},
+        {R"(type="8" style="2" color="#ff0000" linesize="3"><p>0,50</p><ep>90,50</ep>)",
+         {84, 44},
+         red},
+        {R"(type="4" color="#ff0000" fontsize="60" text="■"><p>0,0</p><ep>90,90</ep>)",
+         {30, 45},
+         red},
+        {R"(type="1"><p>20,20</p>)", {35, 35}, 0xffe53935},
+        {R"(type="6" color="red" linesize="4"><p>10,10</p><ep>90,90</ep>)", {10, 50}, white},
+        {R"(type="6" linesize="4"><p>10,10</p><ep>90,90</ep><open>)", {10, 50}, white},
+        {R"(type="7" style="1" linesize="1e-9"><p>0,50</p><ep>60000,50</ep>)", {5, 50}, white},
+        {R"(type="9">)", {5, 5}, white},
+    };
+    QImage page(50, 50, QImage::Format_RGB32);
+    page.fill(Qt::white);
+    VodCreateDoc document;
+    for (const auto& [command, at, seen] : cases) {
+        document.addDocInfo({100, 100}, page);
+        document.addAnnotaion(module("<command " + command + "</command>"));
+        const QImage& painted = document.currentImage();
+        EXPECT_EQ(painted.pixel(at * (painted.width() / 100.0)), seen) << command.toStdString();
+    }
+}
+
+TEST(DrawingTools, KnowWhereTheyAreAlsoAtAnotherScale) {
+    const auto check = [](QdDrawingTool&& tool, const QPointF& hit, const QPointF& missed) {
+        tool.setInitialPoint({100, 100});
+        tool.moveFromPoint({100, 100}, {50, 50});
+        tool.reGetPath(2);
+        EXPECT_TRUE(tool.isContaintPoint(hit)) << typeid(tool).name();
+        EXPECT_FALSE(tool.isContaintPoint(missed)) << typeid(tool).name();
+    };
+    check(QdDrawingPenTool(), {55, 55}, {50, 60});
+    check(QdDrawingLineTool(), {300, 310}, {150, 170});
+    check(QdDrawingRectangleTool(), {97, 150}, {110, 150});
+    check(QdDrawingEllipseTool(), {102, 150}, {110, 150});
+    check(QdDrawingWordTool(), {290, 290}, {310, 290});
+    check(QdDrawingPointTool(), {125, 125}, {95, 125});
+}
+
+} // namespace
