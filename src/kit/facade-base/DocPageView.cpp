@@ -74,6 +74,7 @@ void DocPageView::draw(QPainter& painter) {
     const QSizeF size = pageSize().isEmpty() ? bounds().size() : pageSize();
     painter.save();
     painter.setTransform(pageToView(), true);
+    if (backgroundColor().alpha() > 0) painter.setClipRect(QRectF({0, 0}, size));
     {
         PainterCanvas canvas(painter);
         player_->SetViewport(0, 0, float(size.width()), float(size.height()));

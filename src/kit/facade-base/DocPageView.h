@@ -28,7 +28,8 @@ public:
 
     void setFullMode(bool full); // the page is stretched over the view
     bool fullMode() const { return fullMode_; }
-    void setGlkBackColor(int red, int green, int blue); // around the page; white at first
+    /// Behind the page, and around it unless the view has a background colour; white at first.
+    void setGlkBackColor(int red, int green, int blue);
 
     /// From the page's units to the view's. A page without a size isn't scaled.
     QTransform pageToView() const;
@@ -37,7 +38,7 @@ public:
     void layoutSubviews() override;
 
 protected:
-    bool draws() const override { return true; }
+    bool draws() const override { return docPage_ || backgroundColor().alpha() == 0; }
     void draw(QPainter& painter) override;
 
 private:

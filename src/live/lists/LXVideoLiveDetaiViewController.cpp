@@ -2,6 +2,7 @@
 
 #include "app/views/PlainLook.h"
 #include "live/lists/ClassRows.h"
+#include "live/replay/LXVideoReplayChatViewController.h"
 #include "live/room/LXVideoLiveChatViewController.h"
 #include "platform/view/screens/Dialogs.h"
 
@@ -56,7 +57,8 @@ void LXVideoLiveDetaiViewController::open(const LXLiveDetailSubSonData& lesson) 
         case ClassOver:
             return ui::toast("已结束");
         case ClassReplayable:
-            return enter(screens::notBegun("LXVideoReplayChatViewController"));
+            return enter(std::make_shared<LXVideoReplayChatViewController>(
+                ClassEntry{lesson.coursenumber, lesson.coursetoken, lesson.advurl}));
         default:
             return;
     }

@@ -137,7 +137,13 @@ void LXOVSwitchView::handleTap() {
     const bool hides = !backButton_->isHidden();
     backButton_->setHidden(hides);
     fullScreenButton_->setHidden(hides);
-    if (isShowPlayerSlider_) bottomView_->setHidden(hides);
+    showOrHideBar();
+}
+
+// It would cover the button of a tip.
+void LXOVSwitchView::showOrHideBar() {
+    bottomView_->setHidden(!isShowPlayerSlider_ || backButton_->isHidden() ||
+                           !nextButton_->isHidden());
 }
 
 void LXOVSwitchView::showVideoStatusWith(Status status) {
@@ -150,6 +156,7 @@ void LXOVSwitchView::showVideoStatusWith(Status status) {
     tipsImageView_->setHidden(tip.text.isEmpty());
     nextButton_->setTitle(tip.button);
     nextButton_->setHidden(tip.button.isEmpty());
+    showOrHideBar();
     setNeedsLayout();
 }
 

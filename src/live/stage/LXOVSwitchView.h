@@ -36,6 +36,7 @@ public:
 
     // Of a replay, in milliseconds
     void setTotalDuration(double duration); // and it counts as playing
+    void setPlaying(bool playing) { pauseButton_->setSelected(playing); }
     void setCurrentPostion(double position);
     double currentPostion() const { return currentPostion_; } // where the slider was let go
 
@@ -50,6 +51,7 @@ private:
     void addTips();
     void addBottomBar();
     ui::Button* addRoundButton(const QString& title, const QString& picture, Event event);
+    void showOrHideBar();
     void tipTapped();
     void showTime(double position);
     void send(Event event);

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <memory>
+
+#include "kit/replay-facade/VodDownLoader.h"
+#include "kit/replay-facade/VodPlayDelegate.h"
+#include "live/stage/StageScreen.h"
+#include "platform/net/Reachability.h"
+
+class LXOVDocReplayView;
+class LXOVVideoReplayView;
+class LXVodChatTableView;
+class VodPlayer;
+
+/// Plays the recording of a class from the service, with its chat below.
+class LXVideoReplayChatViewController : public StageScreen,
+                                        public VodDownLoadDelegate,
+                                        public VodPlayDelegate {
+public:
+    explicit LXVideoReplayChatViewController(ClassEntry entry) : StageScreen(std::move(entry)) {}
+    ~LXVideoReplayChatViewController() override;
+
+    void viewDidLoad() override;
+
+private:
+    using Status = LXOVSwitchView::Status;
+
+    void switchViewUpdateWith(LXOVSwitchView::Event event) override;
+    void networkChanged(platform::Reach reach);
+
+    void addItem();
+    void onAddItemResult(int result, const std::optional<downItem>& item) override;
+    void initVodPlayerWith(const downItem& item);
+    void startAgain();
+    void setPlaying(bool playing);
+    void halt(Status status);
+    void showStatus(Status status);
+
+    void onInit(int result, bool haveVideo, int duration, const std::vector<VodDocInfo>&) override;
+    void onPosition(int position) override;
+    void onStop() override { halt(Status::Ended); }
+
+    void loadChatData();
+    void vodRecChatList(const std::vector<VodChatEntry>& list, bool more, int page) override;
+    void vodRecListFailed() override;
+    void endLoadingChat();
+
+    VodDownLoader voddownloader_{this};
+    std::optional<downItem> downItem_;
+    std::shared_ptr<VodPlayer> vodplayer_; // the application's, which the next replay takes over
+    Status status_ = Status::Clear;
+    bool halted_ = false; // at the end or after a failure: only the tip's button goes on
+
+    LXVodChatTableView* vodChatView_ = nullptr;
+    LXOVVideoReplayView* videoView_ = nullptr;
+    LXOVDocReplayView* docView_ = nullptr;
+
+    int page_ = 0; // of the chat: the next one to ask for
+    bool hasMore_ = true;
+    bool loadsChat_ = false;
+};

@@ -1,0 +1,151 @@
+#include <gmock/gmock.h>
+
+#include "app/routes/LiveRoutes.h"
+#include "live/replay/LXVideoReplayChatViewController.h"
+#include "live/replay/LXVodChatTableView.h"
+#include "platform/core/Device.h"
+#include "platform/core/Files.h"
+#include "platform/core/Text.h"
+#include "support/App.h"
+#include "support/kit/HandSound.h"
+
+using platform::Reach;
+
+namespace {
+
+class Replay : public testing::Test {
+protected:
+    ~Replay() override {
+        ui::Window::shared().setRoot(std::make_shared<ui::Screen>());
+    } // before the sound goes
+
+    App& open(const QString& number, const QString& password = "654321") {
+        const auto screen =
+            std::make_shared<LXVideoReplayChatViewController>(ClassEntry{number, password});
+        screen->hidesTabBarWhenPushed = true;
+        app.screen()->pushView(screen);
+        return app.pass(1s);
+    }
+
+    void showControls() { app.tap(QPointF(120, 90)); }
+    void tapPlayButton() { app.tap(QPointF(20, 190)); }
+
+    /// As the bar shows it.
+    int second() const {
+        const QString time = app.texts().filter(QRegularExpression("^00:.*/")).value(0);
+        return QTime::fromString(time.left(8)).msecsSinceStartOfDay() / 1000;
+    }
+    bool plays() {
+        const int before = second();
+        app.pass(2s);
+        return second() > before;
+    }
+
+    LXVodChatTableView& chat() const {
+        for (auto* view : app.screen()->view()->subviews().front()->subviews()) {
+            if (auto* table = dynamic_cast<LXVodChatTableView*>(view)) return *table;
+        }
+        throw std::logic_error("no chat");
+    }
+    size_t chatsAfterLoadingMore() {
+        chat().loadMoreFooter()->begin();
+        app.pass(500ms);
+        EXPECT_FALSE(chat().loadMoreFooter()->isRefreshing());
+        return chat().chatMessage.size();
+    }
+
+    HandSound sound;
+    App app{{.signedIn = true}};
+};
+
+TEST_F(Replay, PlaysPausesSeeksEndsAndPlaysAgain) {
+    app.open(routes::LiveCourse{"401"}).tap("看回放");
+    showControls();
+    EXPECT_TRUE(plays());
+    EXPECT_TRUE(sound.isPlaying());
+
+    tapPlayButton();
+    EXPECT_FALSE(plays());
+    hands::drag({160, 190}, {340, 190});
+    EXPECT_TRUE(plays());
+    EXPECT_GT(second(), 105);
+
+    app.pass(12s);
+    ASSERT_TRUE(app.shows("课程已结束"));
+    app.tap("点击重播");
+    EXPECT_FALSE(app.shows("课程已结束"));
+    EXPECT_TRUE(plays());
+    EXPECT_LT(second(), 5);
+    EXPECT_EQ(chat().chatMessage.size(), 10);
+
+    app.tap(QPointF(35, 42));
+    EXPECT_FALSE(sound.isPlaying());
+}
+
+TEST_F(Replay, ListsTheChatPageByPageAlsoAfterAFailure) {
+    open("2");
+    EXPECT_TRUE(app.shows("李明 :"));
+    const qint64 first = QDateTime({2026, 3, 5}, {19, 0, 1}, Qt::UTC).toSecsSinceEpoch();
+    EXPECT_TRUE(
+        chat().chatMessage.at(0).receiveTime.endsWith(platform::formatDate(first, ":mm:ss")));
+
+    app.service().trouble("/clientapi/apichannel", {.refuse = true});
+    EXPECT_EQ(chatsAfterLoadingMore(), 10);
+    EXPECT_EQ(app.toast(), "网络链接失败");
+    app.service().recover();
+    for (const size_t count : {20, 24, 24}) EXPECT_EQ(chatsAfterLoadingMore(), count);
+}
+
+TEST_F(Replay, WaitsOnMobileDataAndWhileTheApplicationIsLeft) {
+    platform::Reachability::shared().set(Reach::Cellular);
+    open("1");
+    showControls();
+    app.pass(5s).tap("继续观看");
+    EXPECT_LE(second(), 1);
+    EXPECT_TRUE(plays());
+
+    platform::Reachability::shared().set(Reach::None);
+    EXPECT_TRUE(app.settle().shows("网络连接失败"));
+    platform::Reachability::shared().set(Reach::Wifi);
+    EXPECT_FALSE(app.settle().shows("网络连接失败"));
+
+    auto& lifecycle = platform::Lifecycle::shared();
+    lifecycle.willResignActive();
+    EXPECT_FALSE(plays());
+    lifecycle.didBecomeActive();
+    EXPECT_TRUE(plays());
+
+    tapPlayButton();
+    lifecycle.willResignActive();
+    lifecycle.didBecomeActive();
+    EXPECT_FALSE(plays());
+}
+
+TEST_F(Replay, SaysWhyTheSiteRefuses) {
+    for (const auto& [number, password, text] :
+         {std::tuple("1", "guess", "口令错误"),
+          std::tuple("../1", "654321", "该点播的编号的点播不存在")}) {
+        EXPECT_TRUE(open(number, password).shows(text));
+        app.tap("知道了").screen()->popView();
+        app.pass(1s);
+    }
+}
+
+TEST_F(Replay, TriesAgainAfterEachKindOfFailureAndNeedsNoStore) {
+    platform::replaceFile(platform::documentsFolder() + "/vod.sqlite", QByteArray(4096, 'x'));
+    app.service().trouble("/training/site/loginVod", {.refuse = true});
+    EXPECT_TRUE(open("speex").shows("网络请求失败"));
+    app.tap("知道了");
+
+    app.service().recover();
+    app.service().answer("/replay/records/speex/record.xml", local::Answer{.body = "<conf/>"});
+    EXPECT_TRUE(app.tap("点击重试").shows("网络连接失败"));
+
+    app.service().recover();
+    EXPECT_FALSE(app.tap("点击重试").shows("网络连接失败"));
+    showControls();
+    EXPECT_TRUE(plays());
+    EXPECT_EQ(chat().chatMessage.size(), 10);
+}
+
+} // namespace
