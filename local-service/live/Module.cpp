@@ -4,39 +4,22 @@
 
 #include "kit/conference/messages/AvModuleMessages.h"
 #include "kit/conference/messages/LiveOnDemandMessages.h"
-#include "kit/conference/messages/ModuleMessage.h"
+#include "kit/room/chat/ChatMessages.h"
+#include "kit/room/desktop/AsMessages.h"
+#include "kit/room/doc/DocMessages.h"
+#include "kit/room/module/ModuleBytes.h"
+#include "kit/room/qa/QaMessages.h"
 #include "local-service/live/Conference.h"
 
 namespace local::live {
 namespace {
 
-/// A field of a module's message, by its place behind the header. 0 where the message is shorter.
-template <class Number>
-Number fieldAt(const std::string& bytes, size_t offset) {
-    Number value{};
-    offset += messageLength(pdu_base{});
-    if (offset + sizeof value <= bytes.size()) std::memcpy(&value, &bytes[offset], sizeof value);
-    return value;
-}
-
-uint16_t typeOf(const std::string& bytes) {
-    pdu_base header;
-    CDataPackage package = CDataPackage::View(bytes.data(), bytes.size());
-    return decodeMessage(header, package) == RESULT_OK ? header.type : 0;
-}
-
-template <class... Fields>
-std::string moduleMessage(uint16_t type, Fields... fields) {
-    struct Message {
-        pdu_base header;
-        std::tuple<Fields...> values;
-        static void fields(Message& m, WireIo& io) {
-            std::apply([&](auto&... each) { io(m.header, each...); }, m.values);
-        }
-    };
-    CDataPackage package;
-    encodeMessage(Message{{.type = type}, {fields...}}, package);
-    return package.FlattenPackage();
+/// None when the bytes are another message, or no whole one.
+template <class Message>
+std::optional<Message> read(const std::string& bytes) {
+    Message message;
+    if (moduleTypeOf(bytes) != Message::type || !fromBytes(bytes, message)) return std::nullopt;
+    return message;
 }
 
 /// Keeps what went to all. A latecomer gets all of it, somebody who is back what he has missed.
@@ -67,9 +50,13 @@ protected:
         to.send(CVmSvrSessAppData{entry.sender, conference_.channelOf(session_), entry.flags,
                                   CDataPackage::Copy(entry.bytes)});
     }
-    void answer(const Member& to, const std::string& bytes) const {
+    void answer(const Member& to, const std::optional<std::string>& bytes) const {
+        if (!bytes) return;
         to.send(CVmSvrSessAppData{theServer, to.channel(session_), SendFlags::Command,
-                                  CDataPackage::Copy(bytes)});
+                                  CDataPackage::Copy(*bytes)});
+    }
+    void tellAll(const auto& message) const {
+        if (const auto bytes = toBytes(message)) conference_.sendToAll(session_, theServer, *bytes);
     }
 
     const ScopeId session_;
@@ -87,18 +74,12 @@ public:
     void onRegister(const Member& member) override {
         constexpr size_t mostLines = 200, longestLine = 0x7ffe;
         const auto missed = missedBy(member);
-        std::string lines;
-        uint16_t count = 0;
-        for (const Entry& entry : missed.last(std::min(missed.size(), mostLines))) {
-            if (entry.bytes.size() > longestLine) continue;
-            lines +=
-                moduleMessage(0, uint32_t{++count}, entry.bytes).substr(messageLength(pdu_base{}));
-        }
-        if (count > 0) answer(member, moduleMessage(cache, count) + lines);
+        pdu_chat_cache cache;
+        uint32_t number = 0;
+        for (const Entry& entry : missed.last(std::min(missed.size(), mostLines)))
+            if (entry.bytes.size() <= longestLine) cache.entries.push_back({++number, entry.bytes});
+        if (number > 0) answer(member, toBytes(cache));
     }
-
-private:
-    static constexpr uint16_t cache = 0x0103;
 };
 
 class Questions final : public Recorder {
@@ -108,24 +89,22 @@ public:
     void onRegister(const Member&) override {} // he asks for the history himself
 
     void onRequest(const Member& from, const std::string& bytes) override {
-        if (typeOf(bytes) == historyRequest) return sendHistory(from, fieldAt<uint32_t>(bytes, 0));
-        if (typeOf(bytes) != question) return;
-        const std::string start = moduleMessage(question, ++serial_);
-        if (bytes.size() < start.size()) return;
-        const std::string numbered = start + bytes.substr(start.size());
+        if (const auto request = read<pdu_qa_history_request>(bytes))
+            return sendHistory(from, request->value);
+        auto asked = read<pdu_qa_question>(bytes);
+        if (!asked) return;
+        asked->question.serial = ++serial_;
+        const std::string numbered = *toBytes(*asked);
         onBroadcast(from, SendFlags::Command, numbered);
         conference_.sendToAll(session_, from.id(session_), numbered);
     }
 
 private:
-    static constexpr uint16_t question = 0x0501, replying = 0x0507, history = 0x0508,
-                              historyRequest = 0x0509;
-
     void sendHistory(const Member& to, uint32_t highestHeld) {
         serial_ = std::max(serial_, highestHeld); // it may be from the server before this one
         std::string plain;
         for (const Entry& entry : missedBy(to))
-            if (typeOf(entry.bytes) != replying) plain += entry.bytes;
+            if (moduleTypeOf(entry.bytes) != pdu_qa_replying_text::type) plain += entry.bytes;
         if (plain.empty()) return;
 
         uLongf length = compressBound(plain.size());
@@ -133,8 +112,8 @@ private:
         if (compress(reinterpret_cast<Bytef*>(packed.data()), &length,
                      reinterpret_cast<const Bytef*>(plain.data()), plain.size()) != Z_OK)
             return;
-        answer(to, moduleMessage(history, uint32_t(plain.size()), uint32_t(length)) +
-                       packed.substr(0, length));
+        packed.resize(length);
+        answer(to, toBytes(pdu_qa_history{static_cast<uint32_t>(plain.size()), std::move(packed)}));
     }
 
     uint32_t serial_ = 0;
@@ -150,44 +129,48 @@ public:
     }
 
     void onBroadcast(const Member& from, SendFlags flags, const std::string& bytes) override {
-        const uint8_t code = commandIn(bytes);
-        const auto isOutdated = [&](const std::string& old) {
-            if (code == closed) return documentIn(old) == documentIn(bytes);
-            if (code == active) return commandIn(old) == active || commandIn(old) == step;
-            return typeOf(bytes) == pointer && typeOf(old) == pointer;
-        };
-        std::erase_if(entries_, [&](const Entry& old) { return isOutdated(old.bytes); });
-        if (code != closed) Recorder::onBroadcast(from, flags, bytes);
+        const Subject subject = subjectOf(bytes);
+        std::erase_if(entries_, [&](const Entry& old) { return outdates(subject, old.bytes); });
+        if (subject.command != PD_CMD_CLOSED && !subject.wipesPage)
+            Recorder::onBroadcast(from, flags, bytes);
     }
 
     void onRequest(const Member& from, const std::string& bytes) override {
-        if (typeOf(bytes) == pdu_file_handle::type)
-            answer(from, moduleMessage(pdu_file_handle::type, conference_.newFileHandles(1)));
-        if (commandIn(bytes) == save)
-            conference_.sendToAll(
-                session_, theServer,
-                moduleMessage(command, saved, documentIn(bytes), uint32_t{0}, from.id(session_)));
+        if (read<pdu_file_handle>(bytes))
+            answer(from, toBytes(pdu_file_handle{conference_.newFileHandles(1)}));
+        if (const auto save = read<DocCommand>(bytes); save && save->code == PD_CMD_SERVER_SAVE)
+            tellAll(DocCommand{PD_CMD_SERVER_SAVE_RESP, save->docId, 0, from.channel(session_)});
     }
 
 private:
-    static constexpr uint16_t document = 0x0201, command = 0x0203, cleaner = 0x0801,
-                              pointer = 0x0809;
-    static constexpr uint8_t closed = 1, active = 2, step = 3, save = 4, saved = 5;
+    /// What a message is about.
+    struct Subject {
+        uint32_t document = 0;
+        DocCommandCode command{};
+        std::optional<AnnoKind> anno{};
+        uint32_t page = 0; // of an annotation
+        bool wipesPage = false;
+    };
 
-    static uint8_t commandIn(const std::string& bytes) {
-        return typeOf(bytes) == command ? fieldAt<uint8_t>(bytes, 0) : 0;
+    static Subject subjectOf(const std::string& bytes) {
+        if (const auto command = read<DocCommand>(bytes)) return {command->docId, command->code};
+        if (moduleTypeOf(bytes) == PDU_TYPE_PD_DOC) return {decodeDocument(bytes).id};
+        const auto anno = decodeAnno(bytes);
+        if (!anno) return {};
+        const auto* cleaner = dynamic_cast<const KtAnnoCleaner*>(anno.get());
+        return {anno->docId, {}, anno->kind, anno->pageId, cleaner && cleaner->removedId == 0};
     }
-    static uint32_t documentIn(const std::string& bytes) {
-        switch (typeOf(bytes)) {
-            case document:
-                return fieldAt<uint32_t>(bytes, 0);
-            case command:
-                return fieldAt<uint32_t>(bytes, 1);
-            case cleaner:
-                return fieldAt<uint32_t>(bytes, 16);
-            default:
-                return fieldAt<uint32_t>(bytes, 8); // annotations
+
+    static bool outdates(const Subject& news, const std::string& oldBytes) {
+        if (news.command == PD_CMD_CLOSED) return subjectOf(oldBytes).document == news.document;
+        if (news.command == PD_CMD_ACTIVE) {
+            const auto old = read<DocCommand>(oldBytes);
+            return old && (old->code == PD_CMD_ACTIVE || old->code == PD_CMD_ANISTEP);
         }
+        if (news.anno == ANNO_POINTER_EX) return subjectOf(oldBytes).anno == ANNO_POINTER_EX;
+        if (!news.wipesPage) return false;
+        const Subject old = subjectOf(oldBytes);
+        return old.anno && old.document == news.document && old.page == news.page;
     }
 };
 
@@ -209,14 +192,15 @@ public:
     void onLeave(const Member& member) override {
         if (&member != sharer_) return;
         sharer_ = nullptr;
-        conference_.sendToAll(session_, theServer, moduleMessage(command, end, std::string()));
+        tellAll(pdu_as_command{AS_CMD_END});
     }
 
     void onBroadcast(const Member& from, SendFlags flags, const std::string& bytes) override {
-        if (typeOf(bytes) != command) return;
-        const auto code = fieldAt<uint8_t>(bytes, 0);
-        if (code == end && &from == sharer_) sharer_ = nullptr;
-        if ((code != begin && code != flaggedBegin) || &from == sharer_) return;
+        const auto message = read<pdu_as_command>(bytes);
+        if (!message) return;
+        const AsCommand code = message->command;
+        if (code == AS_CMD_END && &from == sharer_) sharer_ = nullptr;
+        if ((code != AS_CMD_BEGIN && code != AS_CMD_BEGIN_FLAGGED) || &from == sharer_) return;
         sharer_ = &from;
         entries_ = {{from.id(session_), flags, bytes}};
     }
@@ -228,8 +212,7 @@ public:
     }
 
 private:
-    static constexpr uint16_t command = 0x0903;
-    static constexpr uint8_t begin = 1, end = 2, flaggedBegin = 4, infoKind = 8;
+    static constexpr uint8_t infoKind = 8;
 
     const Member* sharer_ = nullptr;
 };

@@ -1,3 +1,6 @@
+#include "kit/room/doc/DocMessages.h"
+#include "kit/room/module/ModuleBytes.h"
+#include "kit/room/qa/QaMessages.h"
 #include "local-service/live/LiveServer.h"
 
 #include <zlib.h>
@@ -176,8 +179,13 @@ TEST_F(LiveClass, ALatecomerFindsTheRoomAsItIs) {
 }
 
 TEST_F(LiveClass, ALatecomerIsToldWhatTheModulesHaveSaid) {
+    const auto document = [](uint32_t id) {
+        KtDocument opened;
+        opened.id = id;
+        return *encodeDocument(opened);
+    };
     enter(teacher_);
-    const std::string first = bytesOf("01 0102 01000000"), second = bytesOf("01 0102 02000000"),
+    const std::string first = document(1), second = document(2),
                       stroke = bytesOf("01 0308 0000000000000000 02000000"),
                       page = bytesOf("01 0302 02 02000000 05000000 00000000");
     for (const std::string& message : {first, second, bytesOf("01 0308 0000000000000000 01000000"),
@@ -185,9 +193,9 @@ TEST_F(LiveClass, ALatecomerIsToldWhatTheModulesHaveSaid) {
                                        page, bytesOf("01 0302 01 01000000 00000000 00000000")})
         teacher_[docs].sendToAll(message);
     teacher_[chat].sendToAll("<a/>");
-    teacher_[qa].ask(bytesOf("01 0105 ffffffff 'why'"));
+    teacher_[qa].ask(*toBytes(pdu_qa_question{{.content = "why"}}));
     KitClock::settle();
-    const std::string question = bytesOf("01 0105 01000000 'why'");
+    const std::string question = *toBytes(pdu_qa_question{{.content = "why", .serial = 1}});
     EXPECT_THAT(teacher_[qa].heard, ElementsAre(question));
 
     enter(student_);

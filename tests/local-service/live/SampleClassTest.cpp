@@ -193,6 +193,10 @@ TEST_F(SampleClass, GoesThroughSlidesAndDesktopAndRoundAgain) {
     skipTo(20s);
     EXPECT_EQ(student->place, "2.0");
     EXPECT_EQ(student->slide(2).annos.GetCount(), 0);
+
+    const auto late = attend(2);
+    EXPECT_EQ(late->slide(2).annos.GetCount(), 0);
+    EXPECT_EQ(late->slide(3).annos.GetCount(), 1);
 }
 
 TEST_F(SampleClass, AnswersAStudentButNotItsOwnCast) {
