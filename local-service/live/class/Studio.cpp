@@ -25,24 +25,26 @@ void Studio::play(milliseconds from, milliseconds to) {
     if (microphone_) {
         const milliseconds step = microphone_->blockLength;
         for (milliseconds time = nextBeat(from, step); time < to; time += step)
-            microphone_->take(voiceAt(time).first(step.count() * samplesInMillisecond));
+            microphone_->take(voiceAt(time, step));
     }
     if (camera_ && nextBeat(from, framePause) < to) showFace(nextBeat(from, framePause));
     screen_ = std::min<size_t>(to % Lesson::partLength / screenPause,
                                lesson_.screens.pictures.size() - 1);
 }
 
-/// Up to the end of the round.
-std::span<const int16_t> Studio::voiceAt(milliseconds time) const {
-    return std::span(lesson_.voice)
-        .subspan((time % lesson_.length()).count() * samplesInMillisecond);
+/// It may reach into the next round.
+std::vector<int16_t> Studio::voiceAt(milliseconds time, milliseconds length) const {
+    std::vector<int16_t> samples(length.count() * samplesInMillisecond);
+    size_t next = time.count() * samplesInMillisecond;
+    for (int16_t& sample : samples) sample = lesson_.voice[next++ % lesson_.voice.size()];
+    return samples;
 }
 
 // The louder she is, the wider her mouth is open.
 void Studio::showFace(milliseconds time) {
     constexpr int amplitudeStep = 5000;
     const Lesson::Film& faces = lesson_.faces;
-    const int peak = std::ranges::max(voiceAt(time).first(40 * samplesInMillisecond));
+    const int peak = std::ranges::max(voiceAt(time, milliseconds(40)));
     const size_t opening =
         std::min<size_t>(std::max(peak, 0) / amplitudeStep, faces.pictures.size() - 1);
     camera_->OnVideoData(

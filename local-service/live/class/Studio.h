@@ -21,7 +21,8 @@ public:
     void play(std::chrono::milliseconds from, std::chrono::milliseconds to);
 
 private:
-    std::span<const int16_t> voiceAt(std::chrono::milliseconds time) const;
+    std::vector<int16_t> voiceAt(std::chrono::milliseconds time,
+                                 std::chrono::milliseconds length) const;
     void showFace(std::chrono::milliseconds time);
 
     std::vector<std::string> GetOutputNames() override { return {}; }
