@@ -6,6 +6,7 @@
 #include "downloads/LXDownloadingItems.h"
 #include "downloads/LessonAccount.h"
 #include "platform/core/Callback.h"
+#include "platform/core/WebAddress.h"
 #include "platform/kits/Partners.h"
 #include "platform/view/screens/Dialogs.h"
 
@@ -29,7 +30,7 @@ QUrl playUrlOf(const QVariantMap& info) {
     });
     const auto entry = chosen != qualities.end() ? *chosen : qualities.value(0);
     const QUrl url(entry.toMap().value("playurl").toString());
-    return url.scheme() == "http" || url.scheme() == "https" ? url : QUrl();
+    return platform::isWebAddress(url) ? url : QUrl();
 }
 
 /// Empty unless the lesson is whole and still there.

@@ -7,6 +7,7 @@
 #include "comments/ItemComments.h"
 #include "downloads/LXDownloadingItems.h"
 #include "platform/core/Text.h"
+#include "platform/core/WebAddress.h"
 #include "platform/view/web/WebView.h"
 #include "player/LXCCPlayerView.h"
 #include "ui/LXHeadSelectView.h"
@@ -19,7 +20,7 @@ namespace {
 QUrl testPointsOf(const LXVideoListItemData& lesson) {
     const auto link = percentDecoded(lesson.url);
     const QUrl page(link.startsWith("velmar://?") ? link.split("&url=").value(1) : QString());
-    return page.scheme() == "http" || page.scheme() == "https" ? page : QUrl();
+    return platform::isWebAddress(page) ? page : QUrl();
 }
 
 } // namespace

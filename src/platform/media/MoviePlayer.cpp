@@ -4,6 +4,7 @@
 #include <QFileInfo>
 #include <cmath>
 
+#include "platform/core/WebAddress.h"
 #include "platform/media/Playback.h"
 #include "platform/view/base/Window.h"
 
@@ -21,7 +22,7 @@ platform::Observable<double> sharedVolume(1);
 QByteArray sourceOf(const QUrl& url) {
     if (url.isLocalFile())
         return QFile::encodeName(QFileInfo(url.toLocalFile()).absoluteFilePath());
-    return url.scheme() == "http" || url.scheme() == "https" ? url.toEncoded() : QByteArray();
+    return platform::isWebAddress(url) ? url.toEncoded() : QByteArray();
 }
 
 } // namespace

@@ -7,6 +7,7 @@
 #include <algorithm>
 
 #include "platform/core/Files.h"
+#include "platform/core/WebAddress.h"
 #include "platform/view/base/Window.h"
 #include "platform/view/screens/Dialogs.h"
 #include "platform/view/web/WebCookies.h"
@@ -20,8 +21,6 @@ constexpr std::chrono::seconds tapCounts(5); // a page may ask its service befor
 
 QString userAgentSuffix;
 WebEngine* engine = nullptr;
-
-bool isWebPage(const QUrl& url) { return url.scheme() == "http" || url.scheme() == "https"; }
 
 QString cacheFolder() { return platform::cachesFolder() + "/web"; }
 
@@ -49,7 +48,7 @@ WebEngine& startedEngine() {
 
 WebView::WebView(const QRectF& frame) : View(frame), page_(startedEngine().makePage(this)) {
     page_->mayLoad = [this](const QUrl& url, Navigation kind) {
-        return (!shouldLoad || shouldLoad(url, kind)) && isWebPage(url);
+        return (!shouldLoad || shouldLoad(url, kind)) && platform::isWebAddress(url);
     };
     page_->headers = [this](const QUrl& url) {
         QList<std::pair<QByteArray, QByteArray>> fields;
@@ -76,7 +75,7 @@ WebView::WebView(const QRectF& frame) : View(frame), page_(startedEngine().makeP
 WebView::~WebView() = default;
 
 void WebView::load(const QUrl& url) {
-    if (isWebPage(url)) page_->load(url);
+    if (platform::isWebAddress(url)) page_->load(url);
 }
 
 void WebView::touchEnded(const Touch& touch) {
