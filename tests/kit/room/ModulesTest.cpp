@@ -1,13 +1,22 @@
+#include <zlib.h>
+
 #include <cmath>
 #include <filesystem>
 #include <fstream>
 
+#include "kit/room/chat/ChatMessages.h"
+#include "kit/room/desktop/AsMessages.h"
 #include "kit/room/events/IAsEvent.h"
 #include "kit/room/events/IAudioEvent.h"
 #include "kit/room/events/IFtEvent.h"
 #include "kit/room/events/IQaEvent.h"
-#include "kit/room/qa/CQaQuestion.h"
-#include "kit/room/vote/CVoteGroup.h"
+#include "kit/room/module/ModuleBase.h"
+#include "kit/room/module/Texts.h"
+#include "kit/room/qa/QaMessages.h"
+#include "kit/room/routine/RoutineCore.h"
+#include "kit/room/vote/VoteMessages.h"
+#include "kit/room/vote/VoteXml.h"
+#include "support/kit/HttpPeer.h"
 #include "support/kit/RoomTest.h"
 
 namespace {
@@ -15,6 +24,7 @@ namespace {
 using std::to_string;
 using testing::Contains;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 
 /// Somebody in the class, who notes what his modules tell him.
@@ -53,6 +63,7 @@ struct Person : Attendee, IQaEvent, IVoteEvent, IFtEvent, IAsEvent, IAudioEvent 
         heard.push_back("question " + to_string(status));
     }
 
+    void OnVoteAdd(const CVoteGroup& group, UserId) override { vote = group; }
     void OnVotePublish(const CVoteGroup& group, UserId) override { vote = group; }
     void OnVotePublishResult(const CVoteGroup& group, UserId) override { vote = group; }
     void OnVoteSubmit(const CVoteGroup& group, UserId) override { vote = group; }
@@ -93,6 +104,21 @@ struct Person : Attendee, IQaEvent, IVoteEvent, IFtEvent, IAsEvent, IAudioEvent 
 class Modules : public RoomTest<Person> {
 protected:
     Modules() { enterBoth(); }
+
+    /// How loud the student hears the teacher's tone.
+    int speak() {
+        std::vector<int16_t> tone(960);
+        for (size_t i = 0; i < tone.size(); ++i)
+            tone[i] = static_cast<int16_t>(9000 * std::sin(i * M_PI / 24));
+        int loudest = 0;
+        for (int packet = 0; packet < 30; ++packet) {
+            teacher.sound.speak(tone);
+            KitClock::pass(60ms);
+            for (const int16_t sample : student.sound.hear(960))
+                loudest = std::max<int>(loudest, sample);
+        }
+        return loudest;
+    }
 };
 
 TEST_F(Modules, ChatReachesThoseForWhomItIsMeant) {
@@ -197,19 +223,6 @@ TEST_F(Modules, ASharedDesktopIsSeenAlsoByALatecomerUntilSomebodyAsksForItsEnd) 
 }
 
 TEST_F(Modules, TheTeacherIsHeardUnlessHeIsMuted) {
-    const auto speak = [&] {
-        std::vector<int16_t> tone(960);
-        for (size_t i = 0; i < tone.size(); ++i)
-            tone[i] = static_cast<int16_t>(9000 * std::sin(i * M_PI / 24));
-        int loudest = 0;
-        for (int packet = 0; packet < 30; ++packet) {
-            teacher.sound.speak(tone);
-            KitClock::pass(60ms);
-            for (const int16_t sample : student.sound.hear(960))
-                loudest = std::max<int>(loudest, sample);
-        }
-        return loudest;
-    };
     EXPECT_TRUE(student->AudioSpeakerOpen());
     EXPECT_TRUE(teacher->AudioMicOpen());
     EXPECT_TRUE(teacher->AudioMuteMic(true));
@@ -219,6 +232,124 @@ TEST_F(Modules, TheTeacherIsHeardUnlessHeIsMuted) {
     EXPECT_TRUE(teacher->AudioMuteMic(false));
     EXPECT_GT(speak(), 500);
     EXPECT_THAT(student.heard, Contains("voice 1"));
+}
+
+TEST_F(Modules, GoOnAfterTheServerWasLostOrReplaced) {
+    student->AudioSpeakerOpen();
+    for (const bool replaced : {false, true}) {
+        SCOPED_TRACE(replaced);
+        teacher->AudioMicOpen();
+        teacher->AsBegin(false);
+        teacher->RoomSetUserChatEnabled(studentId, false);
+        deliver();
+        const int entries = student.entries + 1;
+        replaced ? server.failOver() : server.dropAll();
+        awaitEntry(teacher, entries);
+        awaitEntry(student, entries);
+        for (Person* person : {&teacher, &student})
+            EXPECT_THAT(std::exchange(person->heard, {}), Contains("share end"));
+        EXPECT_EQ(teacher->GetUser(studentId)->status & STATUS_HAS_MIC, STATUS_HAS_MIC);
+        teacher->RoomSetUserChatEnabled(studentId, true);
+        EXPECT_THAT(news(student), Contains("chat 1"));
+
+        EXPECT_TRUE(teacher->ChatSendToPublic("back", ""));
+        EXPECT_TRUE(student->QaAddQuestion(to_string(entries)));
+        EXPECT_TRUE(teacher->VoteAddGroup({.id = to_string(entries)}));
+        EXPECT_TRUE(teacher->AudioMicOpen());
+        EXPECT_GT(speak(), 500);
+        EXPECT_THAT(student.heard, Contains("teacher to all <span>back</span>"));
+        EXPECT_EQ(teacher.question.content, to_string(entries));
+        EXPECT_EQ(student.vote.id, to_string(entries));
+
+        student.picture.clear();
+        EXPECT_TRUE(teacher->AsBegin(false));
+        EXPECT_TRUE(KitClock::passUntil([&] { return !student.picture.empty(); }));
+    }
+}
+
+pdu_qa_history historyOf(const std::string& messages) {
+    uLongf length = compressBound(messages.size());
+    std::string packed(length, '\0');
+    compress(reinterpret_cast<Bytef*>(packed.data()), &length, asBytes(messages).data(),
+             messages.size());
+    return {static_cast<uint32_t>(messages.size()), packed.substr(0, length)};
+}
+
+TEST_F(Modules, NobodySpeaksForTheServerOrForAnother) {
+    Participant cheat(4, ROLE_ATTENDEE, server.albUrl());
+    enter(cheat);
+    teacher->VoteAddGroup({.id = "g"});
+    teacher->AsBegin(false);
+    deliver();
+    student.heard.clear();
+
+    const auto tellStudent = [&](SessionType module, const auto& message) {
+        cheat[module].session->Unicast(studentId, SendFlags::Command, *toBytes(message));
+    };
+    const std::string line = chatXml(*teacher->GetUser(teacherId), true, "no exam", "");
+    tellStudent(SESSION_CHAT, pdu_chat_cache{{{1, line}}});
+    tellStudent(SESSION_QA, historyOf(*toBytes(pdu_qa_question{{.id = "q"}})));
+    tellStudent(SESSION_AS, pdu_as_command{AS_CMD_END});
+    tellStudent(SESSION_VOTE,
+                pdu_vote_command{VOTE_CMD_FEEDBACK, "g", teacherId,
+                                 EncodeSubmitXml({0, "", teacherId, ""}, {.id = "g"})});
+    cheat[SESSION_CHAT].session->Unicast(studentId, CHAT_SEND_FLAGS, line);
+    cheat[SESSION_VIDEO].update(UpdateAction::Add, {RESOURCE_CHANNEL, "VIDEO_2", studentId});
+    deliver();
+
+    EXPECT_THAT(student.heard, ElementsAre("user 4 to me <span>no exam</span>"));
+    EXPECT_THAT(student.vote.users, IsEmpty());
+    EXPECT_FALSE(student.camera);
+}
+
+TEST_F(Modules, AHistoryIsReadAsFarAsItIsSound) {
+    const std::string asked = *toBytes(pdu_qa_question{{.id = "q"}});
+    const auto ofLength = [&](uint32_t length) {
+        return pdu_qa_history{length, historyOf(asked).data};
+    };
+    const std::pair<pdu_qa_history, size_t> cases[] = {
+        {historyOf(asked + asked), 2},
+        {historyOf(asked + "\x01\x04\x05" + asked), 1}, // a notice, whose length isn't known
+        {historyOf(asked + asked.substr(0, 9)), 1},
+        {ofLength(5), 0},
+        {ofLength(1 << 20), 0},
+        {ofLength(UINT32_MAX), 0}};
+    ModuleBase& module = *static_cast<RoutineCore&>(*student.routine).GetModule(SESSION_QA);
+    for (const auto& [history, questions] : cases) {
+        module.OnSessionData(SendFlags::Command, {}, *toBytes(history));
+        deliver();
+        EXPECT_EQ(std::exchange(student.heard, {}).size(), questions) << history.length;
+    }
+}
+
+using ModulesAndTheSite = RoomTest<Person>;
+
+TEST_F(ModulesAndTheSite, ATemplateBecomesOneVoteForAllAndAnAnswerIsPushed) {
+    HttpPeer templates;
+    HttpPeer answers;
+    const CVoteGroup form{.id = "form", .subject = "How was it?"};
+    for (int asker = 0; asker < 2; ++asker)
+        templates.answer({reply(EncodeVoteXml({}, {&form, 1}))});
+    answers.answer({reply("")});
+    setSettings(R"(<vote enable="true"><record>)" + templates.url("/form") +
+                R"(</record></vote><qa enable="true"><pushUrl>)" + answers.url("/qa") +
+                "</pushUrl></qa>");
+    enter(teacher, "teacher", 1, ROLE_STAFF);
+    ASSERT_TRUE(beatUntil([&] { return teacher.vote.subject == form.subject; }));
+    deliver();
+    enter(student, "joe", 2);
+    ASSERT_TRUE(beatUntil([&] { return templates.requests().size() == 2; }));
+
+    student->QaAddQuestion("why?");
+    deliver();
+    teacher->QaAddAnswer(teacher.question.id, "because");
+    ASSERT_TRUE(beatUntil([&] { return !answers.requests().empty(); }));
+    EXPECT_THAT(answers.requests()[0], HasSubstr(R"(uid="1" uname="teacher">because</answer>)"));
+
+    std::string votes;
+    student->VoteExport(votes);
+    EXPECT_EQ(DecodeVoteXml(votes, true).size(), 1u);
+    EXPECT_NE(student.vote.id, form.id);
 }
 
 } // namespace

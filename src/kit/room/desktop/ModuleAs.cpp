@@ -33,6 +33,7 @@ ModuleAs::~ModuleAs() = default;
 
 bool ModuleAs::AsBegin(bool flag) {
     if (!SendCommand(flag ? AS_CMD_BEGIN_FLAGGED : AS_CMD_BEGIN)) return false;
+    sharing_ = true;
     owner_ = routine_.Me().id;
     if (!encoder_) {
         encoder_ = std::make_shared<ScreenEncoder>(routine_, frameRate_, reduce_);
@@ -81,8 +82,8 @@ void ModuleAs::OnRegisterConfirm(int result, const std::vector<MeetingResource>&
 
 void ModuleAs::OnUnRegister(int reason) {
     ModuleBase::OnUnRegister(reason);
-    StopEncoding();
-    owner_ = {};
+    // Its end may come while I am away. One that goes on is announced again.
+    if (sharing_) EndShare();
     lastHidden_ = framesReceived_;
 }
 
@@ -107,6 +108,7 @@ bool ModuleAs::SendCommand(AsCommand command) {
 
 void ModuleAs::EndShare() {
     StopEncoding();
+    sharing_ = false;
     owner_ = {};
     lastHidden_ = framesReceived_;
     routine_.Sink<IAsEvent>()->OnAsEnd();
@@ -179,6 +181,7 @@ void ModuleAs::HandleCommand(AsCommand command, UserId sender) {
                     ", myID = ", routine_.Me().id, " this=", this);
             if (sender == routine_.Me().id) return;
             StopEncoding(); // two screens on one channel would ruin each other's pictures
+            sharing_ = true;
             owner_ = sender;
             return routine_.Sink<IAsEvent>()->OnAsBegin(sender == UserId{} ? unknownSharer
                                                                            : sender);

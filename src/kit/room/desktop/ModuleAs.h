@@ -48,6 +48,7 @@ private:
 
     int frameRate_ = 3;
     bool reduce_ = true;
+    bool sharing_ = false;
     UserId owner_{}; // who shares; 0 also when that isn't known
 
     std::shared_ptr<ScreenEncoder> encoder_; // while I share

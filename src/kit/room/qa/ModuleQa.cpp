@@ -184,7 +184,7 @@ void ModuleQa::Report(const CQaQuestion& question, QaQuestionStatus status) {
     routine_.Sink<IQaEvent>()->OnQaQuestion(question, status);
 }
 
-void ModuleQa::OnData(SendFlags, UserId, std::string_view bytes) {
+void ModuleQa::OnData(SendFlags, UserId sender, std::string_view bytes) {
     if (moduleTypeOf(bytes) != pdu_qa_history::type) {
         return worker_.Post([this, copy = std::string(bytes)] {
             PostToMain([this, pdu = decodeModulePdu<QaPdu>(copy)] { ProcessData(pdu); });
@@ -192,7 +192,9 @@ void ModuleQa::OnData(SendFlags, UserId, std::string_view bytes) {
     }
     logInfo("ModuleQa::ReceiveData, zipData lenght=", bytes.size(),
             " , _history_off = ", historyOff.load(), " this=", this);
-    if (historyOff != 1) worker_.Post([this, copy = std::string(bytes)] { UnpackHistory(copy); });
+    // A small one may unpack to millions of messages, so it is taken from the server only.
+    if (historyOff == 1 || sender != UserId{}) return;
+    worker_.Post([this, copy = std::string(bytes)] { UnpackHistory(copy); });
 }
 
 void ModuleQa::UnpackHistory(std::string_view bytes) {

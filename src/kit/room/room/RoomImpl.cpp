@@ -96,6 +96,7 @@ void RoomImpl::StartAfresh() {
     class_ = {};
     users_.Clear();
     users_.SetMyId(launch.me.userId);
+    uploads_.reset(); // it names the class and the user of the join before
     meeting_.reset();
     meeting_.reset(CreateMeeting(false, true));
     meeting_->Init(launch.meeting, {}, launch.me, this); // when it fails, so does the join
@@ -120,7 +121,11 @@ void RoomImpl::Enter(const std::vector<MeetingResource>& resources) {
     state_ = State::Joined;
     for (const MeetingResource& resource : resources) resources_.Add(resource);
     defaultChannel_ = resources_.FindChannel("GEN_ROOM_DEF_CHANN_A");
+    // The application still shows the ban, and would never hear of its end if it were dropped here.
+    const UserInfo* before = users_.FindUser(users_.Me().id);
+    const bool chatForbidden = before && (before->status & STATUS_CHAT_FORBIDDEN);
     myStatus_ = users_.AddUser(routine_.GetConfig().launch.me).status;
+    if (chatForbidden) ChangeMyStatus(STATUS_CHAT_FORBIDDEN, true);
     routine_.OnRoomJoin(0, users_.Me().id, class_.failover);
     if (state_ == State::Joined) SeedResources();
 }

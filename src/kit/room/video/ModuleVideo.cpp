@@ -41,9 +41,11 @@ void ModuleVideo::OnRegisterConfirm(int result, const std::vector<MeetingResourc
         if (!logo_.empty()) engine_.SetLogo(logo_);
         engine_.SetSrcId(GetMyNodeId());
 
+        request_ = std::exchange(cameraInterrupted_, false) ? Request::Resuming : Request::None;
         // The sync resource names channels, so it comes after them.
         for (const MeetingResource& resource : std::vector(GetResources().GetAll()))
             if (resource.type != syncResource) DoUpdateResource({UpdateAction::Add, resource});
+        if (request_ == Request::Resuming) request_ = Request::None;
         WhenVideoSyncChanged();
         ShareLimits();
         if (open) {
@@ -78,6 +80,7 @@ void ModuleVideo::OnUnRegister(int reason) {
     activeChannel_ = 0;
     activeUser_ = {};
     if (myChannel_ == 0) return;
+    cameraInterrupted_ = true;
     StopCamera();
     routine_.Sink<IVideoEvent>()->OnVideoUserQuit(routine_.Me().id);
 }
@@ -110,6 +113,11 @@ std::optional<UserInfo> ModuleVideo::RecordOf(UserId user) const {
 void ModuleVideo::WhenNewVideo(UserId user, uint32_t channel) {
     logInfo("ModuleVideo::WhenNewVideo, user id: ", user, ", chan id: ", channel,
             ", active id: ", GetResources().GetNumber(activeResource), " this=", this);
+    // Anybody can make a channel in my name: that must not switch my camera on.
+    if (user == routine_.Me().id && request_ == Request::None) {
+        RemoveChannel(channel);
+        return;
+    }
     sources_.AddVideo(user, channel);
     if (user == routine_.Me().id && !StartCamera(channel)) return;
     if (const auto record = RecordOf(user))

@@ -47,7 +47,8 @@ public:
     void OnChannelSubscribe(bool noSubscriber, uint32_t channel) override;
 
 private:
-    enum class Request { None, Opening, Withdrawn }; // for my channel, not yet answered
+    /// For my channel, not yet answered. Resuming takes the one that the server has kept for me.
+    enum class Request { None, Opening, Withdrawn, Resuming };
 
     void OnData(SendFlags flags, UserId sender, std::string_view bytes) override;
     void OnCommand(std::string_view bytes);
@@ -78,6 +79,7 @@ private:
 
     bool cameraAvailable_ = false;
     bool openAfterRegister_ = false;
+    bool cameraInterrupted_ = false; // it ran when the session went
     Request request_ = Request::None;
     uint32_t myChannel_ = 0;
     bool starting_ = false; // inside the engine, which must not be stopped from there

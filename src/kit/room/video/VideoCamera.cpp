@@ -31,7 +31,8 @@ bool ModuleVideo::OpenCamera() {
 
 bool ModuleVideo::CloseCamera() {
     logInfo("ModuleVideo::CloseCamera this=", this);
-    openAfterRegister_ = false;
+    openAfterRegister_ = cameraInterrupted_ = false;
+    if (request_ == Request::Resuming) request_ = Request::None;
     if (request_ == Request::Opening) request_ = Request::Withdrawn;
     if (myChannel_ != 0) RemoveChannel(myChannel_);
     StopCamera();
