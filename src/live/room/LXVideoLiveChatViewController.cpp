@@ -51,7 +51,7 @@ void LXVideoLiveChatViewController::viewWillDisappear(bool animated) {
 
 void LXVideoLiveChatViewController::enterClass() {
     if (manager().broadcastDelegate()) leaveClass();
-    videoView_->forgetDisplay();
+    forgetClass();
     initBroadCastManager();
     platform::Reachability::shared().setHandler(this, [this](auto) { networkChanged(); });
 }
@@ -100,7 +100,11 @@ void LXVideoLiveChatViewController::switchViewUpdateWith(LXOVSwitchView::Event e
 void LXVideoLiveChatViewController::didReceiveBroadcastConnectResult(
     OVBroadcastManager& manager, OVBroadcastConnectResult result) {
     using enum OVBroadcastConnectResult;
-    if (result == Success && manager.join()) return;
+    // A second join is refused, and the indicator then still waits for the first.
+    if (result == Success && (manager.join() || isJoining_)) {
+        isJoining_ = true;
+        return;
+    }
     setBusy(false);
     if (result == NetworkError || result == UnknownError || result == SiteUnreachable)
         showTip(Status::NetworkFailed); // which has the button to try again
@@ -111,6 +115,7 @@ void LXVideoLiveChatViewController::didReceiveBroadcastConnectResult(
 void LXVideoLiveChatViewController::didReceiveBroadcastJoinResult(OVBroadcastManager&,
                                                                   OVBroadcastJoinResult, qint64,
                                                                   bool) {
+    isJoining_ = false;
     switchView()->backImageView()->setImage({});
     setBusy(false);
     unStartTip_.once(3s, [this] {
@@ -145,8 +150,13 @@ void LXVideoLiveChatViewController::didSelfLeaveBroadcastFor(OVBroadcastManager&
 
 void LXVideoLiveChatViewController::dropClass(Status tip) {
     manager().invalidate();
-    videoView_->forgetDisplay();
+    forgetClass();
     showTip(tip);
+}
+
+void LXVideoLiveChatViewController::forgetClass() {
+    isJoining_ = false;
+    videoView_->forgetDisplay();
 }
 
 void LXVideoLiveChatViewController::showTip(Status tip) {

@@ -35,6 +35,7 @@ private:
     void initBroadCastManager();
     void networkChanged();
     void dropClass(LXOVSwitchView::Status tip);
+    void forgetClass();
     void showTip(LXOVSwitchView::Status tip);
     void showAlert(const QString& key);
     void setBusy(bool busy);
@@ -44,6 +45,7 @@ private:
     ChatView* chatView_ = nullptr;
     platform::Timer unStartTip_;
     std::optional<platform::ScreenAwake> awake_;
+    bool isJoining_ = false;
     bool liveStart_ = false; // the room has told its status
     bool showsAlert_ = false;
 };

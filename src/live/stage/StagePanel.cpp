@@ -9,6 +9,7 @@ StagePanel::StagePanel()
       closeBtn_(add<ui::Button>(QRectF(0, 0, 30, 30), "X", ui::systemFont(14))) {
     setBackgroundColor(Qt::black);
     dragView_->setHidden(true);
+    dragView_->setBorder(0.5, artwork::gray); // a white slide floats over the white chat
     dragView_->addGesture<ui::PanGesture>([this](ui::PanGesture& pan) {
         setCenter(center() + pan.translation());
         pan.setTranslation({});

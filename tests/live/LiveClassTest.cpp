@@ -1,0 +1,261 @@
+#include <gmock/gmock.h>
+
+#include "app/routes/LiveRoutes.h"
+#include "kit/facade/OVBroadcastManager.h"
+#include "kit/facade/views/OVDocView.h"
+#include "kit/facade/views/OVVideoView.h"
+#include "kit/room/Routine.h"
+#include "kit/room/events/IChatEvent.h"
+#include "live/room/LXVideoLiveChatViewController.h"
+#include "local-service/live/LiveServer.h"
+#include "local-service/live/class/SampleClasses.h"
+#include "local-service/site/LiveSite.h"
+#include "platform/net/Reachability.h"
+#include "platform/view/screens/Dialogs.h"
+#include "tests/support/App.h"
+
+namespace {
+
+using platform::Reach;
+using platform::Reachability;
+
+const QString room = "1040106";
+const std::string conference = local::liveClassId(room).toStdString();
+const QString access = "/training/site/accessInfo";
+const QString connectionError = "无法进入直播间，请稍后再试";
+
+template <class V>
+V* findView(ui::View* view = ui::Window::shared().rootView()) {
+    if (auto* found = dynamic_cast<V*>(view)) return found;
+    for (auto* below : view->subviews()) {
+        if (auto* found = findView<V>(below)) return found;
+    }
+    return nullptr;
+}
+
+bool isColourful(ui::View* view) {
+    const QImage picture = view->snapshot(1).scaled(16, 16);
+    QSet<QRgb> colours;
+    for (int pixel = 0; pixel < 256; ++pixel) colours << picture.pixel(pixel % 16, pixel / 16);
+    return colours.size() > 4;
+}
+
+/// The organizer of a class in which nothing happens but what a test lets him do.
+struct Host : IChatEvent {
+    void OnChatPublic(const UserInfo&, const std::string&, const std::string& richText) override {
+        heard << QString::fromStdString(richText);
+    }
+
+    QStringList heard;
+    RoutinePtr routine = CreateRoutine(RoutineEngines::OfProcess());
+};
+
+struct LiveClass : testing::Test {
+    void enter(const ClassEntry& entry = {room, "123456"}) {
+        const auto screen = std::make_shared<LXVideoLiveChatViewController>(entry);
+        screen->hidesTabBarWhenPushed = true;
+        app.screen()->pushView(screen);
+        app.pass(2s);
+    }
+    void leave() {
+        app.screen()->popView();
+        app.pass(2s);
+    }
+    IRoutine& hostJoins() {
+        auto& routine = *host.emplace().routine;
+        routine.SetChatEvent(&*host);
+        routine.ConnectWithKeyValue(
+            local::launchText(app.service().live(), conference, UserId{7}, "王老师", 1));
+        app.pass(1s);
+        routine.RoomJoin();
+        app.pass(2s);
+        return routine;
+    }
+    void say(const QString& text) {
+        app.type("说点什么吧", text);
+        hands::press(Qt::Key_Return);
+        app.pass(1s);
+    }
+
+    std::optional<UserId> student() {
+        for (const auto& user : app.service().live().roster(conference)) {
+            if (user.name == "小雨") return user.userId;
+        }
+        return {};
+    }
+    /// The coders take real time.
+    void awaitTeacher() {
+        auto* video = findView<OVVideoView>();
+        const QImage before = video->snapshot(1);
+        app.until([&] { return video->movieGLView() && video->snapshot(1) != before; });
+        EXPECT_TRUE(isColourful(video));
+    }
+    bool lists(const QString& text) const { return app.shows(text + " "); }
+    static bool waits() { return ui::isBusy(findView<LXOVSwitchView>()->backImageView()); }
+
+    App app{{.signedIn = true}};
+    std::optional<Host> host;
+};
+
+TEST_F(LiveClass, ShowsTheTeacherHerSlidesAndHerDesktop) {
+    auto& classes = app.service().sampleClasses();
+    app.open(routes::LiveCourse{"401"}).tap("正在\n直播").pass(4s);
+    auto* video = findView<OVVideoView>();
+    auto* slides = findView<OVDocView>();
+    EXPECT_FALSE(waits());
+    EXPECT_TRUE(platform::ScreenAwake::isWanted());
+    awaitTeacher();
+    EXPECT_TRUE(isColourful(slides));
+
+    app.tap("切换");
+    const QImage cover = slides->snapshot(1);
+    classes.skipTo(conference, 55s);
+    app.pass(3s);
+    EXPECT_NE(slides->snapshot(1), cover);
+    ui::Window::shared().pinch({150, 100}, 2);
+    EXPECT_GT(slides->zoomScale(), 1.5);
+
+    classes.skipTo(conference, 122s);
+    app.until([&] { return video->movieASImageView(); });
+    EXPECT_TRUE(isColourful(video));
+    classes.skipTo(conference, 139s);
+    awaitTeacher();
+
+    leave();
+    EXPECT_FALSE(student());
+    EXPECT_FALSE(platform::ScreenAwake::isWanted());
+}
+
+TEST_F(LiveClass, ChatsBothWaysUnlessBanned) {
+    enter();
+    auto& teacher = hostJoins();
+    teacher.ChatSendToPublic("<span>大家好</span>", "<SPAN>大家好</SPAN>");
+    teacher.ChatSendToUser("<span>在吗</span>", "<SPAN>在吗</SPAN>", *student());
+    say("1<2");
+    for (const auto name : {"王老师 :", "王老师对我 :", "小雨 :"})
+        EXPECT_TRUE(app.shows(name)) << name;
+    EXPECT_TRUE(lists("大家好") && lists("在吗"));
+    EXPECT_EQ(app.texts().count("1<2 "), 1);
+
+    say("  ");
+    EXPECT_TRUE(app.shows("发送的内容不能为空"));
+    app.tap("确定");
+
+    teacher.RoomSetData("chat.mode", 0);
+    app.pass(1s);
+    say("甲");
+    EXPECT_EQ(app.toast(), "管理员全员禁言中，不能发送");
+    EXPECT_TRUE(lists("管理员全员禁言中") && !lists("甲"));
+
+    teacher.RoomSetData("chat.mode", 1);
+    teacher.RoomSetUserChatEnabled(*student(), false);
+    app.pass(1s);
+    say("乙");
+    EXPECT_TRUE(lists("允许聊天") && lists("乙"));
+    EXPECT_EQ(host->heard.filter("1&lt;2").size(), 1);
+    EXPECT_THAT(host->heard.filter(QRegularExpression("甲|乙")), testing::IsEmpty());
+}
+
+TEST_F(LiveClass, SaysThatItHasNotBegunAndThatItHasEnded) {
+    enter();
+    EXPECT_TRUE(app.pass(3s).shows("课程未开始"));
+
+    auto& teacher = hostJoins();
+    teacher.RoomPublish(STATE_RUNNING);
+    EXPECT_FALSE(app.pass(1s).shows("课程未开始"));
+
+    teacher.RoomLeave(true);
+    EXPECT_TRUE(app.pass(5s).shows("课程已结束"));
+    EXPECT_FALSE(waits());
+}
+
+TEST_F(LiveClass, SendsAnEjectedStudentBackEvenFromFullScreen) {
+    const auto* home = app.screen();
+    enter();
+    auto& teacher = hostJoins();
+    app.tap(QPointF{150, 30}).tap(QPointF{340, 157});
+
+    teacher.RoomEjectUser(*student(), false);
+    app.pass(2s);
+
+    EXPECT_EQ(app.screen(), home);
+    EXPECT_FALSE(findView<LXOVSwitchView>());
+}
+
+TEST_F(LiveClass, FollowsTheNetwork) {
+    app.service().sampleClasses();
+    Reachability::shared().set(Reach::Cellular);
+    enter();
+    EXPECT_FALSE(student() || waits());
+    app.tap("继续观看");
+    awaitTeacher();
+
+    app.service().live().drop(*student());
+    app.until([this] { return app.toast() == "当前网络不给力，正在尝试重新连接..."; });
+    EXPECT_TRUE(waits());
+    app.until([this] { return student() && !waits(); });
+    awaitTeacher();
+
+    Reachability::shared().set(Reach::None);
+    app.service().trouble(access, {.refuse = true});
+    EXPECT_TRUE(app.tap("点击重试").shows(connectionError));
+    EXPECT_TRUE(app.tap("确定").shows("网络连接失败"));
+    app.service().recover();
+    Reachability::shared().set(Reach::Wifi);
+    app.pass(4s);
+    EXPECT_FALSE(app.shows("网络连接失败") || waits());
+    awaitTeacher();
+}
+
+TEST_F(LiveClass, SaysOnceWhyItCannotBeEntered) {
+    const std::pair<ClassEntry, QString> cases[] = {{{"", "1"}, "直播间的信息有误，请联系客服"},
+                                                    {{room, "wrong"}, connectionError}};
+    for (const auto& [entry, message] : cases) {
+        enter(entry);
+        EXPECT_TRUE(app.shows(message));
+        EXPECT_FALSE(app.tap("确定").shows(message) || waits());
+        leave();
+    }
+}
+
+TEST_F(LiveClass, TriesAgainAfterTheSiteWasAwayOrTalkedRubbish) {
+    app.service().trouble(access, {.refuse = true});
+    enter();
+    EXPECT_FALSE(waits());
+    app.service().recover();
+    app.service().answer(access, "<html>");
+    app.tap("点击重试");
+    if (app.shows("确定")) app.tap("确定");
+    app.service().recover();
+    app.tap("点击重试").pass(1s);
+
+    EXPECT_TRUE(student());
+    EXPECT_FALSE(waits());
+}
+
+TEST_F(LiveClass, CanBeLeftAtEveryStepAndEnteredAgain) {
+    using enum local::LiveServer::Step;
+    app.service().sampleClasses();
+    for (const auto step : {Ping, Join, Bind, Register, Session}) {
+        app.service().live().stall(step);
+        enter();
+        EXPECT_TRUE(waits() || step > Join) << int(step);
+        leave();
+        app.service().live().recover();
+    }
+    std::make_shared<LXVideoLiveChatViewController>(ClassEntry{room, "1"})->view();
+    EXPECT_FALSE(app.pass(2s).shows(connectionError) || student());
+
+    enter();
+    awaitTeacher();
+}
+
+TEST_F(LiveClass, IsEnteredAgainAfterALinkHasLedToAnotherOne) {
+    enter();
+    enter({"2", "123456"});
+    EXPECT_FALSE(student());
+    leave();
+    EXPECT_TRUE(student());
+}
+
+} // namespace
