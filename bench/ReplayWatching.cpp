@@ -2,6 +2,7 @@
 // annotation, and to memory. On held clocks and without a screen; each is a case of its own.
 
 #include <gtest/gtest.h>
+#include <malloc.h>
 
 #include <QFile>
 #include <QProcess>
@@ -16,6 +17,7 @@
 #include "platform/core/Text.h"
 #include "support/App.h"
 #include "support/kit/HandSound.h"
+#include "support/kit/KitClock.h"
 
 namespace {
 
@@ -33,7 +35,8 @@ void makeFlashingRecord(const QString& id) {
 
 TEST(Watching, SoundAgainstPictureAfterTenMinutes) {
     HandSound sound;
-    App app;
+    platform::Clock::hold(QDateTime::currentDateTime());
+    KitClock::hold();
     makeFlashingRecord("flashes");
     const ui::Owned<> screen(new ui::View);
     VodPlayer player(screen.get(), {0, 0, 2, 2}, {}, {.strDownloadID = "flashes"}, {});
@@ -47,7 +50,9 @@ TEST(Watching, SoundAgainstPictureAfterTenMinutes) {
         if (disturbs && now % 30'000 == 10'000) player.seekTo(int(random() % 600'000));
         if (disturbs && now % 30'000 == 20'000) player.pause();
         if (disturbs && now % 30'000 == 23'000) player.resume();
-        app.pass(10ms);
+        KitClock::jump(10ms);
+        platform::Clock::advance(10ms);
+        if (!disturbs) KitClock::settle(); // the decoder keeps up, as it does in real time
 
         // The card's clock is slow by one part in 1,600.
         const auto heard = sound.hear(soundRate / 100 - (now % 100 == 0));
@@ -55,7 +60,7 @@ TEST(Watching, SoundAgainstPictureAfterTenMinutes) {
         const bool bright = qGray(player.mVideoView->snapshot(1).pixel(0, 0)) > 128;
         if (!std::exchange(wasLoud, loud) && loud && now > beepAt + 500) beepAt = now;
         if (!std::exchange(wasBright, bright) && bright) flashAt = now;
-        if (disturbs || now != flashAt + 400) continue;
+        if (now < 602'000 || now != flashAt + 400) continue;
         earliest = std::min(earliest, beepAt - flashAt);
         latest = std::max(latest, beepAt - flashAt);
     }
@@ -99,7 +104,9 @@ TEST(Watching, MemoryAfterAHundredReplays) {
         if (round != 10 && round != 100) continue;
         QFile pages("/proc/self/statm");
         ASSERT_TRUE(pages.open(QIODevice::ReadOnly));
-        std::printf("after %3d: %.1f MB\n", round, pages.readAll().split(' ')[1].toDouble() / 256);
+        std::printf("after %3d: %.1f MB resident, %.1f MB allocated\n", round,
+                    pages.readAll().split(' ')[1].toDouble() / 256,
+                    double(mallinfo2().uordblks) / (1 << 20));
     }
 }
 

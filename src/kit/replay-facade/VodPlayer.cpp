@@ -72,22 +72,27 @@ std::optional<QString> VodPlayer::VodOnLinePlayPath(const QString& recordId) {
 }
 
 void VodPlayer::OnlinePlay(bool chat) {
-    stop();
-    destroyCore();
+    endLastPlay();
     const auto cacheFolder = VodOnLinePlayPath(playItem_.strDownloadID);
     if (!cacheFolder) return failToPlay(RESULT_INVALID_ARGUMENT);
     play(playItem_.strURL, *cacheFolder, chat);
 }
 
 void VodPlayer::OfflinePlay(bool chat) {
-    stop();
-    destroyCore();
+    endLastPlay();
     auto folder = recordFolder(downloadsFolder(), playItem_.strDownloadID);
     if (!folder) return failToPlay(RESULT_INVALID_ARGUMENT);
     // Early versions downloaded into the caches.
     if (!QDir(*folder).exists())
         folder = recordFolder(platform::cachesFolder(), playItem_.strDownloadID);
     play(*folder + "/" + recordIndexName, {}, chat);
+}
+
+void VodPlayer::endLastPlay() {
+    if (playing_) stop();
+    ++playNumber_;
+    resetAudioPlayer();
+    destroyCore();
 }
 
 void VodPlayer::play(const QString& record, const QString& cacheFolder, bool chat) {

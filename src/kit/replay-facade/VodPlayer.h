@@ -77,6 +77,7 @@ private:
     void OnBuffer(bool bBuffering) override;
     void OnStop() override;
 
+    void endLastPlay();
     void play(const QString& record, const QString& cacheFolder, bool chat);
     void failToPlay(int result);
     bool reportPosition(uint32_t timestamp); // false when the player has gone meanwhile

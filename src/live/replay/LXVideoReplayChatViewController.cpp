@@ -66,13 +66,12 @@ void LXVideoReplayChatViewController::viewDidLoad() {
     switchView()->setIsShowPlayerSlider(true);
     vodChatView_->onLoadMore = [this] { loadChatData(); };
 
-    addItem();
+    startPlaying();
     platform::Reachability::shared().setHandler(this,
                                                 [this](auto reach) { networkChanged(reach); });
 }
 
 void LXVideoReplayChatViewController::addItem() {
-    ui::showBusy(switchView()->backImageView());
     voddownloader_.addItem({.domain = platform::setting("liveSite"),
                             .number = entry().roomID,
                             .loginName = UserDataCenter::defaultCenter().uname,
@@ -86,16 +85,15 @@ void LXVideoReplayChatViewController::addItem() {
 void LXVideoReplayChatViewController::onAddItemResult(int result,
                                                       const std::optional<downItem>& item) {
     downItem_ = item;
-    ui::hideBusy(switchView()->backImageView(), !item);
     if (item) return initVodPlayerWith(*item);
 
+    ui::hideBusy(switchView()->backImageView());
     if (result == VodRequestFailed) halt(Status::NetworkFailed);
     if (const QString text = refusalText(result); !text.isNull())
         ui::show(this, ui::Alert{.title = {}, .message = text, .buttons = {"知道了"}});
 }
 
 void LXVideoReplayChatViewController::initVodPlayerWith(const downItem& item) {
-    ui::showBusy(switchView()->backImageView());
     vodChatView_->chatMessage.clear();
     vodChatView_->reload();
     page_ = 0;
@@ -115,10 +113,11 @@ void LXVideoReplayChatViewController::initVodPlayerWith(const downItem& item) {
     AppDelegate::shared().vodPlayerPlaying = true;
 }
 
-void LXVideoReplayChatViewController::startAgain() {
+void LXVideoReplayChatViewController::startPlaying() {
     halted_ = false;
     showStatus(Status::Clear);
     if (ui::isBusy(switchView()->backImageView())) return;
+    ui::showBusy(switchView()->backImageView()); // until onInit, or the site's refusal
     downItem_ ? initVodPlayerWith(*downItem_) : addItem();
 }
 
@@ -166,7 +165,7 @@ void LXVideoReplayChatViewController::switchViewUpdateWith(LXOVSwitchView::Event
             return setPlaying(true); // a seek ends a pause
         case Replay:
         case Retry:
-            return startAgain();
+            return startPlaying();
         case Continue:
             showStatus(Status::Clear);
             return setPlaying(true);

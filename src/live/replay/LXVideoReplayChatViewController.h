@@ -31,7 +31,7 @@ private:
     void addItem();
     void onAddItemResult(int result, const std::optional<downItem>& item) override;
     void initVodPlayerWith(const downItem& item);
-    void startAgain();
+    void startPlaying();
     void setPlaying(bool playing);
     void halt(Status status);
     void showStatus(Status status);

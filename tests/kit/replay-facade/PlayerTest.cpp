@@ -101,8 +101,10 @@ TEST_F(Player, ASeekBringsThePageWithItsAnnotationsOfBothKinds) {
 TEST_F(Player, PausesAndSpeedsUpAlsoWithoutASoundCard) {
     sound.hasSpeaker = false;
     open("parts");
+    player->addSubViewOnVideoView(new ui::View);
     player->OnlinePlay(false);
     ASSERT_TRUE(hear("video"));
+    EXPECT_EQ(player->mVideoView->subviews().size(), 2);
 
     player->pause();
     const int paused = position;
