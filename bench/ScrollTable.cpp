@@ -9,17 +9,15 @@
 #include <QQuickImageProvider>
 #include <QQuickItem>
 #include <QQuickWindow>
-#include <algorithm>
 #include <cstdio>
-#include <ctime>
 
+#include "FlingFrames.h"
 #include "platform/view/base/Window.h"
 #include "platform/view/scroll/TableView.h"
 
 namespace {
 
 constexpr int rowCount = 20000;
-constexpr int frames = 700;
 constexpr int pictures = 20;
 
 int kind(int row) { return row * 7 % 3; }
@@ -109,36 +107,6 @@ ListView {
         Rectangle { x: 15; y: parent.height - 1; width: 360; height: 1; color: "#c8c7cc" }
     }
 })";
-
-double cpuMilliseconds() {
-    timespec now{};
-    clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &now);
-    return double(now.tv_sec) * 1e3 + double(now.tv_nsec) / 1e6;
-}
-
-/// Moves on by as much as a fast flick does, frame by frame.
-template <class MoveTo>
-void measure(const char* name, QQuickWindow* window, double step, MoveTo moveTo) {
-    int drawn = 0;
-    const auto connection =
-        QObject::connect(window, &QQuickWindow::frameSwapped, window, [&] { ++drawn; });
-    std::vector<double> costs;
-    double offset = 0;
-    for (int frame = 0; frame < frames; ++frame) {
-        const int before = drawn;
-        const double start = cpuMilliseconds();
-        moveTo(offset += step);
-        while (drawn == before) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-        if (frame > 100) costs.push_back(cpuMilliseconds() - start);
-    }
-    QObject::disconnect(connection);
-    std::sort(costs.begin(), costs.end());
-    double sum = 0;
-    for (const double cost : costs) sum += cost;
-    std::printf("%-10s %5.0f points a frame: mean %.2f ms, median %.2f, 99%% %.2f\n", name, step,
-                sum / double(costs.size()), costs[costs.size() / 2],
-                costs[costs.size() * 99 / 100]);
-}
 
 } // namespace
 

@@ -1,5 +1,7 @@
 #include "local-service/world/Goods.h"
 
+#include "platform/core/Text.h"
+
 namespace local {
 namespace {
 
@@ -168,11 +170,11 @@ QJsonArray entriesOf(const Service& service, const QJsonObject& goods, const QJs
     for (const auto& id : itemsOf(goods, Recorded)) {
         const auto item = courseItem(service, id, user);
         if (item["state"] == 1) continue;
-        entries.append(entry(Recorded, item["name"].toString(),
-                             QString("共%1课时 · 已学%2%")
-                                 .arg(item["nums"].toString())
-                                 .arg(item["rate"].toDouble(), 0, 'f', 0),
-                             "velmar://?act=video_topic&id=" + id));
+        entries.append(entry(
+            Recorded, item["name"].toString(),
+            QString("共%1课时 · 已学%2%")
+                .arg(item["nums"].toString(), platform::format("%.0f", item["rate"].toDouble())),
+            "velmar://?act=video_topic&id=" + id));
     }
     const auto subject = "&sid=" + QString::number(goods["sid"].toInt());
     if (const auto live = itemsOf(goods, Live); !live.isEmpty()) {

@@ -5,6 +5,7 @@
 #include "app/LXWebViewController.h"
 #include "app/routes/AppRoutes.h"
 #include "comments/CommentLook.h"
+#include "course/Course.h"
 #include "live/Live.h"
 #include "practice/Practice.h"
 #include "shop/Shop.h"
@@ -23,6 +24,7 @@ static void addShell() {
 void addFeatures(AppDelegate& delegate) {
     addShell();
     addAccount(delegate);
+    addCourse(delegate);
     addLive(delegate);
     addPractice(delegate);
     addShop(delegate);

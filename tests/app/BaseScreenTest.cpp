@@ -64,7 +64,7 @@ TEST(BaseScreen, PagesAreLoggedByTheirNameWhileTheyAreSeen) {
     screen->logPageName = "订单详情";
     screen->popView();
     app.pass(1s);
-    EXPECT_EQ(hands::joined(log), "-课程, +订单, -订单详情, +课程");
+    EXPECT_EQ(hands::joined(log), "-课程, +订单, -订单详情, +课程, tab");
 }
 
 TEST(BaseScreen, ASwipeFromTheEdgeGoesBackUnlessTheScreenForbidsIt) {

@@ -40,7 +40,7 @@ TEST(StartUp, TheFirstStartLeadsThroughTheIntroductionToSignIn) {
 
 TEST(StartUp, ASignedInStudentIsBackOnTheFourTabsAfterARestart) {
     App app({.signedIn = true});
-    EXPECT_EQ(hands::joined(app.texts()), "暂未开始, 课程, 课程, 练习, 发现, 我的");
+    EXPECT_TRUE(app.texts().join(", ").endsWith("课程, 选课中心, 课程, 练习, 发现, 我的"));
     app.restart().tap("我的");
     EXPECT_TRUE(hands::joined(app.texts()).ends_with("课程, 练习, 发现, 我的"));
     EXPECT_TRUE(app.shows("小雨"));
@@ -86,7 +86,7 @@ TEST(StartUp, TheAdvertisementStaysForItsTimeAndNeverLongerThanEightSeconds) {
 TEST(StartUp, ATappedAdvertisementIsCountedAndOpened) {
     App app({.signedIn = true, .launched = false});
     app.pass(3200ms).pass(2s).tap(QPointF(187, 400));
-    EXPECT_EQ(app.screen()->title(), "课程详情");
+    EXPECT_EQ(app.screen()->title(), "商品详情");
     const auto hits = app.service().requests("/x.gif");
     ASSERT_FALSE(hits.isEmpty());
     EXPECT_EQ(hits.last()["ct"] + hits.last()["id"] + hits.last()["uid"], "ad311001");

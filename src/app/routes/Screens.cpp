@@ -8,18 +8,13 @@ namespace {
 /// The titles of the screens that are still to come.
 QString titleOf(const QString& name) {
     static const QHash<QString, QString> titles{
-        {"LXStudyMainViewController", "课程"},
         {"LXExerciseViewController", "练习"},
-        {"LXDiscoverViewController", "发现"},
         {"LXMyZoneViewController", "我的"},
         {"LXShoppingCartViewController", "购物车"},
         {"LXOrderListViewController", "我的订单"},
         {"LXCouponListViewController", "优惠券"},
-        {"LXMyAskListViewController", "我的答疑"},
         {"LXBookCacheViewController", "课程缓存"},
         {"LXOrderDetailViewController", "订单详情"},
-        {"LXStudyDetailViewController", "课程详情"},
-        {"LXActivityDetailViewController", "联报详情"},
         {"LXVideoStudyViewController", "视频学习"},
         {"LXVideoLiveDetaiViewController", "直播课"},
         {"LXVideoLiveViewController", "直播指导"},

@@ -40,13 +40,14 @@ void TableView::Private::measureSection(int section) {
     const double footer = bandHeight(asked ? asked->heightForFooter(table, section) : -1,
                                      sectionFooter, false, false);
     if (!asked || rowHeight > 0) return rows.addSection(header, count, table.rowHeight(), footer);
-    std::vector<double> heights(static_cast<size_t>(count));
+    heights.resize(size_t(count));
     for (int row = 0; row < count; ++row) heights[size_t(row)] = rowHeightAt({section, row});
     rows.addSection(header, heights, footer);
 }
 
 double TableView::Private::rowHeightAt(IndexPath path) const {
-    const double height = delegate() && rowHeight <= 0 ? delegate()->heightForRow(table, path) : -1;
+    auto* asked = rowHeight <= 0 ? delegate() : nullptr;
+    const double height = asked ? asked->heightForRow(table, path) : -1;
     return height < 0 ? table.rowHeight() : orNothing(height);
 }
 

@@ -53,6 +53,7 @@ struct TableView::Private {
     platform::Life delegateLife;
 
     TableRows rows;
+    std::vector<double> heights; // of the section being measured; kept for its room
     bool measured = false;
     bool stale = false;  // every cell is to be asked for again
     bool asking = false; // whoever answers may call the table, which is half laid out

@@ -1,0 +1,5 @@
+#pragma once
+
+class AppDelegate;
+
+void addCourse(AppDelegate& delegate);

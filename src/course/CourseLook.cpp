@@ -1,0 +1,59 @@
+#include "course/CourseLook.h"
+
+#include <cmath>
+
+#include "app/LXSkipUrlViewController.h"
+#include "platform/kits/Partners.h"
+#include "platform/view/base/Animation.h"
+#include "platform/view/base/Window.h"
+
+namespace course {
+
+static constexpr double slideSeconds = 0.25;
+
+ui::View* addPatch(ui::View* parent, const QColor& color, const QRectF& frame) {
+    auto* patch = parent->add<ui::View>(frame);
+    patch->setBackgroundColor(color);
+    return patch;
+}
+
+ui::Label* addParagraph(ui::View* parent, double size, const QColor& color) {
+    auto* label = plain::addText(parent, {}, {}, size, color);
+    label->setLines(0);
+    return label;
+}
+
+ui::StyledText spaced(const QString& text, double size, double lineSpacing, const QColor& color) {
+    ui::StyledText styled(text, ui::systemFont(size), color);
+    styled.lineSpacing = lineSpacing;
+    return styled;
+}
+
+double heightOf(const ui::StyledText& text, double width) {
+    return std::ceil(ui::TextLayout(text, width).size().height());
+}
+
+void slideIn(const platform::Living* owner, ui::View* popup) {
+    popup->setTop(ui::screenHeight());
+    ui::Window::shared().showOverlay(owner, popup);
+    ui::animate(slideSeconds, [popup] { popup->setTop(0); });
+}
+
+void slideOut(ui::View* popup) {
+    popup->setTouchable(false);
+    ui::animate(
+        popup, slideSeconds, [popup] { popup->setTop(ui::screenHeight()); },
+        [popup] { popup->removeFromSuperview(); });
+}
+
+void openLink(const QString& url, LXViewController* from) {
+    LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(url, from);
+}
+
+void report(const QString& event) { platform::Partners::shared().analytics->event(event); }
+
+void report(const QString& event, const QString& attribute, const QString& value) {
+    platform::Partners::shared().analytics->event(event, {{attribute, value}});
+}
+
+} // namespace course

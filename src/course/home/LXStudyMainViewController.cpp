@@ -1,0 +1,143 @@
+#include "course/home/LXStudyMainViewController.h"
+
+#include "api/misc/LXStartupCommand.h"
+#include "app/Failure.h"
+#include "app/routes/CourseRoutes.h"
+#include "course/CourseLook.h"
+#include "course/home/LXStudyHomeTableView.h"
+#include "course/home/LXStudyRecommandTableViewV2.h"
+#include "platform/core/Notifications.h"
+#include "platform/view/base/Animation.h"
+
+using namespace course;
+
+static bool hidesCourseCentre() { return LXStartupCommand::defaultCommand().output->iospay; }
+
+void LXStudyMainViewController::viewDidLoad() {
+    LXViewController::viewDidLoad();
+    setTitle("课程");
+    view()->setClips(true);
+    homeTableView_ = view()->add<LXStudyHomeTableView>();
+    recommandTableView_ = view()->add<LXStudyRecommandTableViewV2>();
+    addRightNavButton();
+    homeTableView_->refreshHeader()->begin();
+    addTableEvent();
+    platform::observe(this, "UserDataCenterUpdateSuccessNotify", [this] { loadHomeData(); });
+    platform::observe(this, "UserDataCenterChangeSubjectNotify",
+                      [this] { scrollViewSetPage(Page::Recommended); });
+    creatMoreButton();
+}
+
+void LXStudyMainViewController::viewWillAppear(bool animated) {
+    LXViewController::viewWillAppear(animated);
+    report("tab", "tab_change", "课程");
+    rightButton_->setHidden(hidesCourseCentre());
+}
+
+void LXStudyMainViewController::viewDidLayout() { placePages(); }
+
+void LXStudyMainViewController::addRightNavButton() {
+    rightButton_ = plain::newBarItem("选课中心", [this] { skipUrl("首页顶部"); });
+    rightButton_->setFont(ui::systemFont(16));
+    rightButton_->setTitleColor(artwork::deepBlue);
+    setRightItems({rightButton_});
+}
+
+void LXStudyMainViewController::creatMoreButton() {
+    if (hidesCourseCentre()) return;
+    auto* footer = new ui::View({0, 0, ui::screenWidth(), 80});
+    auto* button = footer->add<ui::Button>(QRectF(12, 14, footer->width() - 24, 50),
+                                           "更多课程，查看选课中心", ui::systemFont(16));
+    button->setBackgroundColor(ui::rgb(58, 149, 232));
+    button->setCornerRadius(4);
+    button->onTap = [this] { skipUrl("首页底部"); };
+    recommandTableView_->setFooterView(footer);
+}
+
+void LXStudyMainViewController::addTableEvent() {
+    homeTableView_->onRefresh = [this] { loadHomeData(); };
+    homeTableView_->onPastEnd = [this] { scrollViewSetPage(Page::Recommended); };
+    homeTableView_->onCellSelect = [this](const auto& entry) { openLink(entry.url, this); };
+    homeTableView_->onHeaderSelect = [this](const auto& goods) {
+        enterDetailPageWithGoodsID(goods.goodsID);
+    };
+    homeTableView_->onAdsSelect = [this](const QString& url) {
+        report("ad", "home", "1");
+        openLink(url, this);
+    };
+
+    recommandTableView_->onPastEnd = [this] { loadHomeData(); }; // the answer picks the page
+    recommandTableView_->onCellSelect = [this](const QString& url) { openLink(url, this); };
+    recommandTableView_->onAdsSelect = [this](const QString& url) {
+        openLink(url, this);
+        report("ad", "wake", "1");
+    };
+}
+
+void LXStudyMainViewController::scrollViewSetPage(Page page) {
+    currentPage_ = page;
+    removeTipsView();
+    ui::animate(0.5, [this] { placePages(); });
+    if (page == Page::Recommended) loadRecommandData();
+}
+
+void LXStudyMainViewController::placePages() {
+    const auto page = view()->bounds();
+    homeTableView_->setFrame(
+        page.translated(0, currentPage_ == Page::Recommended ? -page.height() : 0));
+    recommandTableView_->setFrame(
+        page.translated(0, currentPage_ == Page::Purchased ? page.height() : 0));
+}
+
+void LXStudyMainViewController::loadHomeData() {
+    removeTipsView();
+    if (homeTableView_->isEmpty()) showLoadingAnimationInView(view());
+    const int request = ++homeRequest_;
+    const auto answered = [this, request](LXStudyHomeCommand_output* output, bool failed) {
+        if (request != homeRequest_) return;
+        if (!failed) return reloadHomeData(output->purchasedData);
+        showFailure(output, currentPage_ != Page::Purchased && recommandTableView_->isEmpty());
+    };
+    const auto ended = [this, request] {
+        if (request != homeRequest_) return;
+        homeTableView_->refreshHeader()->end();
+        removeAnimationView();
+    };
+    LXStudyHomeCommand().getPurchasedByPosition("1", {weakly(this, answered), weakly(this, ended)});
+}
+
+void LXStudyMainViewController::reloadHomeData(const LXPurchasedData& data) {
+    courseCentre_ = data.h5url.url;
+    rightButton_->setTitle(data.h5url.name);
+    homeTableView_->setHomeTableData(data);
+    isShowADs_ |= data.list.isEmpty();
+    scrollViewSetPage(data.list.isEmpty() ? Page::Recommended : Page::Purchased);
+}
+
+void LXStudyMainViewController::loadRecommandData() {
+    const auto answered = [this](LXRecoCommand_output* output, bool failed) {
+        if (failed) return showFailure(output, recommandTableView_->isEmpty());
+        const auto& answer = output->recommandList;
+        recommandTableView_->show(answer.list, isShowADs_ ? answer.ads : QList<LXAdvObject>());
+    };
+    goodsRecommand_.getRecommandWith(true, weakly(this, answered));
+}
+
+void LXStudyMainViewController::showFailure(const LXBaseCommand_output* output, bool pageIsEmpty) {
+    toastFailure(output);
+    if (!pageIsEmpty) return;
+    showTipsViewWithType(Tips::NetworkFailure, recommandTableView_, [this] {
+        currentPage_ ? scrollViewSetPage(Page::Recommended) : loadHomeData();
+    });
+}
+
+void LXStudyMainViewController::skipUrl(const QString& place) {
+    report("shop", "action", place);
+    openLink(courseCentre_, this);
+}
+
+void LXStudyMainViewController::enterDetailPageWithGoodsID(const QString& goodsID) {
+    const auto detail = screens::make(routes::CourseDetail{goodsID});
+    detail->hidesTabBarWhenPushed = true;
+    pushView(detail);
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "api/course/LXRecoCommand.h"
+#include "app/LXViewController.h"
+
+class LXStudyHomeTableView;
+class LXStudyRecommandTableViewV2;
+struct LXPurchasedData;
+
+/// The first tab: what the student has bought, and one page further down what is recommended.
+class LXStudyMainViewController : public LXViewController {
+public:
+    void viewDidLoad() override;
+    void viewWillAppear(bool animated) override;
+    void viewDidLayout() override;
+
+private:
+    enum class Page { Purchased, Recommended };
+
+    void addRightNavButton();
+    void creatMoreButton();
+    void addTableEvent();
+    void scrollViewSetPage(Page page);
+    void placePages();
+
+    void loadHomeData();
+    void reloadHomeData(const LXPurchasedData& data);
+    void loadRecommandData();
+    void showFailure(const LXBaseCommand_output* output, bool pageIsEmpty);
+
+    void skipUrl(const QString& place); // to the course centre
+    void enterDetailPageWithGoodsID(const QString& goodsID);
+
+    LXStudyHomeTableView* homeTableView_ = nullptr;
+    LXStudyRecommandTableViewV2* recommandTableView_ = nullptr;
+    ui::Button* rightButton_ = nullptr;
+    LXRecoCommand goodsRecommand_;
+    QString courseCentre_;
+    std::optional<Page> currentPage_; // until the first answer the recommendations lie in front
+    int homeRequest_ = 0;             // the number of the only one that counts
+    bool isShowADs_ = false;          // above the recommendations
+};

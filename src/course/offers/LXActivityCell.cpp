@@ -1,0 +1,26 @@
+#include "course/offers/LXActivityCell.h"
+
+#include "course/CourseLook.h"
+#include "course/offers/JointPriceLine.h"
+
+static constexpr double textLeft = 20;
+
+LXActivityCell::LXActivityCell()
+    : title_(plain::addText(content(), {}, {}, 16)),
+      prices_(
+          content()->add<JointPriceLine>(QPointF(textLeft, 0), JointPriceLine::Look{14, 5, 15})) {
+    setAccessory(Accessory::Arrow);
+    plain::addLine(this, 0);
+}
+
+void LXActivityCell::cellForGoodsActivity(const LXActivityDetail& offer) {
+    title_->setText(offer.title);
+    prices_->show("￥" + QString::number(offer.price, 'g', 12),
+                  offer.oprice.isEmpty() ? QString() : "原价: ¥" + offer.oprice);
+}
+
+void LXActivityCell::layoutSubviews() {
+    TableCell::layoutSubviews();
+    title_->setFrame(textLeft, height() / 2 - 5 - 20, content()->width() - textLeft, 20);
+    prices_->setTop(height() / 2 + 5);
+}

@@ -1,0 +1,64 @@
+#include "course/offers/LXActivityDetailViewController.h"
+
+#include "app/Failure.h"
+#include "app/routes/ShopRoutes.h"
+#include "course/CourseLook.h"
+#include "course/offers/LXActivityTableView.h"
+
+using namespace course;
+
+void LXActivityDetailViewController::viewDidLoad() {
+    LXViewController::viewDidLoad();
+    setTitle("联报详情");
+    toolBarView_ = view()->add<LXStudyToolBarView>(view()->bounds());
+    toolBarView_->hiddenShoppingList();
+    toolBarView_->callback = [this](auto tag) { barTapped(tag); };
+    table_ = plain::addFilling<LXActivityTableView>(view(), 0, toolBarView_->height());
+    table_->onSelect = [this](const LXGoodsDetail& goods) {
+        pushView(screens::make(routes::CourseDetail{goods.gid}));
+    };
+    load();
+    report("gw_join");
+}
+
+void LXActivityDetailViewController::load() {
+    removeTipsView();
+    const auto answered = [this](LXActivityDetailCommand_output* output, bool failed) {
+        if (!failed && output->detailData) return show(*output->detailData);
+        toastFailure(output);
+        showTipsViewWithType(output ? Tips::Error : Tips::NetworkFailure, table_,
+                             [this] { load(); });
+    };
+    LXActivityDetailCommand().getActivityDetail(activityID_, weakly(this, answered));
+}
+
+void LXActivityDetailViewController::show(const LXActivityDetailData& offer) {
+    activityData_ = offer;
+    toolBarView_->showState(offer.info.state);
+    table_->setActivityData(offer);
+}
+
+void LXActivityDetailViewController::barTapped(LXStudyToolBarView::Tag tag) {
+    if (!activityData_) return ui::toast("请等待数据返回");
+    if (tag == LXStudyToolBarView::Enrol) return enrol();
+    openLink(activityData_->h5url.url, this);
+    report("good_join", "action", "客服咨询");
+}
+
+void LXActivityDetailViewController::enrol() {
+    routes::OrderForm order{.goodsArray = {},
+                            .isjoint = true,
+                            .aids = activityData_->info.activityId,
+                            .h5url = activityData_->h5url.url,
+                            .parentVC = this};
+    for (const auto& goods : activityData_->list) {
+        order.goodsArray.append({.good_id = goods.gid,
+                                 .name = goods.name,
+                                 .isbuy = {},
+                                 .good_template = goods.good_template,
+                                 .price = goods.price,
+                                 .oprice = goods.oprice});
+    }
+    pushView(screens::make(order));
+    report("good_join", "action", "立即报名");
+}

@@ -1,0 +1,50 @@
+#include "course/questions/AnswerThread.h"
+
+#include "api/course/LXAskAddAnswerCommand.h"
+#include "course/questions/LXStudyCommentTableHeaderView.h"
+#include "platform/core/Callback.h"
+#include "platform/view/base/Window.h"
+#include "ui/LXFullScreenImageView.h"
+
+AnswerThread::AnswerThread(ui::View* screenView, QString aid)
+    : CommentThread(screenView->bounds(), screenView, Kind::Answers),
+      aid_(std::move(aid)),
+      answers_(
+          commentTableView(), 0,
+          [this](bool, auto done) { LXAskDetailCommand().getAskDetailWithAid(aid_, done); },
+          [this](auto& output) {
+              commentTableView()->setHeaderView(new LXStudyCommentTableHeaderView(output.info));
+              answers_.showsFailureTips = false; // they would lie over the question
+              return output.list;
+          }) {
+    setStretch(ui::FlexibleHeight);
+    answers_.emptyTips.reset();
+    answers_.onRows = [this](int) { showComments(answers_.rows); };
+}
+
+void AnswerThread::updateContent(const ui::Image& picture, const QString& address) {
+    picture_ = picture;
+    pic_ = address;
+    askInputView()->updateCameraViewWith(picture);
+}
+
+void AnswerThread::cameraMethodWith(ui::Button& button) {
+    if (pic_.isEmpty()) return call(onPickPicture);
+    auto* viewer = ui::Window::shared().addOverlay<LXFullScreenImageView>(
+        this, picture_, QRectF({0, 0}, ui::screenSize()),
+        button.convertTo(nullptr, button.bounds()), QString(), true);
+    viewer->onDeleteEvent = [this, viewer] {
+        removePicture();
+        viewer->removeFullScreenImage();
+    };
+}
+
+void AnswerThread::sendAddCommentRequest(const Post& post, Completion<> done) {
+    LXAskAddAnswerCommand().startAddAskAnswerWith(
+        {aid_, post.pid, post.spid, post.content, post.pic}, std::move(done));
+}
+
+void AnswerThread::accepted(const Post& post, const LXBaseCommand_output&) {
+    if (post.pic == pic_) removePicture(); // another one is for the next answer
+    post.isReply() ? getAskDetail() : beginRefreshing();
+}

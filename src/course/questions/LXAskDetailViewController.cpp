@@ -1,0 +1,28 @@
+#include "course/questions/LXAskDetailViewController.h"
+
+#include "api/misc/LXUploadPicCommand.h"
+#include "app/Failure.h"
+#include "app/Waiting.h"
+#include "course/questions/AnswerThread.h"
+#include "platform/core/Text.h"
+
+void LXAskDetailViewController::viewDidLoad() {
+    LXViewController::viewDidLoad();
+    setTitle("答疑详情");
+    thread_ = view()->add<AnswerThread>(view(), aid_);
+    thread_->onPickPicture = [this] {
+        LXImagePickerManager::defaultManager().setMyViewController(this);
+        LXImagePickerManager::defaultManager().showInView();
+    };
+    thread_->getAskDetail();
+}
+
+/// The student waits for the upload: nothing is sent without its picture, and none overtakes it.
+void LXAskDetailViewController::selectWithImage(const ui::Image& image) {
+    const auto uploaded = [this, image](auto* output, bool failed) {
+        if (failed) return toastFailure(output);
+        const auto url = output->res["url"].toString();
+        platform::isBlank(url) ? ui::toast("图片上传失败") : thread_->updateContent(image, url);
+    };
+    LXUploadPicCommand().startPostUploadPictureWith(image.jpeg(1), "2", waiting(this, uploaded));
+}

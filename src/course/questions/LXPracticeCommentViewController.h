@@ -1,0 +1,17 @@
+#pragma once
+
+#include "app/routes/CourseRoutes.h"
+
+/// All that students say about one exam question.
+class LXPracticeCommentViewController : public LXViewController {
+public:
+    explicit LXPracticeCommentViewController(const routes::QuestionComments& route)
+        : questionID_(route.questionID) {}
+
+    void viewDidLoad() override;
+    void viewWillAppear(bool animated) override;
+    void viewWillDisappear(bool animated) override;
+
+private:
+    QString questionID_;
+};

@@ -1,0 +1,200 @@
+#include "CourseTest.h"
+#include "app/routes/PracticeRoutes.h"
+#include "app/routes/ShopRoutes.h"
+#include "comments/ItemComments.h"
+#include "platform/core/Notifications.h"
+#include "platform/view/text/InputPanel.h"
+#include "ui/LXImagePickerManager.h"
+
+namespace {
+
+constexpr auto commentList = "/course/comment/list";
+constexpr auto addComment = "/course/comment/add";
+constexpr auto askList = "/course/ask/list";
+constexpr auto addAnswer = "/course/ask/addAnswer";
+
+struct Thread : CourseTest {
+    void write(const QString& text) {
+        hands::type(text);
+        hands::press(Qt::Key_Return);
+    }
+    App& send(const QString& text) {
+        write(text);
+        return app.pass(1s).pass(1s);
+    }
+    static ui::TextInput* entry() { return ui::InputPanel::shared().input(); }
+};
+
+struct Comments : Thread {
+    Comments() {
+        answer(commentList, R"({"list": [
+            {"id": "1", "fid": "9", "ftype": "6", "uname": "甲", "content": "第一条"},
+            {"id": "2", "fid": "9", "ftype": "6", "uname": "乙", "content": "第二条", "sub": [
+                {"id": "21", "uname": "丙", "funame": "乙", "content": "同意"},
+                {"id": "22", "uname": "乙", "funame": "乙", "content": "补充"}]}]})");
+        app.service().answer(addComment, R"({"state": 77, "errmsg": "评论成功"})");
+        app.open(routes::QuestionComments{"9"});
+    }
+    std::string posted() { return last(addComment, {"fid", "ftype", "pid", "spid", "content"}); }
+};
+
+TEST_F(Comments, AReplyGoesToItsTargetAndShowsFirstAlsoInThePanel) {
+    app.tap("丙回复乙:同意");
+    ASSERT_TRUE(entry());
+    EXPECT_EQ(entry()->placeholder(), "回复：丙");
+    EXPECT_TRUE(send("好").shows("小雨回复丙:好"));
+    EXPECT_EQ(posted(), "9 6 2 21 好");
+    EXPECT_FALSE(app.shows("乙:补充"));
+
+    EXPECT_FALSE(app.tap("查看全部回复").shows("第一条"));
+    app.service().answer(addComment, R"({"state": 78})");
+    app.tap("乙:补充");
+    EXPECT_TRUE(send("再问").shows("小雨回复乙:再问"));
+    EXPECT_EQ(posted(), "9 6 2 22 再问");
+    EXPECT_TRUE(app.tap(QPointF(355, 79)).shows("第一条") && app.shows("小雨回复乙:再问"));
+    EXPECT_EQ(sent(commentList), 1);
+}
+
+TEST_F(Comments, ANewCommentKeepsWhatWasBegunAsAReplyAndRefreshesTheList) {
+    app.tap("第一条");
+    hands::type("写到一半");
+    EXPECT_FALSE(app.tap(QPointF(187, 500)).shows("写到一半"));
+    app.tap("我来说几句");
+    send("了");
+    EXPECT_EQ(posted(), "9 6 0 0 写到一半了");
+    EXPECT_EQ(sent(commentList), 2);
+}
+
+TEST_F(Comments, ALateAnswerPutsTheReplyUnderTheCommentThatItWasFor) {
+    app.tap("第一条");
+    write("给甲");
+    auto* thread = dynamic_cast<CommentThread*>(app.screen()->view()->subviews().front());
+    ASSERT_TRUE(thread);
+    thread->selectExamCommentWith(1, 0, CommentEvent::ReplyToComment);
+    app.pass(1s);
+    const auto& comments = thread->commentTableView()->sourceDataArray();
+    ASSERT_EQ(comments[0].son.size(), 1);
+    EXPECT_EQ(comments[0].son[0].funame + comments[0].son[0].commentId, "甲77");
+    EXPECT_EQ(comments[1].son.size(), 2);
+}
+
+TEST_F(Comments, NothingBlankIsSentAndNothingRefusedIsLost) {
+    app.tap("我来说几句");
+    write("  ");
+    EXPECT_EQ(app.settle().toast(), "提交内容不能为空!");
+    EXPECT_EQ(sent(addComment), 0);
+
+    refuse(addComment);
+    write("心血");
+    EXPECT_EQ(app.settle().toast(), "服务繁忙");
+    app.tap("我来说几句");
+    ASSERT_TRUE(entry());
+    EXPECT_EQ(entry()->text(), "  心血");
+}
+
+TEST_F(Comments, TheEntryGrowsToFourLinesAboveTheKeyboard) {
+    ui::InputPanel::shared().setHardwareKeyboard(false);
+    app.tap("我来说几句");
+    const auto bar = [&](int letters) {
+        hands::type(QString(letters, u'字'));
+        app.pass(1s).texts();
+        return entry()->superview()->convertTo(nullptr, entry()->superview()->bounds());
+    };
+    const auto one = bar(1), four = bar(70), more = bar(70);
+    EXPECT_GT(four.height(), one.height() + 50);
+    EXPECT_EQ(more, four);
+    EXPECT_EQ(one.bottom(), 667 - 216);
+    EXPECT_EQ(four.bottom(), one.bottom());
+    ui::InputPanel::shared().setHardwareKeyboard(true);
+}
+
+TEST_F(Comments, OfALessonComeInPagesAndGiveWayToThoseOfTheNext) {
+    app.service().recover();
+    auto* page = app.open(routes::Cart{}).screen()->view();
+    auto* thread = page->add<ItemComments>(page->bounds(), page, ItemComments::Lesson);
+    const auto& comments = thread->commentTableView()->sourceDataArray();
+    thread->beginRefreshing();
+    EXPECT_EQ(app.settle().toast(), "请等待数据返回");
+
+    thread->setItem("30101");
+    app.pass(1s).texts();
+    wheel(-9000);
+    wheel(-60);
+    EXPECT_EQ(comments.size(), 20);
+    EXPECT_EQ(last(commentList, {"fid", "ftype", "skip"}), "30101 3 10");
+
+    thread->setItem("30102");
+    thread->setItem("30103");
+    app.settle();
+    ASSERT_EQ(comments.size(), 10);
+    EXPECT_EQ(comments.first().fid, "30103");
+}
+
+struct Questions : Thread {
+    App& attachPicture() {
+        dynamic_cast<LXImagePickerManagerDelegate&>(*app.screen())
+            .selectWithImage(ui::Image::solid(Qt::red, {8, 8}));
+        return app.pass(1s).pass(1s);
+    }
+    bool sentPicture() { return !last(addAnswer, {"pic"}).empty(); }
+};
+
+TEST_F(Questions, AreListedBySubjectAndAskedForAgainAfterANewOne) {
+    app.open(routes::MyQuestions{});
+    EXPECT_FALSE(app.service().requests(askList).last().has("sid"));
+    EXPECT_TRUE(app.shows("未解决") && app.shows("已解决"));
+    app.tap(QPointF(328, 88)).pass(1s);
+    EXPECT_EQ(last(askList, {"sid", "skip"}), "1 0");
+    EXPECT_FALSE(app.shows("这个长句的主语到底是哪一个？"));
+
+    refuse(askList);
+    platform::notify(routes::askSuccessNotify);
+    EXPECT_EQ(app.settle().toast(), "服务繁忙");
+    EXPECT_TRUE(app.shows("已解决"));
+    EXPECT_FALSE(app.tap("全部").pass(1s).shows("已解决") || app.shows("您暂时没有答疑"));
+    EXPECT_EQ(last(askList, {"sid"}), "0");
+    EXPECT_EQ(app.tap("+ 添加答疑").screen()->title(), "提问");
+}
+
+TEST_F(Questions, NeedABoughtCourse) {
+    answer(askList, "{}");
+    EXPECT_TRUE(app.open(routes::MyQuestions{"3"}).shows("您暂时没有答疑"));
+    EXPECT_EQ(app.tap("+ 添加答疑").toast(), "未购买课程，无法使用答疑特权");
+}
+
+TEST_F(Questions, APictureStaysAttachedUntilItWasSent) {
+    app.open(routes::MyQuestions{"1"}).tap("主要矛盾变了，为什么基本国情没有变？").pass(1s);
+    app.tap(QString::fromStdString(shown("小雨回复")));
+    attachPicture();
+    send("还有一问");
+    EXPECT_EQ(last(addAnswer, {"aid", "content"}), "5 还有一问");
+    EXPECT_FALSE(sentPicture()) << "the reply was addressed before it came";
+    EXPECT_EQ(sent("/course/ask/get"), 2);
+
+    refuse(addAnswer);
+    app.tap("我来说两句...");
+    send("见图");
+    app.service().recover();
+    app.tap("我来说两句...");
+    send("");
+    EXPECT_EQ(last(addAnswer, {"pid", "spid", "content"}), "0 0 见图");
+    EXPECT_TRUE(sentPicture());
+
+    app.tap("我来说两句...");
+    send("谢谢");
+    EXPECT_FALSE(sentPicture());
+}
+
+TEST_F(Questions, AnAttachedPictureCanBeDeletedAndAFailedUploadAttachesNone) {
+    const QPointF camera(25, 645);
+    app.open(routes::MyQuestions{}).tap("这个长句的主语到底是哪一个？").pass(1s);
+    attachPicture().tap(camera);
+    for (auto* part : ui::Window::shared().overlay()->subviews().back()->subviews()) {
+        if (auto* deleteButton = dynamic_cast<ui::Button*>(part)) deleteButton->tap();
+    }
+    refuse("/img/up/add");
+    attachPicture();
+    EXPECT_TRUE(app.tap(camera).shows("从相册选择"));
+}
+
+} // namespace
