@@ -130,7 +130,9 @@ public:
 
     void onBroadcast(const Member& from, SendFlags flags, const std::string& bytes) override {
         const Subject subject = subjectOf(bytes);
-        std::erase_if(entries_, [&](const Entry& old) { return outdates(subject, old.bytes); });
+        // A drawing outdates nothing, and there may be thousands.
+        if (!subject.anno || subject.anno == ANNO_POINTER_EX || subject.wipesPage)
+            std::erase_if(entries_, [&](const Entry& old) { return outdates(subject, old.bytes); });
         if (subject.command != PD_CMD_CLOSED && !subject.wipesPage)
             Recorder::onBroadcast(from, flags, bytes);
     }
