@@ -65,7 +65,7 @@ void LXOrderAddViewController::addAmounts() {
         couponName_ = form_->addValue("优惠券", {}, [this] { pickCoupon(); });
     }
     form_->addGap();
-    form_->addValue("商品总额", "¥" + totalOf(order_.goodsArray).text());
+    form_->addValue("商品总额", amountText(totalOf(order_.goodsArray), order_.goodsArray));
     amountOff_ = form_->addValue("优惠金额", {});
 }
 
@@ -74,7 +74,7 @@ void LXOrderAddViewController::showAmounts() {
     const auto off = coupon_ ? std::min(coupon_->amountOff(order_.goodsArray), total) : Money();
     if (couponName_) couponName_->setText(coupon_ ? coupon_->tname : "选择优惠券");
     amountOff_->setText("-¥" + off.text());
-    toPay_->setStyledText(sum("应付：", "¥" + (total - off).text()));
+    toPay_->setStyledText(sum("应付：", amountText(total - off, order_.goodsArray)));
 }
 
 void LXOrderAddViewController::pickCoupon() {

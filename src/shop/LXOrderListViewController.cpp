@@ -42,7 +42,7 @@ public:
                 orders::stateColor(order.state));
         addLine(card_, y);
         for (const auto& goods : order.goods)
-            addPair(goods.name, 15, artwork::ink, "￥" + goods.price, darkGray);
+            addPair(goods.name, 15, artwork::ink, priceText(goods.price), darkGray);
         addText(card_, {margin, y, card_->width() - 2 * margin, lineHeight}, {}, 14)
             ->setStyledText(
                 sum(QString("共%1件商品，合计：").arg(order.goods.size()), "¥" + order.price));

@@ -6,6 +6,7 @@
 #include "app/Failure.h"
 #include "app/Waiting.h"
 #include "app/routes/ShopRoutes.h"
+#include "platform/core/Callback.h"
 #include "platform/core/Text.h"
 #include "shop/Orders.h"
 
@@ -45,15 +46,22 @@ void LXPayViewController::viewDidLoad() {
 }
 
 /// The amount is the service's, whatever the form has counted.
-void LXPayViewController::load() {
+void LXPayViewController::load(const std::function<void()>& ifUnpaid) {
     removeTipsView();
-    const auto loaded = [this](auto* output, bool failed) {
-        if (failed) {
+    const auto loaded = [this, ifUnpaid](auto* output, bool failed) {
+        if (step_ == Step::Paid) return;
+        if (failed || !Money::isAmount(output->orderDetailData.info.price)) {
             showTipsViewWithType(Tips::NetworkFailure, view(), [this] { load(); });
-            return toastFailure(output);
+            return failed ? toastFailure(output) : ui::toast("订单金额有误，请稍后再试");
         }
         order_ = output->orderDetailData;
-        show(order_.info.state == orders::Paid ? Step::Paid : Step::Choosing);
+        if (order_.info.state == orders::Paid) return paid();
+        if (order_.info.state != orders::Unpaid) {
+            show(Step::Closed);
+            return platform::notify(orders::changedNotify);
+        }
+        show(Step::Choosing);
+        call(ifUnpaid);
     };
     LXOrderDetailCommand().getOrderDetailWith(oid_, waiting(this, loaded));
 }
@@ -63,15 +71,19 @@ void LXPayViewController::show(Step step) {
     step_ = step;
     patience_.stop();
     form_->clear();
+    const auto openOrder = [this] { pushView(screens::make(routes::OrderDetail{oid_})); };
     if (step == Step::Paid) {
         showResult("pay_paid", "支付成功", "课程已开通，祝你一战上岸");
         form_->addButton("开始学习", true, [this] { startLearning(); });
-        form_->addButton("查看订单", false,
-                         [this] { pushView(screens::make(routes::OrderDetail{oid_})); });
+        form_->addButton("查看订单", false, openOrder);
+    } else if (step == Step::Closed) {
+        showResult("pay_unconfirmed", "订单已关闭", "订单已取消或超过支付时间，请重新下单");
+        form_->addButton("查看订单", false, openOrder);
     } else if (step == Step::Unconfirmed) {
         showResult("pay_unconfirmed", "暂未查到支付结果", "如已付款，请勿重复支付，稍后再查询即可");
-        form_->addButton("重新查询", true,
-                         [this] { way_ == Way::Store ? pay() : askStatus(Step::Unconfirmed); });
+        form_->addButton("重新查询", true, [this] {
+            way_ == Way::Store ? buyInStore() : askStatus(Step::Unconfirmed);
+        });
         form_->addButton("返回支付", false, [this] { show(Step::Choosing); });
     } else {
         showWays();
@@ -128,17 +140,21 @@ void LXPayViewController::showResult(const QString& picture, const QString& titl
 }
 
 void LXPayViewController::pay() {
-    if (way_ == Way::Store) {
-        show(Step::Paying);
-        return LXStoreObserver::shared().buy(ordersn_, Money(order_.info.price).text());
-    }
+    // The store knows nothing of orders: it would take the money for a closed or a paid one too.
+    if (way_ == Way::Store) return load([this] { buyInStore(); });
     const auto prepared = [this](auto* output, bool failed) {
         if (!failed) return handOver(*output);
         toastFailure(output);
-        if (output) askStatus(Step::Choosing); // an earlier try may have paid it
+        if (output) load(); // an earlier try may have paid it, or it has run out
     };
     LXOrderPayCommand().startPayOrderWith(oid_, way_ == Way::Alipay ? "1" : "4",
                                           waiting(this, prepared));
+}
+
+void LXPayViewController::buyInStore() {
+    if (!navigation()) return; // the student has left
+    show(Step::Paying);
+    LXStoreObserver::shared().buy(ordersn_, Money(order_.info.price).text());
 }
 
 void LXPayViewController::handOver(const LXOrderPayCommand_output& prepared) {
@@ -179,16 +195,18 @@ void LXPayViewController::askStatus(Step otherwise) {
     };
     const auto answered = [this, asksAgain](auto* output, bool) {
         if (step_ == Step::Paid) return;
-        if (output && output->state == 1) {
-            show(Step::Paid);
-            orders::announcePurchase();
-        } else if (asksAgain) {
-            toastFailure(output);
-        }
+        if (output && output->state == 1) return paid();
+        if (asksAgain) toastFailure(output);
     };
     patience_.stop();
     ui::showBusy(view());
     LXOrderStatusCommand().getOrderStateWith(oid_, {weakly(this, answered), weakly(this, ended)});
+}
+
+void LXPayViewController::paid() {
+    show(Step::Paid);
+    orders::announcePurchase();
+    if (way_ == Way::Store) LXStoreObserver::startPostIAPData(); // its receipt may still be kept
 }
 
 void LXPayViewController::startLearning() {

@@ -28,18 +28,21 @@ private:
         Failed,      // or cancelled: the order is still to be paid
         Unconfirmed, // the partner says paid, the service hasn't said so
         Paid,
+        Closed, // cancelled, or its time has run out
     };
 
-    void load();
+    void load(const std::function<void()>& ifUnpaid = {});
     void show(Step step);
     void showWays();
     void addWay(Way way, const QString& picture, const QString& name);
     void showResult(const QString& picture, const QString& title, const QString& hint);
 
     void pay();
+    void buyInStore();
     void handOver(const LXOrderPayCommand_output& prepared);
     void storeEnded(LXStoreObserver::Outcome outcome);
     void askStatus(Step otherwise);
+    void paid();
     void startLearning();
 
     QString oid_;

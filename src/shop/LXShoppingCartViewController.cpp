@@ -30,7 +30,7 @@ ui::StyledText priceOf(const LXShopCartData& goods) {
     if (goods.state != 1) return {"课程无法购买或已下架", ui::systemFont(13), artwork::gray};
     const bool isReduced = !platform::isBlank(goods.oprice);
     ui::StyledText text(isReduced ? "活动价 " : "现价 ", ui::systemFont(12), artwork::gray);
-    text.append("￥" + goods.price, {.font = ui::systemFont(16), .color = artwork::priceRed});
+    text.append(priceText(goods.price), {.font = ui::systemFont(16), .color = artwork::priceRed});
     if (isReduced) text.append("   ").append("￥" + goods.oprice, {.struckThrough = true});
     return text;
 }
@@ -109,7 +109,7 @@ void LXShoppingCartViewController::showCart() {
     all_->setSelected(!goods.isEmpty() && std::ranges::all_of(rows, [this](const auto& row) {
         return isPicked(row) || !canPick(row);
     }));
-    total_->setStyledText(sum("合计：", "¥" + totalOf(goods).text()));
+    total_->setStyledText(sum("合计：", amountText(totalOf(goods), goods)));
     total_->setHidden(isEditing_);
     proceed_->setTitle(QString(isEditing_ ? "删除(%1)" : "去结算(%1)").arg(goods.size()));
     proceed_->setEnabled(!goods.isEmpty());

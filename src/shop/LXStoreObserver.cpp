@@ -48,6 +48,13 @@ void drop(const QVariantMap& receipt) {
 
 QVariantMap begun() { return UserDefaults::value(begunKey).toMap(); }
 
+bool note(const QVariantMap& purchase) {
+    auto all = begun();
+    all[purchase["amount"].toString()] = purchase;
+    UserDefaults::set(begunKey, all);
+    return begun() == all;
+}
+
 } // namespace
 
 LXStoreObserver& LXStoreObserver::shared() {
@@ -66,15 +73,14 @@ void LXStoreObserver::buy(const QString& ordersn, const QString& amount) {
         if (receipt.toMap()["ordersn"] == ordersn) return send(receipt.toMap());
     }
     const QVariantMap purchase{{"uid", currentUser()}, {"ordersn", ordersn}, {"amount", amount}};
-    auto all = begun();
-    all[amount] = purchase;
-    UserDefaults::set(begunKey, all);
-    if (begun() != all) return ended(ordersn, Outcome::Failed);
+    const bool wasBegun = begun().value(amount).toMap() == purchase;
 
+    // What the store still holds comes first, while its note says whose it is.
     listen();
     store().requestProducts({amount}, [=, this](const auto& products) {
-        if (!begun().contains(amount)) return; // the store still had it from an earlier try
-        if (!products || products->isEmpty()) return ended(ordersn, Outcome::Failed);
+        if (wasBegun && !begun().contains(amount)) return; // an earlier try has paid it
+        if (!products || products->isEmpty() || !note(purchase))
+            return ended(ordersn, Outcome::Failed);
         store().addPayment(amount);
     });
 }
@@ -105,10 +111,13 @@ void LXStoreObserver::updated(const Transaction& transaction) {
 
 void LXStoreObserver::send(const QVariantMap& receipt) {
     const auto ordersn = receipt["ordersn"].toString();
-    LXAppleCheckCommand().startAppleCheckWith(receipt, [=, this](auto* output, bool) {
-        if (!output || output->state != 1) return ended(ordersn, Outcome::Unconfirmed);
+    const auto answered = [=, this](auto* output, bool) {
+        if (!output || output->state != 1) return;
         drop(receipt);
         orders::announcePurchase();
         ended(ordersn, Outcome::Accepted);
-    });
+    };
+    // First and in any case, as an ended session brings no answer.
+    const auto over = [=, this] { ended(ordersn, Outcome::Unconfirmed); };
+    LXAppleCheckCommand().startAppleCheckWith(receipt, {answered, over});
 }

@@ -1,5 +1,7 @@
 #include "shop/ShopLook.h"
 
+#include <algorithm>
+
 #include "app/LXSkipUrlViewController.h"
 #include "app/LXViewController.h"
 #include "platform/core/Text.h"
@@ -30,11 +32,20 @@ ui::StyledText sum(const QString& caption, const QString& amount) {
     return text;
 }
 
+QString priceText(const QString& price) {
+    return Money::isAmount(price) ? "￥" + price : "价格待确认";
+}
+
+QString amountText(Money amount, const QList<LXShopCartData>& countedFrom) {
+    const bool isKnown = std::ranges::all_of(countedFrom, Money::isAmount, &LXShopCartData::price);
+    return isKnown ? "¥" + amount.text() : "待确认";
+}
+
 void addGoods(Form& form, const QString& name, const QString& price, std::function<void()> onTap) {
     auto* row = form.addRow(66);
     const double room = row->width() - 2 * margin - 16;
     addText(row, {margin, 11, room, 22}, name, 15);
-    addText(row, {margin, 36, room, 20}, "￥" + price, 14, artwork::priceRed);
+    addText(row, {margin, 36, room, 20}, priceText(price), 14, artwork::priceRed);
     addArrow(row);
     row->onTap = std::move(onTap);
 }

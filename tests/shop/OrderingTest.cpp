@@ -28,6 +28,14 @@ TEST_F(Ordering, TheCartCountsWhatIsPickedAndOnSale) {
     EXPECT_EQ(app.screen()->title(), "购物车");
 }
 
+TEST_F(Ordering, APriceThatIsNoNumberIsNeverShownAsFree) {
+    app.service().answer("/shop/cart/get", R"({"state": 1, "res": {"list": [
+        {"id": "108", "name": "全程班", "price": "", "state": 1}]}})");
+    EXPECT_TRUE(app.open(routes::Cart{}).shows("合计：待确认"));
+    EXPECT_TRUE(app.tap("去结算(1)").shows("价格待确认"));
+    EXPECT_TRUE(app.shows("应付：待确认"));
+}
+
 TEST_F(Ordering, GoodsLeaveTheCartOnlyWhenTheServiceAgrees) {
     qsizetype left = -1;
     platform::observe(app.screen(), routes::cartDeleteNotify,

@@ -1,5 +1,6 @@
 #include "api/client/UserDataCenter.h"
 #include "api/misc/LXStartupCommand.h"
+#include "api/shop/LXOrderCancelCommand.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
 #include "shop/LXStoreObserver.h"
@@ -79,6 +80,30 @@ TEST_F(Paying, InTheStoreWithoutBuyingAgainWhenAnAnswerIsLost) {
     EXPECT_TRUE(app.tap("返回支付").tap("确认支付").shows("支付成功"));
     EXPECT_EQ(sent("/partner/store/buy"), 1);
     EXPECT_FALSE(hasReceipt());
+}
+
+TEST_F(Paying, NobodyTakesMoneyForAnOrderThatWasClosedMeanwhile) {
+    openStore();
+    LXOrderCancelCommand().startCancelOrderWith(9, "7013", [](auto*, bool) {});
+    EXPECT_TRUE(app.settle().tap("确认支付").shows("订单已关闭"));
+    EXPECT_EQ(sent("/partner/store/buy"), 0);
+}
+
+TEST_F(Paying, AnEndedSessionLeavesTheReceiptToBeSentAgain) {
+    app.service().answer("/shop/pay/applecheck", R"({"state": -100000})");
+    openStore().tap("确认支付").pass(1s).screen()->navigation()->dismiss(false); // the sign-in
+    EXPECT_TRUE(app.pass(1s).shows("重新查询"));
+    EXPECT_TRUE(hasReceipt());
+}
+
+TEST_F(Paying, AnotherStudentsOrderOfTheSamePriceDoesNotTakeAnUnheardPurchase) {
+    app.service().trouble("/partner/store/buy", {.cutAt = 2});
+    openStore().tap("确认支付");
+    app.service().recover();
+    UserDataCenter::defaultCenter().uid = "1002";
+    LXStoreObserver::shared().buy("another", "1479.00");
+    app.settle();
+    EXPECT_TRUE(hasReceipt());
 }
 
 TEST_F(Paying, APurchaseThatWasNeverHeardOfSurvivesARestartAndAnotherUser) {

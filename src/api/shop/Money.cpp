@@ -5,15 +5,21 @@
 
 #include "platform/core/Text.h"
 
+static QRegularExpressionMatch partsOf(const QString& text) {
+    static const QRegularExpression decimal(R"(^\s*(?=\.?[0-9])([0-9]{0,9})(?:\.([0-9]*))?\s*$)");
+    return decimal.match(text);
+}
+
 /// A decimal number times ten to the power of `places`, rounded.
 static qint64 scaled(const QString& text, int places) {
-    static const QRegularExpression decimal(R"(^\s*([0-9]{0,9})(?:\.([0-9]*))?\s*$)");
-    const auto parts = decimal.match(text);
+    const auto parts = partsOf(text);
     const auto digits = parts.captured(1) + parts.captured(2).leftJustified(places + 1, '0', true);
     return (digits.toLongLong() + 5) / 10;
 }
 
 Money::Money(const QString& yuan) : cents_(scaled(yuan, 2)) {}
+
+bool Money::isAmount(const QString& yuan) { return partsOf(yuan).hasMatch(); }
 
 QString Money::text() const { return platform::format("%lld.%02lld", cents_ / 100, cents_ % 100); }
 
