@@ -2,6 +2,7 @@
 
 #include <cxxabi.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <utility>
 
@@ -75,12 +76,19 @@ void LXViewController::pushView(const ui::ScreenRef& screen) {
     if (navigation()) navigation()->push(screen);
 }
 
+/// A screen keeps its stack while it slides away; an answer that comes then must not move others.
+static bool isOnStack(const ui::Screen* screen) {
+    if (!screen->navigation()) return false;
+    const auto& screens = screen->navigation()->screens();
+    return std::ranges::find(screens, screen, &ui::ScreenRef::get) != screens.end();
+}
+
 void LXViewController::popView() {
-    if (navigation()) navigation()->pop();
+    if (isOnStack(this)) navigation()->pop();
 }
 
 void LXViewController::popViewWithoutAnimation() {
-    if (navigation()) navigation()->pop(false);
+    if (isOnStack(this)) navigation()->pop(false);
 }
 
 void LXViewController::popView(ui::Screen* screen, bool animated) {
@@ -90,7 +98,7 @@ void LXViewController::popView(ui::Screen* screen, bool animated) {
 void LXViewController::popToSelf(bool animated) { popView(this, animated); }
 
 void LXViewController::giveWayTo(const ui::ScreenRef& next, const ui::Screen* kept) {
-    if (!navigation()) return;
+    if (!isOnStack(this)) return;
     std::vector<ui::ScreenRef> stack;
     for (const auto& screen : navigation()->screens()) {
         if (screen.get() == this) break;

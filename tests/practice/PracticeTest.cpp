@@ -85,6 +85,10 @@ TEST_F(Practising, ATimedSheetWaitsInAPauseAndIsSubmittedOnceWhenItRunsOut) {
     app.service().answer(submitPath, R"({"state": 1})");
     app.service().answer("/zode/report/get", R"({"state": 1})");
     EXPECT_EQ(app.tap("交卷并查看结果").toast(), "考试时间到，已自动交卷");
+
+    app.pass(3s).service().forgetRequests();
+    openSample().tap("开始做题").pass(5s);
+    EXPECT_TRUE(app.service().requests(submitPath).isEmpty()) << "a second go has its own time";
 }
 
 TEST_F(Practising, LeavingSavesAndTellsTheServiceWithoutAsking) {
@@ -119,6 +123,16 @@ TEST_F(Practising, AnExplanationPlaysAtOnceInFullScreenAndIsGoneWhenThatIsLeft) 
     app.tap(player->convertTo(nullptr, QPointF(20, 20))).until([&] { return !player; });
     EXPECT_TRUE(app.shows("视频解析"));
     EXPECT_EQ(last("/x.gif")["ct"], "video");
+}
+
+TEST_F(Practising, AReportThatIsAcceptedWhileItsFormSlidesAwayClosesNothingElse) {
+    auto* analysis = openSample(true).screen();
+    app.tap("纠错").type("请描述你发现的错误", "答案有误");
+    const auto* send = app.find("提交");
+    hands::tap(send->convertTo(nullptr, send->bounds()).center());
+    app.screen()->navigation()->tapBack();
+    EXPECT_EQ(app.settle().pass(1s).screen(), analysis);
+    EXPECT_EQ(app.service().requests("/course/debug/add").size(), 1);
 }
 
 TEST_F(Practising, ATreeHandsOnTheIdsOfItsRowAndFollowsARemoval) {

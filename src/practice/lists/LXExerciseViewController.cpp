@@ -72,6 +72,7 @@ void LXExerciseViewController::showSubjects() {
     auto* strip = new LXHeadSelectView({0, 0, width, 44});
     strip->setItems(names);
     strip->hiddenBottomLine();
+    strip->setClips(true); // its hairline would stick out below the bar
     strip->setSelectIndex(shown);
     strip->selectBlock = [this](int index) { showSubject(index); };
     setTitleView(strip);

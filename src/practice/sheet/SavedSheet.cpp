@@ -25,7 +25,10 @@ SavedSheet::SavedSheet(const QString& sheetID)
 bool SavedSheet::restore(Sheet& sheet) const {
     const auto entry = entries().value(key_).toMap();
     sheet.restore(entry["data"].toString(), platform::intValue(entry["time"].toString()));
-    return !entry.isEmpty();
+    const bool isUnfinished = entry.contains("data");
+    // Or a sheet that once ran out would be submitted again at once, without any pick.
+    if (!isUnfinished && sheet.hasRunOut()) sheet.restore({}, 0);
+    return isUnfinished;
 }
 
 bool SavedSheet::save(const Sheet& sheet) const {

@@ -9,7 +9,7 @@ class SavedSheet {
 public:
     explicit SavedSheet(const QString& sheetID);
 
-    bool restore(Sheet& sheet) const; // false: nothing was saved
+    bool restore(Sheet& sheet) const; // false: it wasn't left unfinished
     bool save(const Sheet& sheet) const;
     void saveSubmitted(const Sheet& sheet) const; // only its time stays
 
