@@ -7,6 +7,7 @@
 #include "platform/core/Clock.h"
 #include "platform/core/Settings.h"
 #include "platform/core/Text.h"
+#include "platform/core/Weak.h"
 #include "platform/kits/Partners.h"
 #include "platform/view/base/Gesture.h"
 #include "platform/view/pictures/WebImages.h"
@@ -91,11 +92,20 @@ void count(const QString& event, const QString& attribute, const QString& value)
     platform::Partners::shared().analytics->event(event, {{attribute, value}});
 }
 
-void finishSigningIn(LXViewController* screen, const LXBaseCommand_output* output, bool failed) {
-    toastAnswer(output, failed);
-    if (failed) return;
-    if (screen->navigation()) screen->navigation()->dismiss(false);
-    HostApplication::current().addUserLoginStateObserver();
+Completion<> signingIn(LXViewController* screen, std::function<void()> ended) {
+    const platform::Weak<ui::Screen> stack(screen->navigation());
+    const auto answered = [stack](auto* output, bool failed) {
+        toastAnswer(output, failed);
+        if (failed) return;
+        if (stack) stack->dismiss(false);
+        HostApplication::current().addUserLoginStateObserver();
+    };
+    return {answered, std::move(ended)};
+}
+
+Completion<> signingIn(LXViewController* screen) {
+    ui::showBusy(screen->view());
+    return signingIn(screen, weakly(screen, [screen] { ui::hideBusy(screen->view()); }));
 }
 
 QString freshAvatarUrl() {
@@ -109,9 +119,13 @@ QString freshAvatarUrl() {
     return url;
 }
 
-Completion<> Sending::begin(std::function<void(LXBaseCommand_output*, bool)> complete) {
+std::function<void()> Sending::begin() {
     isUnderWay_ = true;
-    return {weakly(this, std::move(complete)), weakly(this, [this] { isUnderWay_ = false; })};
+    return weakly(this, [this] { isUnderWay_ = false; });
+}
+
+Completion<> Sending::begin(std::function<void(LXBaseCommand_output*, bool)> complete) {
+    return {weakly(this, std::move(complete)), begin()};
 }
 
 } // namespace account

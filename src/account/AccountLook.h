@@ -33,8 +33,10 @@ void linkFields(LXViewController* screen, const std::vector<ui::TextInput*>& fie
 
 void toastAnswer(const LXBaseCommand_output* output, bool failed); // the service's words either way
 void count(const QString& event, const QString& attribute, const QString& value);
-/// Ends a registration or a binding: after a success the sign-in screens go, and the gate decides.
-void finishSigningIn(LXViewController* screen, const LXBaseCommand_output* output, bool failed);
+/// Ends a sign-in, a registration or a binding: after a success the sign-in screens go, also when
+/// the student has gone back from this one meanwhile, and the gate decides.
+Completion<> signingIn(LXViewController* screen, std::function<void()> ended);
+Completion<> signingIn(LXViewController* screen); // under the busy overlay
 /// The address of the user's picture, made so that no cache answers it; empty without one.
 QString freshAvatarUrl();
 
@@ -42,6 +44,7 @@ QString freshAvatarUrl();
 class Sending : public platform::Living {
 public:
     bool isUnderWay() const { return isUnderWay_; }
+    std::function<void()> begin(); // returns what ends it
     Completion<> begin(std::function<void(LXBaseCommand_output* output, bool failed)> complete);
 
 private:

@@ -49,6 +49,25 @@ TEST(NewStudent, GetsNoCodeForATakenNumberOrWithoutAnAnswer) {
     EXPECT_TRUE(app.service().requests(LXSendCodeCommand().path).isEmpty());
 }
 
+TEST(NewStudent, IsSignedInAlsoAfterGoingBackWhileTheRegistrationWaited) {
+    App app;
+    app.tap("注册")
+        .type("手机号", "13900001111")
+        .type("用户名", "阿文")
+        .type("输入密码", "secret1");
+    app.tap("发送验证码").pass(3s).type("验证码", "1234");
+    hands::press(Qt::Key_Return);
+    app.screen()->popViewWithoutAnimation();
+    EXPECT_EQ(app.settle().pass(3s).screen()->title(), "完善资料");
+}
+
+TEST(NewStudent, ADoubleTapOnQQOpensTheBindingOnce) {
+    App app;
+    const auto* caption = app.find("QQ");
+    hands::tap(caption->convertTo(nullptr, caption->bounds()).center());
+    EXPECT_EQ(app.tap("QQ").pass(1s).screen()->navigation()->screens().size(), 2u);
+}
+
 TEST(NewStudent, APasswordTypedForAnOldAccountDoesNotGoToANewOne) {
     App app;
     app.tap("QQ").type("手机号／邮箱／用户名", "阿文").type("密码", "wrong").tap("完成").pass(3s);

@@ -4,7 +4,6 @@
 #include "account/signin/LXThirdPlantView.h"
 #include "api/account/LXLoginCommand.h"
 #include "api/client/UserDataCenter.h"
-#include "app/Waiting.h"
 #include "app/routes/AccountRoutes.h"
 #include "platform/core/Device.h"
 #include "platform/core/Text.h"
@@ -168,9 +167,7 @@ void LXLoginViewController::loginButtonMethod() {
     platform::Partners::shared().analytics->event("login", {{"action", "本站"}});
     pwd_.field->unfocus();
     LXLoginCommand().requestWithDictionary({{"email", name}, {"passwd", password}, {"isbind", "0"}},
-                                           waiting(this, [this](auto* output, bool failed) {
-                                               account::finishSigningIn(this, output, failed);
-                                           }));
+                                           account::signingIn(this));
 }
 
 void LXLoginViewController::registerButtonMethod() { pushView(screens::make(routes::Register{})); }

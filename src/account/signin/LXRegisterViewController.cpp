@@ -5,7 +5,6 @@
 #include "api/account/LXRegisterCommand.h"
 #include "app/Failure.h"
 #include "app/PhoneNumber.h"
-#include "app/Waiting.h"
 #include "platform/core/Device.h"
 #include "platform/core/Text.h"
 #include "ui/Checker.h"
@@ -105,7 +104,5 @@ void LXRegisterViewController::registerButtonMethod() {
                                                {"passwd", pwdTF_->text()},
                                                {"code", codeTF_->text()},
                                                {"isbind", "0"}},
-                                              waiting(this, [this](auto* output, bool failed) {
-                                                  finishSigningIn(this, output, failed);
-                                              }));
+                                              signingIn(this));
 }

@@ -46,18 +46,15 @@ void LXThirdLoginViewController::showSegment(bool isNewAccount) {
 void LXThirdLoginViewController::finishButtonMethod() {
     if (sending_.isUnderWay()) return;
     const auto name = unameTF_->text();
-    const auto answered = [this](auto* output, bool failed) {
-        finishSigningIn(this, output, failed);
-    };
     auto fields = snsAccountDic_;
     fields["isbind"] = "1";
     if (!isNewAccount_) {
         if (isBlank(name) || isBlank(pwdTF_->text())) return ui::toast("输入用户名和密码");
         fields.insert({{"email", name}, {"passwd", pwdTF_->text()}});
-        return LXLoginCommand().requestWithDictionary(fields, sending_.begin(answered));
+        return LXLoginCommand().requestWithDictionary(fields, signingIn(this, sending_.begin()));
     }
     if (isBlank(name)) return ui::toast("输入用户名");
     if (!checker_->checked()) return ui::toast("请勾选同意用户协议");
     fields["uname"] = name;
-    LXRegisterCommand().requestWithDictionary(fields, sending_.begin(answered));
+    LXRegisterCommand().requestWithDictionary(fields, signingIn(this, sending_.begin()));
 }

@@ -60,8 +60,12 @@ void LXThirdPlantView::bind(const QVariantMap& account) {
             if (!screen) return;
             if (!output) return ui::toast("网络链接失败");
             if (output->state < 0) return ui::toast(output->errmsg);
-            if (output->state == 0)
-                return screen->pushView(screens::make(routes::BindAccount{account}));
+            if (output->state == 0) {
+                // After a double tap the first answer has opened it.
+                if (screen->navigation() && screen->navigation()->top() == screen.get())
+                    screen->pushView(screens::make(routes::BindAccount{account}));
+                return;
+            }
             const bool complete = UserDataCenter::defaultCenter().isdone.value_or(0) != 0;
             if (screen->navigation()) screen->navigation()->dismiss(complete);
             HostApplication::current().addUserLoginStateObserver();

@@ -41,17 +41,22 @@ void LXChangeSubjectViewController::saveSubjectMethod() {
     if (chosen.isEmpty()) return ui::toast("最少选择一门课");
 
     const auto ids = chosen.join(',');
-    const auto saved = [this, ids, names = getSelectSubjectNameStr()](auto* output, bool failed) {
-        if (failed) return toastFailure(output);
+    auto leave = weakly(this, [this] {
         isSaved_ = true;
         platform::after(this, 200ms, [this] {
             if (navigation() && navigation()->top() == this) popView();
         });
-        call(route_.onBack, ids, names);
+    });
+    // The other screens hear of new subjects also when the student has left this one meanwhile.
+    const auto saved = [leave, ids, names = getSelectSubjectNameStr(), onBack = route_.onBack](
+                           auto* output, bool failed) mutable {
+        if (failed) return toastFailure(output);
+        leave();
+        call(onBack, ids, names);
         ui::toast("修改成功");
         platform::notify("UserDataCenterChangeSubjectNotify");
     };
-    LXChangeSubjectCommand().startChangeSubjectWith(ids, sending_.begin(saved));
+    LXChangeSubjectCommand().startChangeSubjectWith(ids, {saved, sending_.begin()});
 }
 
 QString LXChangeSubjectViewController::getSelectSubjectNameStr() const {
