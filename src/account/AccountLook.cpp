@@ -35,7 +35,8 @@ ui::TextField* addWideField(ui::View* parent, double top, const QString& placeho
     auto* field = parent->add<ui::TextField>(QRectF(0, top, ui::screenWidth(), 50), placeholder);
     field->setBackgroundColor(Qt::white);
     field->setLeftInset(12);
-    if (hasLine) addFill(field, {10, 49.5, field->width(), 0.5}, ui::rgb(220, 220, 220));
+    // On a whole point: a screen with a pixel for each point would push it under the next field.
+    if (hasLine) addFill(field, {10, 49, field->width(), 0.5}, ui::rgb(220, 220, 220));
     return field;
 }
 

@@ -110,8 +110,8 @@ void tickBox(QPainter& p, bool ticked) {
     p.drawPolyline(QPolygonF({{4, 7.8}, {6.6, 10.4}, {11.2, 5}}));
 }
 
-void bin(QPainter& p, int) {
-    stroke(p, Qt::white, 1.5);
+void bin(QPainter& p, const QColor& color) {
+    stroke(p, color, 1.5);
     p.drawLine(QPointF(1.5, 5), QPointF(18.5, 5));
     p.drawPolyline(QPolygonF({{7, 5}, {7, 2}, {13, 2}, {13, 5}}));
     p.drawPolyline(QPolygonF({{3.5, 5}, {4.4, 20.5}, {15.6, 20.5}, {16.5, 5}}));
@@ -204,7 +204,8 @@ std::vector<ui::NamedPicture> icons() {
          }},
         {"icon_checker_unchecked", {15, 15}, [](QPainter& p, int) { tickBox(p, false); }},
         {"icon_checker_checked", {15, 15}, [](QPainter& p, int) { tickBox(p, true); }},
-        {"exercise_del", {20, 22}, bin},
+        {"exercise_del", {20, 22}, [](QPainter& p, int) { bin(p, Qt::white); }},
+        {"exercise_del_dark", {20, 22}, [](QPainter& p, int) { bin(p, ink); }},
 
         {"qqDeng", {45, 45}, penguin},
         {"weiBo", {45, 45}, bigEye},

@@ -96,7 +96,7 @@ void LXPracticeViewController::addBars() {
     std::vector<ui::View*> items{favourite_};
     if (sheet_->isAnswering()) items.push_back(newIconItem("practice_pause", [this] { pause(); }));
     if (options_.collection == Tree::WrongQuestions)
-        items.push_back(newIconItem("exercise_del", [this] { removeWrongQuestion(); }));
+        items.push_back(newIconItem("exercise_del_dark", [this] { removeWrongQuestion(); }));
     setRightItems(items);
 
     auto* bar = addBottomBar(view());
