@@ -9,14 +9,18 @@
 
 namespace {
 
-TEST(NewStudent, RegistersNamesTheTargetAndIsStillThereAfterARestart) {
-    App app;
+void sendRegistration(App& app) {
     app.tap("注册")
         .type("手机号", "13900001111")
         .type("用户名", "阿文")
         .type("输入密码", "secret1");
     app.tap("发送验证码").pass(3s).type("验证码", "1234");
     hands::press(Qt::Key_Return);
+}
+
+TEST(NewStudent, RegistersNamesTheTargetAndIsStillThereAfterARestart) {
+    App app;
+    sendRegistration(app);
     ASSERT_EQ(app.pass(3s).pass(1s).screen()->title(), "完善资料");
     EXPECT_EQ(app.tap("开始学习").toast(), "请选择本科学校");
 
@@ -51,12 +55,7 @@ TEST(NewStudent, GetsNoCodeForATakenNumberOrWithoutAnAnswer) {
 
 TEST(NewStudent, IsSignedInAlsoAfterGoingBackWhileTheRegistrationWaited) {
     App app;
-    app.tap("注册")
-        .type("手机号", "13900001111")
-        .type("用户名", "阿文")
-        .type("输入密码", "secret1");
-    app.tap("发送验证码").pass(3s).type("验证码", "1234");
-    hands::press(Qt::Key_Return);
+    sendRegistration(app);
     app.screen()->popViewWithoutAnimation();
     EXPECT_EQ(app.settle().pass(3s).screen()->title(), "完善资料");
 }
