@@ -99,7 +99,7 @@ TEST_F(Links, ShowMessages) {
         {"", "暂未开始"},
     };
     for (const auto& [link, message] : cases) {
-        const auto before = app.pass(1s).texts();
+        const auto before = app.texts();
         follow(link);
         const auto texts = app.texts();
         const bool isDialog = texts.contains("确定");

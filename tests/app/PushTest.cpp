@@ -63,7 +63,7 @@ TEST_F(Push, TheNewestMessageIsTheOneThatCounts) {
 }
 
 TEST_F(Push, OthersLeaveTheScreenAsItIs) {
-    const auto before = app.pass(1s).texts();
+    const auto before = app.texts();
     receive({{"type", 99}, {"taskid", "12"}});
     EXPECT_EQ(LXGetConfig()["ctime"], "0");
     receive({{"type", 3}, {"taskid", "13"}});

@@ -73,7 +73,8 @@ App::App(const Start& start) {
 
     ui::Window::shared().show(start.screen);
     launch(start.push);
-    if (start.launched) passSplash();
+    // In steps: after the splash the first tab gets its answer, and then comes to rest.
+    if (start.launched) pass(4s).pass(6s).pass(2s);
     service_->forgetRequests();
 }
 
