@@ -121,6 +121,19 @@ TEST_F(Replay, WaitsOnMobileDataAndWhileTheApplicationIsLeft) {
     EXPECT_FALSE(plays());
 }
 
+TEST_F(Replay, OfTwoOpenedOverEachOtherTheOneThatIsSeenPlays) {
+    open("1");
+    open("2");
+    showControls();
+    EXPECT_TRUE(plays());
+
+    app.screen()->popView();
+    app.pass(1s);
+    showControls();
+    EXPECT_TRUE(plays());
+    EXPECT_EQ(chat().chatMessage.size(), 10);
+}
+
 TEST_F(Replay, SaysWhyTheSiteRefuses) {
     for (const auto& [number, password, text] :
          {std::tuple("1", "guess", "口令错误"),

@@ -42,6 +42,11 @@ void DocPageView::setFullMode(bool full) {
     if (std::exchange(fullMode_, full) != full) fitPage();
 }
 
+void DocPageView::openGLViewShow() {
+    stretchesOnce_ = true;
+    setNeedsDisplay();
+}
+
 void DocPageView::setGlkBackColor(int red, int green, int blue) {
     player_->SetBackgroundColor(red, green, blue);
     setNeedsDisplay();
@@ -71,9 +76,10 @@ void DocPageView::fitPage() {
 }
 
 void DocPageView::draw(QPainter& painter) {
-    const QSizeF size = pageSize().isEmpty() ? bounds().size() : pageSize();
+    const bool fillsView = std::exchange(stretchesOnce_, false) || pageSize().isEmpty();
+    const QSizeF size = fillsView ? bounds().size() : pageSize();
     painter.save();
-    painter.setTransform(pageToView(), true);
+    if (!fillsView) painter.setTransform(pageToView(), true);
     if (backgroundColor().alpha() > 0) painter.setClipRect(QRectF({0, 0}, size));
     {
         PainterCanvas canvas(painter);

@@ -21,6 +21,11 @@ enum class AnnoType {
     FreePenEx = 10,
 };
 
+/// Red is the lowest byte; the highest doesn't count.
+inline QColor convertFromColor(quint32 color) {
+    return {int(color & 0xFF), int(color >> 8 & 0xFF), int(color >> 16 & 0xFF)};
+}
+
 struct OVAnnoBase {
     virtual ~OVAnnoBase() = default;
 
@@ -32,6 +37,8 @@ struct OVAnnoBase {
     Anno* as() {
         return dynamic_cast<Anno*>(this);
     }
+
+    bool isPointer() const { return type == AnnoType::Point || type == AnnoType::PointEx; }
 
     const AnnoType type;
     qint64 annoID = 0;

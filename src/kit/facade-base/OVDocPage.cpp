@@ -3,7 +3,9 @@
 #include <algorithm>
 
 void OVAnnoList::put(std::shared_ptr<OVAnnoBase> anno) {
-    const size_t index = indexOf(anno->annoID);
+    size_t index = indexOf(anno->annoID);
+    if (index == size() && anno->isPointer())
+        index = size_t(std::ranges::find_if(annos_, &OVAnnoBase::isPointer) - annos_.begin());
     if (index == size()) return annos_.push_back(std::move(anno));
     annos_[index] = std::move(anno);
 }

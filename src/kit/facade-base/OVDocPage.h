@@ -9,7 +9,9 @@
 /// The annotations of a page, one for each id, in the order of their arrival.
 class OVAnnoList {
 public:
-    void put(std::shared_ptr<OVAnnoBase> anno); // in the place of the one with its id, if any
+    /// In the place of the one with its id, if any. A pointer has a new id at each of its moves,
+    /// twenty times a second, and takes the place of the last.
+    void put(std::shared_ptr<OVAnnoBase> anno);
     std::shared_ptr<OVAnnoBase> find(qint64 annoID) const;
     void remove(qint64 annoID);
     void clear();

@@ -12,10 +12,6 @@ qsizetype pointCount(const OVAnnoBase& anno) {
     return isStroke ? static_cast<const OVAnnoFreePen&>(anno).points.size() : 0;
 }
 
-bool isPointer(const OVAnnoBase& anno) {
-    return anno.type == AnnoType::Point || anno.type == AnnoType::PointEx;
-}
-
 } // namespace
 
 OVDocPageLabelView::OVDocPageLabelView(const QRectF& frame) : View(frame) { setTouchable(false); }
@@ -35,7 +31,7 @@ void OVDocPageLabelView::setPageToView(const QTransform& pageToView) {
 // A pointer is replaced at each of its moves, and isn't in the picture.
 bool OVDocPageLabelView::cacheIsBeginningOfPage() const {
     const auto same = [](const Painted& painted, const auto& anno) {
-        if (painted.anno != anno) return isPointer(*painted.anno) && isPointer(*anno);
+        if (painted.anno != anno) return painted.anno->isPointer() && anno->isPointer();
         return painted.points == pointCount(*anno);
     };
     return painted_.size() <= page_->annos.size() &&

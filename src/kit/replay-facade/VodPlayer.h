@@ -50,6 +50,8 @@ public:
     void resetAudioPlayer();
     bool isPlaying() const { return playing_; }
     static std::optional<QString> VodOnLinePlayPath(const QString& recordId); // made when missing
+    /// The rows of a picture's plane without their padding, as many as are there.
+    static QByteArray copyFrameData(QByteArrayView plane, int linesize, int width, int height);
 
     void getChatListWithPageIndex(int page);
     void getQaListWithPageIndex(int page);

@@ -27,6 +27,14 @@ void VodPlayer::addSubViewOnVideoView(ui::View* view) {
     if (mVideoView && view) mVideoView->addSubview(view);
 }
 
+QByteArray VodPlayer::copyFrameData(QByteArrayView plane, int linesize, int width, int height) {
+    const qsizetype row = std::min(linesize, width);
+    QByteArray packed;
+    for (qsizetype y = 0; row > 0 && y < height && y * linesize + row <= plane.size(); ++y)
+        packed += plane.sliced(y * linesize, row);
+    return packed;
+}
+
 void VodPlayer::setDocFrame(const QRectF& frame) {
     if (carrier_ && !docSwfView) makeDocViews();
     if (vodDocShowView) vodDocShowView->setFrame(frame);

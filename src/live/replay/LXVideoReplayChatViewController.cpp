@@ -66,9 +66,26 @@ void LXVideoReplayChatViewController::viewDidLoad() {
     switchView()->setIsShowPlayerSlider(true);
     vodChatView_->onLoadMore = [this] { loadChatData(); };
 
+    begin();
+}
+
+void LXVideoReplayChatViewController::begin() {
     startPlaying();
     platform::Reachability::shared().setHandler(this,
                                                 [this](auto reach) { networkChanged(reach); });
+}
+
+void LXVideoReplayChatViewController::viewWillAppear(bool animated) {
+    StageScreen::viewWillAppear(animated);
+    if (!downItem_ || playersUser == this) return;
+    // The replay that was opened over this one has had the player, and the network's reports.
+    ui::hideBusy(switchView()->backImageView(), false);
+    begin();
+}
+
+bool LXVideoReplayChatViewController::liesUnderAnotherReplay() const {
+    const auto* top = navigation() ? navigation()->top() : nullptr;
+    return top != this && dynamic_cast<const LXVideoReplayChatViewController*>(top);
 }
 
 void LXVideoReplayChatViewController::addItem() {
@@ -85,6 +102,7 @@ void LXVideoReplayChatViewController::addItem() {
 void LXVideoReplayChatViewController::onAddItemResult(int result,
                                                       const std::optional<downItem>& item) {
     downItem_ = item;
+    if (item && liesUnderAnotherReplay()) return;
     if (item) return initVodPlayerWith(*item);
 
     ui::hideBusy(switchView()->backImageView());

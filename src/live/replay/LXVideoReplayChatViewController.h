@@ -21,6 +21,7 @@ public:
     ~LXVideoReplayChatViewController() override;
 
     void viewDidLoad() override;
+    void viewWillAppear(bool animated) override;
 
 private:
     using Status = LXOVSwitchView::Status;
@@ -28,10 +29,12 @@ private:
     void switchViewUpdateWith(LXOVSwitchView::Event event) override;
     void networkChanged(platform::Reach reach);
 
+    void begin();
     void addItem();
     void onAddItemResult(int result, const std::optional<downItem>& item) override;
     void initVodPlayerWith(const downItem& item);
     void startPlaying();
+    bool liesUnderAnotherReplay() const;
     void setPlaying(bool playing);
     void halt(Status status);
     void showStatus(Status status);

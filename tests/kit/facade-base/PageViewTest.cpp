@@ -46,6 +46,17 @@ TEST_F(PageViewTest, AnnotationsLieOnThePageFittedOrStretched) {
     EXPECT_EQ(at(150, 100), redPixel);
 }
 
+TEST_F(PageViewTest, AMovingPointerDoesNotFillThePage) {
+    for (const qint64 id : {1, 2, 3}) {
+        const auto pointer = std::make_shared<OVAnnoPointEx>();
+        pointer->annoID = id;
+        page->annos.put(pointer);
+        stroke(10 + id, {{0, 100}, {100, 100}});
+    }
+    EXPECT_EQ(page->annos.size(), 4);
+    EXPECT_TRUE(page->annos.find(3));
+}
+
 TEST_F(PageViewTest, KeptPictureFollowsEveryChangeOfThePage) {
     const auto marker = stroke(1, {{0, 100}, {100, 100}});
     marker->isHighlight = true;

@@ -198,10 +198,6 @@ std::shared_ptr<OVAnnoBase> convertFromAnno(const KtAnnoBase& anno) {
         anno, [](const auto& typed) -> std::shared_ptr<OVAnnoBase> { return modelOf(typed); });
 }
 
-QColor convertFromColor(uint32_t color) {
-    return {int(color & 0xFF), int(color >> 8 & 0xFF), int(color >> 16 & 0xFF)};
-}
-
 OVQuestion convertFromQuestion(const CQaQuestion& question) {
     return {.questionID = text(question.id),
             .questionContent = text(question.content),

@@ -32,7 +32,6 @@ STATE convertFromOVBroadcastStatus(OVBroadcastStatus status);
 std::shared_ptr<OVDocument> convertFromKtDoc(const KtDocument& document);
 std::shared_ptr<OVDocPage> convertFromPage(const KtPage& page);
 std::shared_ptr<OVAnnoBase> convertFromAnno(const KtAnnoBase& anno); // of the class of its kind
-QColor convertFromColor(uint32_t color);
 
 OVQuestion convertFromQuestion(const CQaQuestion& question);
 

@@ -48,6 +48,10 @@ void HYOpenALHelper::stop() {
 
 int HYOpenALHelper::queueLength() { return output_ ? output_->GetQueueLength() : 0; }
 
+void HYOpenALHelper::getInfo() {
+    logInfo("process = ", std::ssize(blocks_) - queueLength(), ", queued = ", blocks_.size());
+}
+
 /// Behind the block that is being played.
 size_t HYOpenALHelper::waitingSamples() {
     for (const int queued = queueLength(); std::ssize(blocks_) > queued;) blocks_.pop_front();

@@ -23,6 +23,7 @@ public:
     void insertPCMDataToQueue(std::span<const uint8_t> block); // and plays, also after stop()
     void stop();                                               // drops what waits
     int queueLength();                                         // blocks not yet played to their end
+    void getInfo(); // logs how many blocks are queued, and played of those
 
 private:
     size_t waitingSamples();
