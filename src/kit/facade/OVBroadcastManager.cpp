@@ -126,13 +126,17 @@ bool OVBroadcastManager::connectBroadcastWithConnectInfo(const OVConnectInfo& in
         return false;
     }
 
+    // A late answer for the class that was left would take this one's delegates into it.
+    if (std::exchange(wasInvalidated_, false)) ++visit_;
     const auto helper = std::make_shared<OVBroadcastInitHelper>(info);
-    helper->didReceiveResult = [this](const QString& launchText) {
+    helper->didReceiveResult = [this, visit = visit_](const QString& launchText) {
+        if (visit != visit_) return;
         facadeLog("Fetching connecting params succeeded");
         if (!connectBroadcastWithKeyValueString(launchText))
             facadeLog("connectBroadcastWithKeyValueString return NO");
     };
-    helper->didFailwithError = [this](OVBroadcastConnectResult result) {
+    helper->didFailwithError = [this, visit = visit_](OVBroadcastConnectResult result) {
+        if (visit != visit_) return;
         facadeLog(QString::number(int(result)));
         if (broadcastDelegate_) broadcastDelegate_->didReceiveBroadcastConnectResult(*this, result);
     };
@@ -160,6 +164,7 @@ bool OVBroadcastManager::connectBroadcastWithLaunchCode(const QString& launchCod
 
 void OVBroadcastManager::invalidate() {
     facadeLog();
+    wasInvalidated_ = true;
     if (!connection_) return;
     connection_.reset();
     pulse_->fade();

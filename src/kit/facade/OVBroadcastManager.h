@@ -47,7 +47,7 @@ public:
     OVDocDisplay* documentView() const { return documentView_.get(); }
 
     /// Asks the site for the launch text. False without a domain, or without webcast id and room
-    /// number. It can't be called off: its answer comes also after invalidate().
+    /// number. Its answer comes also after invalidate(), unless another connect has followed that.
     bool connectBroadcastWithConnectInfo(const OVConnectInfo& info);
     bool connectBroadcastWithKeyValueString(const QString& launchText);
     bool connectBroadcastWithLaunchCode(const QString& launchCode);
@@ -170,6 +170,8 @@ private:
     Weak<OVBroadcastQaDelegate> qaDelegate_;
     Weak<OVBroadcastInvestigationDelegate> investigationDelegate_;
     Weak<OVDocDisplay> documentView_;
+    unsigned visit_ = 0; // counts the connects that begin a class
+    bool wasInvalidated_ = false;
     bool usingBackCamera_ = false;
     bool cameraLandScape_ = false;
     qint64 qaHistoryMode_ = 0;

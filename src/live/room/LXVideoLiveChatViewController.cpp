@@ -50,7 +50,7 @@ void LXVideoLiveChatViewController::viewWillDisappear(bool animated) {
 }
 
 void LXVideoLiveChatViewController::enterClass() {
-    if (manager().broadcastDelegate()) leaveClass();
+    leaveClass(); // that of another screen, or one that was left while it connected
     forgetClass();
     initBroadCastManager();
     platform::Reachability::shared().setHandler(this, [this](auto) { networkChanged(); });
@@ -141,6 +141,7 @@ void LXVideoLiveChatViewController::didSetStatus(OVBroadcastManager&, OVBroadcas
 
 void LXVideoLiveChatViewController::didSelfLeaveBroadcastFor(OVBroadcastManager&,
                                                              OVBroadcastLeaveReason reason) {
+    setBusy(false); // of a reconnect
     if (reason == OVBroadcastLeaveReason::Closed) return dropClass(Status::Ended);
     if (reason == OVBroadcastLeaveReason::Timeout) return dropClass(Status::NetworkFailed);
     if (reason != OVBroadcastLeaveReason::Ejected) return;

@@ -265,6 +265,18 @@ protected:
     Peer peer;
 };
 
+TEST_F(Class, TheLateAnswerForAClassThatWasLeftDoesNotReachTheNext) {
+    info.webcastID = "class-6"; // one request fewer, so its answer is the first
+    connect();
+    manager.invalidate();
+    info.webcastID.clear();
+    enter();
+
+    EXPECT_THAT(site.live().roster("class-6"), IsEmpty());
+    EXPECT_EQ(site.live().roster("class-7").size(), 1);
+    EXPECT_EQ(std::ranges::count(app.heard, "connect 0"), 1);
+}
+
 TEST_F(Class, AStudentEntersTakesPartAndLeaves) {
     EXPECT_FALSE(manager.join());
     EXPECT_FALSE(manager.connectBroadcastWithConnectInfo({.domain = info.domain, .webcastID = ""}));

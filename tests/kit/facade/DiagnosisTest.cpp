@@ -111,6 +111,12 @@ TEST_F(Diagnosis, AnErrorPageIsNoUploadAndTheNextReportCarriesTheArchiveAgain) {
     EXPECT_THAT(results, ElementsAre(false, false));
     EXPECT_TRUE(site.requests(report).isEmpty());
     EXPECT_TRUE(unzipped(read("*.zip")).contains("diagnose-ios-20181008093000.zip"));
+
+    site.recover();
+    diagnosis.uploadDiagnosisInfo();
+    hands::settle();
+    EXPECT_EQ(site.requests(upload).last().files["file1"], read("*.zip"));
+    EXPECT_THAT(results, ElementsAre(false, false, true));
 }
 
 TEST_F(Diagnosis, NothingIsDeletedOrSentWhenTheArchiveCannotBeWritten) {

@@ -148,12 +148,20 @@ void OVDiagnosisInfo::packAndUpload(bool withFreshDeviceInfo) {
         },
         [this, path = packing.archive(), fileData] {
             UserDefaults::set("currentUplaodFile", path);
-            if (fileData->isEmpty()) return call(upLoadResult, false);
             upload(QFileInfo(path).fileName(), *fileData);
         });
 }
 
+void OVDiagnosisInfo::uploadDiagnosisInfo() {
+    const QString path = UserDefaults::value("currentUplaodFile").toString();
+    if (path.isEmpty()) return;
+    QFile archive(path);
+    upload(QFileInfo(path).fileName(),
+           archive.open(QFile::ReadOnly) ? archive.readAll() : QByteArray());
+}
+
 void OVDiagnosisInfo::upload(const QString& fileName, const QByteArray& fileData) {
+    if (fileData.isEmpty()) return call(upLoadResult, false);
     HttpClient::shared().send({.method = HttpRequest::Method::Post,
                                .url = UserDefaults::value("diagnoseUploadUrl").toString(),
                                .body = uploadForm(fileName, fileData),

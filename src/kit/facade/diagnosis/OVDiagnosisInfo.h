@@ -18,6 +18,7 @@ public:
     /// site whose they are. Without the folder nothing is sent.
     void ReportDiagonse() { packAndUpload(true); }
     void activeGetLog() { packAndUpload(false); } // with the device information that is there
+    void uploadDiagnosisInfo();                   // the archive that was packed last, if any
     /// At the end of each: whether the upload arrived.
     std::function<void(bool)> upLoadResult;
 

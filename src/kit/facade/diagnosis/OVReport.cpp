@@ -2,6 +2,7 @@
 
 #include <QGuiApplication>
 
+#include "kit/base/core/CLogWrapper.h"
 #include "kit/facade/diagnosis/FileUtil.h"
 #include "platform/core/Clock.h"
 #include "platform/core/Device.h"
@@ -66,4 +67,12 @@ QJsonObject OVReport::toJson() const {
                            {"siteid", conf.siteid},
                            {"sitename", conf.sitename}})},
         {"user", objectOf({{"id", user.id}, {"name", user.name}, {"role", user.role}})}};
+}
+
+QJsonDocument dictionaryWithJsonString(const QString& text) {
+    if (text.isNull()) return {};
+    QJsonParseError error;
+    const auto document = QJsonDocument::fromJson(text.toUtf8(), &error);
+    if (document.isNull()) logWarn("json解析失败：", error.errorString().toStdString());
+    return document;
 }

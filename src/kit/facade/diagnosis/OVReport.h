@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QJsonDocument>
 #include <QJsonObject>
 #include <QString>
 
@@ -31,3 +32,6 @@ struct OVReport {
     OVConf conf;
     OVUser user;
 };
+
+/// An object or an array; a null document for any other text.
+QJsonDocument dictionaryWithJsonString(const QString& text);

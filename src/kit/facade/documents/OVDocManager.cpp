@@ -50,6 +50,11 @@ void OVDocManager::goToDoc(quint32 docID, quint32 pageID, int step) {
     redrawPage();
 }
 
+void OVDocManager::goToAnimation(int step) {
+    facadeLog(format("doc go to animation  %d", step));
+    if (auto* view = docView_()) view->goToAnimationStep(step);
+}
+
 void OVDocManager::pageReady(quint32 docID, const OVDocPage& page) {
     facadeLog("doc page ready");
     const auto stored = findPage(docID, page.pageID);

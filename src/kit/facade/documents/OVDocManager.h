@@ -18,6 +18,7 @@ public:
     void docOpened(const std::shared_ptr<OVDocument>& document);
     void docClosed(quint32 docID);
     void goToDoc(quint32 docID, quint32 pageID, int step);
+    void goToAnimation(int step); // of the page that is shown, which isn't opened anew
     void pageReady(quint32 docID, const OVDocPage& page);
     void receiveAnno(std::shared_ptr<OVAnnoBase> anno, quint32 docID, quint32 pageID);
     void removeAnno(qint64 annoID, quint32 docID, quint32 pageID); // 0: all
