@@ -99,6 +99,7 @@ void LXCCPlayerView::loadVideo() {
         return ui::show(this, ui::Alert{"提示", "没有可以播放的视频", {"OK"}});
     }
     playUrl_ = downloadOf(currentItem_->ccid);
+    if (playUrl_ == std::exchange(damagedDownload_, {})) playUrl_.clear();
     playUrl_.isEmpty() ? loadPlayUrls() : resetViewContent();
 }
 
@@ -189,6 +190,7 @@ void LXCCPlayerView::playbackStateChanged() {
 void LXCCPlayerView::playFinished(ui::MoviePlayer::Finish reason) {
     showIdle();
     if (reason == ui::MoviePlayer::Finish::Error) {
+        if (playUrl_.isLocalFile()) damagedDownload_ = playUrl_;
         closeMovie(); // its address may have expired: the next try asks for a new one
         return toastLoadFailure();
     }

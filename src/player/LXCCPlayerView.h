@@ -68,7 +68,8 @@ private:
 
     std::optional<PlayedLesson> currentItem_;
     platform::LessonHost::Request request_;
-    QUrl playUrl_; // empty until the lesson is loaded
+    QUrl playUrl_;         // empty until the lesson is loaded
+    QUrl damagedDownload_; // it has just failed: the next try goes to the host
     std::optional<platform::ScreenAwake> awake_;
     platform::Timer timeTimer_;
     int totalPlayTime_ = 0; // its ticks since the last report; it runs on during a pause

@@ -1,4 +1,7 @@
+#include <sys/resource.h>
+
 #include <QDir>
+#include <csignal>
 
 #include "api/client/UserDataCenter.h"
 #include "platform/kits/Partners.h"
@@ -112,11 +115,48 @@ TEST_F(Downloading, ACutDownloadIsNeverFinishedAndGoesOnWhereItStopped) {
     EXPECT_EQ(hands::joined(files()), "C1.pcm") << "nor is a part of the other one left";
 }
 
-TEST_F(Downloading, AFinishedLessonWhoseFileIsGonePlaysOnline) {
-    choose({"1"}).until([this] { return statuses() == "4"; });
+TEST_F(Downloading, AStalledDownloadAndAFullDiskPauseOnlyTheirLesson) {
+    choose({}).service().trouble("/partner/lesson/download", {.delay = 600'000});
+    for (const auto* number : {"1", "2"}) {
+        const auto* button = app.find(number);
+        hands::tap(button->convertTo(nullptr, button->bounds().center()));
+    }
+    while (app.service().requests("/partner/lesson/download").isEmpty())
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    app.service().recover();
+    platform::Clock::advance(19s);
+    EXPECT_EQ(statuses(), "2, 0");
+    platform::Clock::advance(1s);
+    EXPECT_EQ(app.toast(), "“数列”下载失败，已暂停");
+    app.until([this] { return statuses() == "3, 4"; });
+
+    const auto whole = QFileInfo(*store.lessonPath("C2")).size();
+    rlimit room{};
+    getrlimit(RLIMIT_FSIZE, &room);
+    const rlimit tight{rlim_t(whole / 2), room.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &tight);
+    app.tap("3").until([this] { return statuses() == "3, 4, 3"; });
+    setrlimit(RLIMIT_FSIZE, &room);
+    EXPECT_FALSE(files().contains("C3.pcm"));
+
+    app.open(routes::CachedCourses{}).tap("正在缓存").tap("全部开始");
+    app.until([this] { return statuses() == "4, 4, 4"; });
+    EXPECT_EQ(QFileInfo(*store.lessonPath("C3")).size(), whole);
+}
+
+TEST_F(Downloading, AFinishedLessonWhoseFileIsGoneOrDamagedPlaysOnline) {
+    choose({"1", "2"}).until([this] { return statuses() == "4, 4"; });
     QFile::remove(*store.lessonPath("C1"));
+    QFile::resize(*store.lessonPath("C2"), 100);
     app.screen()->popView();
     app.pass(1s);
+    pressPlay();
+    untilPlaying();
+    EXPECT_FALSE(movie().contentUrl().isLocalFile());
+
+    hands::tap(app.find("函数")->convertTo(nullptr, QPointF(5, 5)));
+    untilMovie([this] { return app.toast() == "加载失败, 请重新加载"; });
     pressPlay();
     untilPlaying();
     EXPECT_FALSE(movie().contentUrl().isLocalFile());

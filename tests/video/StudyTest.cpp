@@ -1,3 +1,5 @@
+#include "api/client/UserDataCenter.h"
+#include "platform/view/base/TouchDispatcher.h"
 #include "platform/view/web/WebView.h"
 #include "tests/video/VideoTest.h"
 
@@ -72,6 +74,45 @@ TEST_F(Studying, APushedScreenPausesAndAPopFromElsewhereStillReports) {
     app.pass(1s).pass(1s);
     EXPECT_EQ(uploaded(), "n1>n2=0, n2>n3=0");
     EXPECT_FALSE(platform::ScreenAwake::isWanted());
+}
+
+TEST_F(Studying, ASwipeBackReportsTheLessonUnlessItIsGivenUp) {
+    study().tap("数列");
+    untilPlaying();
+    const auto place = onPlayer(0, 0);
+    hands::drag({5, 500}, {80, 500});
+    app.pass(1s);
+    EXPECT_TRUE(isPlaying() && app.screen()->navigation()->isBarHidden());
+    EXPECT_EQ(onPlayer(0, 0), place);
+
+    hands::drag({5, 500}, {300, 500});
+    app.pass(1s);
+    EXPECT_FALSE(player() || app.screen()->navigation()->isBarHidden());
+    EXPECT_EQ(uploaded(), "n1>n2=0");
+}
+
+TEST_F(Studying, WhatCouldNotBeReportedIsNotSentForAnotherStudent) {
+    app.service().answer("/course/video/playvideo", R"({"state": 0})");
+    study().tap("数列");
+    untilPlaying();
+    pressBack().service().forgetRequests();
+    for (const auto* uid : {"1001", "1002"}) {
+        UserDataCenter::defaultCenter().uid = uid;
+        study();
+        pressBack();
+        EXPECT_EQ(uploaded(), "n1>n2=0") << uid;
+    }
+}
+
+TEST_F(Studying, ACancelledPanEndsLikeOneThatIsLetGo) {
+    study().tap("数列");
+    untilPlaying();
+    const auto texts = app.texts().size();
+    hands::drag(onPlayer(100, 100), onPlayer(300, 100), false);
+    EXPECT_EQ(app.texts().size(), texts + 1) << "where it will land";
+    ui::Window::shared().touches().cancel();
+    EXPECT_EQ(app.texts().size(), texts);
+    EXPECT_GT(movie().currentPlaybackTime(), 9);
 }
 
 TEST_F(Studying, ALessonThatCannotBePlayedSaysSoAndTheOneBeforeHasStopped) {

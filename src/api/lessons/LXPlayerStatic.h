@@ -25,7 +25,8 @@ struct LXPlayRecord {
 /// By the id of their subject, "0" for lessons without one.
 using LXPlayRecords = QMap<QString, QList<LXPlayRecord>>;
 
-/// What was watched and not yet reported, of all players. It is lost when the process ends.
+/// What was watched and not yet reported, of all players. It is lost when the process ends,
+/// and when another student signs in.
 class LXPlayerStatic {
 public:
     static LXPlayerStatic& sharedPlayerStatic();
