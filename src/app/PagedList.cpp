@@ -56,7 +56,7 @@ void Paging::ended() {
 
 void Paging::arrived(int rows) {
     hasLoaded_ = true;
-    hasMore_ = pageSize_ > 0 && rows >= pageSize_;
+    hasMore_ = pageSize_ > 0 && rows >= (endsWithShortPage ? pageSize_ : 1);
     showFooter();
     showTips(count() == 0 ? emptyTips : std::nullopt, onEmptyTips);
 }

@@ -22,6 +22,7 @@ public:
     std::optional<Tips> emptyTips = Tips::of(Tips::Empty); // for a list without rows
     std::function<void()> onEmptyTips;                     // a tap on them
     bool showsFailureTips = true;  // over a list without rows; otherwise a toast says it
+    bool endsWithShortPage = true; // otherwise only with an empty one
     std::function<void()> onEnded; // the screen's own indicators end here, whatever the answer
     /// Shows the rows, which are new from this one on. Without it the table is reloaded.
     std::function<void(int firstNew)> onRows;

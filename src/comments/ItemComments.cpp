@@ -22,6 +22,7 @@ ItemComments::ItemComments(const QRectF& frame, ui::View* screenView, Type type)
           [this](bool refresh, auto done) { loadCommentDataWith(refresh, std::move(done)); },
           [](auto& output) { return output.list.list; }) {
     commentTableView()->setBackgroundColor(Qt::white);
+    pages_.endsWithShortPage = false;
     if (type == ExamQuestion) pages_.emptyTips.reset();
     pages_.onRows = [this](int firstNew) {
         if (firstNew == 0) return showComments(pages_.rows);
@@ -42,9 +43,8 @@ void ItemComments::loadCommentDataWith(bool refresh, LXCommentListCommand::Compl
 }
 
 void ItemComments::address(Post& post, const Comment* repliedTo) const {
-    const bool knowsItsItem = repliedTo && !platform::isBlank(repliedTo->fid);
-    post.fid = knowsItsItem ? repliedTo->fid : fid_;
-    post.ftype = knowsItsItem ? repliedTo->ftype : ftype_;
+    post.fid = repliedTo && !platform::isBlank(repliedTo->fid) ? repliedTo->fid : fid_;
+    post.ftype = repliedTo && !platform::isBlank(repliedTo->ftype) ? repliedTo->ftype : ftype_;
 }
 
 void ItemComments::sendAddCommentRequest(const Post& post, Completion<> done) {

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "CourseTest.h"
+#include "api/lessons/LXPlayerStatic.h"
 #include "app/routes/AccountRoutes.h"
 #include "app/routes/ShopRoutes.h"
 #include "player/LXCCPlayerView.h"
@@ -87,8 +88,22 @@ TEST_F(Detail, AnItemSaysItsStateAndOpensWhatItsKindNeeds) {
 
 TEST_F(Detail, ShowsTheProgressAnewAfterALesson) {
     open("101").tap("马克思主义基本原理");
-    back();
-    EXPECT_EQ(sent(goods), 2);
+    hands::drag({5, 500}, {80, 500}); // given up
+    app.pass(1s).service().forgetRequests();
+    LXPlayerStatic::sharedPlayerStatic().playerStaticDic["301"].append({"30101", "", 1, 60, "1"});
+    app.screen()->popView();
+    EXPECT_EQ(app.settle().service().requests(goods).size(), 0) << "the service doesn't know yet";
+    app.pass(1s);
+    EXPECT_EQ(sent("/course/video/playvideo"), 1);
+    EXPECT_EQ(sent(goods), 1);
+}
+
+TEST_F(Detail, LoadsAgainAfterTheSignInThatItsRequestLedTo) {
+    app.service().answer(goods, R"({"state": -100000})");
+    ASSERT_TRUE(screens::is<routes::SignIn>(open("108").screen()));
+    app.service().recover();
+    app.screen()->dismiss();
+    EXPECT_TRUE(app.pass(1s).pass(1s).shows("￥1680"));
 }
 
 TEST_F(Detail, ATrialLessonPlaysAndIsReportedWithTheNextOneWhenTheListIsLeft) {

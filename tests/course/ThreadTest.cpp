@@ -92,6 +92,16 @@ TEST_F(Comments, NothingBlankIsSentAndNothingRefusedIsLost) {
     EXPECT_EQ(entry()->text(), "  心血");
 }
 
+TEST_F(Comments, GoOnAfterAShortPageUntilAnEmptyOne) {
+    answer(commentList, R"({"list": [{"id": "3", "content": "第三条"}]})");
+    EXPECT_TRUE(drag(-200).shows("第三条"));
+    EXPECT_EQ(last(commentList, {"skip"}), "10");
+    answer(commentList, R"({"list": []})");
+    drag(-200);
+    EXPECT_TRUE(drag(-200).shows("第三条"));
+    EXPECT_EQ(sent(commentList), 3);
+}
+
 TEST_F(Comments, TheEntryGrowsToFourLinesAboveTheKeyboard) {
     ui::InputPanel::shared().setHardwareKeyboard(false);
     app.tap("我来说几句");

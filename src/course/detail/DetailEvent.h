@@ -7,6 +7,7 @@
 /// What the table of a goods tells its screen.
 namespace detail {
 
+struct LoadEnded {}; // LoadData follows, unless the answer has ended the sign-in
 struct LoadData {
     const LXCourseDetailData* goods; // null: it could not be loaded
 };
@@ -28,7 +29,7 @@ struct Url {
     QString url;
 };
 
-using Event =
-    std::variant<LoadData, HideTab, IsJoint, TeacherIntro, EnterCourse, Activity, TryList, Url>;
+using Event = std::variant<LoadEnded, LoadData, HideTab, IsJoint, TeacherIntro, EnterCourse,
+                           Activity, TryList, Url>;
 
 } // namespace detail

@@ -57,10 +57,16 @@ void LXStudyDetailViewController::viewDidLoad() {
 void LXStudyDetailViewController::viewWillAppear(bool animated) {
     LXViewController::viewWillAppear(animated);
     badgeAdd_ = false;
-    if (std::exchange(shouldReload_, false)) load();
+}
+
+/// Not earlier: the lessons report what was watched only when they have gone.
+void LXStudyDetailViewController::viewDidAppear(bool animated) {
+    LXViewController::viewDidAppear(animated);
+    if (std::exchange(shouldReload_, false) || isUnanswered_) load();
 }
 
 void LXStudyDetailViewController::load() {
+    isUnanswered_ = false;
     detaileTableView_->doRequestWithType(LXStudyDetailsDelegate::Part::Introduction);
 }
 
@@ -69,8 +75,13 @@ void LXStudyDetailViewController::showBar(bool shown) {
     detaileTableView_->setHeight(view()->height() - (shown ? toolBarView_->height() : 0));
 }
 
-void LXStudyDetailViewController::handle(const detail::LoadData& event) {
+void LXStudyDetailViewController::handle(const detail::LoadEnded&) {
     removeAnimationView();
+    isUnanswered_ = true;
+}
+
+void LXStudyDetailViewController::handle(const detail::LoadData& event) {
+    isUnanswered_ = false;
     if (!event.goods) {
         if (navigation() && navigation()->top() == this) popView();
         return;

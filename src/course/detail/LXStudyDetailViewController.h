@@ -15,9 +15,11 @@ public:
 
     void viewDidLoad() override;
     void viewWillAppear(bool animated) override;
+    void viewDidAppear(bool animated) override;
 
 private:
     void load();
+    void handle(const detail::LoadEnded&);
     void handle(const detail::LoadData& event);
     void handle(const detail::HideTab&) { showBar(false); }
     void handle(const detail::IsJoint& event);
@@ -46,5 +48,6 @@ private:
     QPointer<ui::View> replaceView_;
     bool isjoint_ = false;      // sold only in joint offers
     bool shouldReload_ = false; // the student is watching lessons, whose progress will be shown
+    bool isUnanswered_ = false; // the last load led to the sign-in instead
     bool badgeAdd_ = false;     // the badge has been raised during this appearance
 };

@@ -19,7 +19,8 @@ void LXStudyDetaileTableView::doRequestWithType(Part part) {
 }
 
 void LXStudyDetaileTableView::loadGoods() {
-    const auto answered = [this, request = ++goodsRequest_](auto* output, bool failed) {
+    const int request = ++goodsRequest_;
+    const auto answered = [this, request](auto* output, bool failed) {
         if (request != goodsRequest_) return;
         if (failed || !output->courseIntroData) {
             toastFailure(output);
@@ -29,7 +30,11 @@ void LXStudyDetaileTableView::loadGoods() {
         call(onEvent, detail::LoadData{&*courseIntroData_});
         reloadData();
     };
-    LXCourseDetailCommand().loadCourseDetail(goodsID_, weakly(this, answered));
+    const auto ended = [this, request] {
+        if (request == goodsRequest_) call(onEvent, detail::LoadEnded{});
+    };
+    LXCourseDetailCommand().loadCourseDetail(goodsID_,
+                                             {weakly(this, answered), weakly(this, ended)});
 }
 
 void LXStudyDetaileTableView::loadService() {

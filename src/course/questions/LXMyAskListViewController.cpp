@@ -37,6 +37,7 @@ void LXMyAskListViewController::addList() {
             return output.askListData.list;
         });
     questions_->emptyTips = Tips{"您暂时没有答疑", "不懂要提问哦，耐心的老师从不打人", {}};
+    questions_->endsWithShortPage = false;
     questions_->onRows = [this](int firstNew) { showRows(firstNew); };
     // The questions of one subject must not stay under the tab of another, should its request fail.
     myAskTableView_->onRefresh = [this] {
