@@ -7,6 +7,7 @@
 #include "api/client/DeviceIdentity.h"
 #include "app/AppDelegate.h"
 #include "features/Features.h"
+#include "kit/base/core/CLogWrapper.h"
 #include "platform/core/Device.h"
 #include "platform/core/Settings.h"
 #include "platform/kits/OpenedUrls.h"
@@ -41,6 +42,7 @@ int main(int count, char** arguments) {
         qCritical("Corvina is running already, and doesn't answer.");
     if (start != platform::Start::Alone) return start == platform::Start::Blocked;
 
+    CLogWrapper::Instance().SetLevel(LEVEL_WARN); // the kits would tell the terminal of every step
     recoverUUID();
     auto& window = ui::Window::shared();
     window.show();

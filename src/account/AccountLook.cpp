@@ -16,12 +16,6 @@
 
 namespace account {
 
-ui::View* addFill(ui::View* parent, const QRectF& frame, const QColor& color) {
-    auto* fill = parent->add<ui::View>(frame);
-    fill->setBackgroundColor(color);
-    return fill;
-}
-
 ui::Button* addMainButton(ui::View* parent, double top, const QString& title,
                           std::function<void()> onTap, double margin) {
     auto* button = plain::addFilled(parent, {margin, top, ui::screenWidth() - 2 * margin, 43},
@@ -83,14 +77,6 @@ void linkFields(LXViewController* screen, const std::vector<ui::TextInput*>& fie
             return true;
         };
     }
-}
-
-void toastAnswer(const LXBaseCommand_output* output, bool failed) {
-    failed ? toastFailure(output) : ui::toast(output->errmsg);
-}
-
-void count(const QString& event, const QString& attribute, const QString& value) {
-    platform::Partners::shared().analytics->event(event, {{attribute, value}});
 }
 
 Completion<> signingIn(LXViewController* screen, std::function<void()> ended) {

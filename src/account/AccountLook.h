@@ -11,12 +11,12 @@ class LXViewController;
 /// What the screens of the account share.
 namespace account {
 
+using plain::addFill;
 using plain::addFilling;
 using plain::addText;
 
 std::vector<ui::NamedPicture> pictures();
 
-ui::View* addFill(ui::View* parent, const QRectF& frame, const QColor& color);
 ui::Button* addMainButton(ui::View* parent, double top, const QString& title,
                           std::function<void()> onTap, double margin = 10);
 /// White and as wide as the screen; with a line when another one follows.
@@ -31,8 +31,6 @@ std::pair<Checker*, ui::Button*> addTerms(LXViewController* screen, double boxX,
 void linkFields(LXViewController* screen, const std::vector<ui::TextInput*>& fields,
                 const std::function<void()>& action);
 
-void toastAnswer(const LXBaseCommand_output* output, bool failed); // the service's words either way
-void count(const QString& event, const QString& attribute, const QString& value);
 /// Ends a sign-in, a registration or a binding: after a success the sign-in screens go, also when
 /// the student has gone back from this one meanwhile, and the gate decides.
 Completion<> signingIn(LXViewController* screen, std::function<void()> ended);

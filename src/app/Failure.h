@@ -7,3 +7,8 @@
 inline void toastFailure(const LXBaseCommand_output* output) {
     ui::toast(output && !output->errmsg.isEmpty() ? output->errmsg : "网络链接失败");
 }
+
+/// For an answer whose message is for the student either way.
+inline void toastAnswer(const LXBaseCommand_output* output, bool failed) {
+    failed ? toastFailure(output) : ui::toast(output->errmsg);
+}

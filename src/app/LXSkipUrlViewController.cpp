@@ -5,6 +5,7 @@
 #include "api/client/UserDataCenter.h"
 #include "app/AppDelegate.h"
 #include "app/Links.h"
+#include "app/Usage.h"
 #include "app/routes/AccountRoutes.h"
 #include "app/routes/AppRoutes.h"
 #include "app/routes/CourseRoutes.h"
@@ -40,12 +41,8 @@ void push(const Link& link, const auto& route) {
     link.source->pushView(next);
 }
 
-void count(const QString& event, const QVariantMap& attributes) {
-    platform::Partners::shared().analytics->event(event, attributes);
-}
-
 void countPractice(const QString& name, const QString& subject) {
-    count("lianxi", {{"action", name}, {"subject", name + "_" + subject}});
+    countEvent("lianxi", {{"action", name}, {"subject", name + "_" + subject}});
 }
 
 // What the table below is made of
@@ -123,7 +120,7 @@ void openOutside(const Link& link) { platform::openOutside(percentDecoded(link["
 
 void scanCode(const Link& link) {
     push(link, routes::Scanner{});
-    count("find", {{"action", "扫一扫"}});
+    countEvent("find", {{"action", "扫一扫"}});
 }
 
 void call(const Link& link) {

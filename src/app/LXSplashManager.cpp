@@ -4,6 +4,7 @@
 
 #include "api/client/UserDataCenter.h"
 #include "api/misc/LXPushHitsCommand.h"
+#include "app/Usage.h"
 #include "platform/core/Text.h"
 #include "platform/kits/Partners.h"
 #include "platform/net/Reachability.h"
@@ -72,13 +73,13 @@ void LXSplashManager::advTapMethod() {
     const auto& uid = UserDataCenter::defaultCenter().uid;
     LXPushHitsCommand().startVideoStaticWithDic(
         {{"ct", "ad"}, {"uid", uid.isNull() ? QString("") : uid}, {"id", adv_.adsid}});
-    platform::Partners::shared().analytics->event("ad", {{"start", "hits"}});
+    countEvent("ad", {{"start", "hits"}});
     enterMainLogic(adv_.url);
 }
 
 void LXSplashManager::skipButtonMethod() {
     if (!done_) return;
-    platform::Partners::shared().analytics->event("ad", {{"start", "skip"}});
+    countEvent("ad", {{"start", "skip"}});
     enterMainLogic();
 }
 

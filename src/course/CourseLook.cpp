@@ -11,12 +11,6 @@ namespace course {
 
 static constexpr double slideSeconds = 0.25;
 
-ui::View* addPatch(ui::View* parent, const QColor& color, const QRectF& frame) {
-    auto* patch = parent->add<ui::View>(frame);
-    patch->setBackgroundColor(color);
-    return patch;
-}
-
 ui::Label* addParagraph(ui::View* parent, double size, const QColor& color) {
     auto* label = plain::addText(parent, {}, {}, size, color);
     label->setLines(0);
@@ -48,12 +42,6 @@ void slideOut(ui::View* popup) {
 
 void openLink(const QString& url, LXViewController* from) {
     LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(url, from);
-}
-
-void report(const QString& event) { platform::Partners::shared().analytics->event(event); }
-
-void report(const QString& event, const QString& attribute, const QString& value) {
-    platform::Partners::shared().analytics->event(event, {{attribute, value}});
 }
 
 } // namespace course

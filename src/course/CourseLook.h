@@ -14,7 +14,6 @@ inline const QColor priceOrange(255, 102, 0);
 
 std::vector<ui::NamedPicture> pictures();
 
-ui::View* addPatch(ui::View* parent, const QColor& color, const QRectF& frame = {});
 ui::Label* addParagraph(ui::View* parent, double size, const QColor& color = artwork::ink);
 ui::StyledText spaced(const QString& text, double size, double lineSpacing,
                       const QColor& color = artwork::ink);
@@ -25,8 +24,5 @@ void slideIn(const platform::Living* owner, ui::View* popup);
 void slideOut(ui::View* popup);
 
 void openLink(const QString& url, LXViewController* from);
-/// For the usage analytics.
-void report(const QString& event);
-void report(const QString& event, const QString& attribute, const QString& value);
 
 } // namespace course

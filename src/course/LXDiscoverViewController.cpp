@@ -1,5 +1,6 @@
 #include "course/LXDiscoverViewController.h"
 
+#include "app/Usage.h"
 #include "course/CourseLook.h"
 
 using namespace course;
@@ -14,7 +15,8 @@ public:
         setAccessory(Accessory::Arrow);
         icon_->setCornerRadius(icon_->width() / 2);
         icon_->setBackgroundColor(artwork::mist);
-        addPatch(this, ui::rgb(220, 220, 220), {17, rowHeight - 0.5, ui::screenWidth() - 17, 0.5});
+        plain::addFill(this, {17, rowHeight - 0.5, ui::screenWidth() - 17, 0.5},
+                       ui::rgb(220, 220, 220));
     }
 
     void show(const LXDiscoveryItem& item) {
@@ -55,7 +57,7 @@ void LXDiscoverViewController::viewDidLoad() {
 
 void LXDiscoverViewController::viewWillAppear(bool animated) {
     LXViewController::viewWillAppear(animated);
-    report("tab", "tab_change", "发现");
+    countEvent("tab", "tab_change", "发现");
 }
 
 ui::TableCell* LXDiscoverViewController::cellForRow(ui::TableView& table, ui::IndexPath path) {
@@ -67,6 +69,6 @@ ui::TableCell* LXDiscoverViewController::cellForRow(ui::TableView& table, ui::In
 void LXDiscoverViewController::didSelectRow(ui::TableView& table, ui::IndexPath path) {
     table.deselectRow(path);
     const auto entry = entries_->rows[path.row];
-    report("find", "action", entry.name);
+    countEvent("find", "action", entry.name);
     openLink(entry.targeturl, this);
 }

@@ -43,7 +43,7 @@ LXStudyToolBarView::LXStudyToolBarView(const QRectF& page)
     : View({0, page.height() - barHeight, page.width(), barHeight}) {
     setStretch(ui::FlexibleTop);
     setBackgroundColor(Qt::white);
-    course::addPatch(this, course::lineGray, {0, 0, width(), 0.5});
+    plain::addFill(this, {0, 0, width(), 0.5}, course::lineGray);
     const auto* consultingBtn = addItem(Consult, margin, "study_zixun", "客服咨询");
     shoppingCartBtn_ = addItem(Cart, consultingBtn->right() + margin, "study_cart", "购物车");
     enrollBtn_ = addAction(Enrol, width(), course::priceOrange, "立即报名");

@@ -3,9 +3,7 @@
 namespace video {
 
 ui::View* addHairline(ui::View* parent, double left, double bottom, const QColor& color) {
-    auto* line = parent->add<ui::View>(QRectF(left, bottom - 0.5, ui::screenWidth() - left, 0.5));
-    line->setBackgroundColor(color);
-    return line;
+    return plain::addFill(parent, {left, bottom - 0.5, ui::screenWidth() - left, 0.5}, color);
 }
 
 ui::ImageView* addPicture(ui::View* parent, const QString& name, double left, double centerY) {

@@ -4,6 +4,7 @@
 #include "account/signin/LXThirdPlantView.h"
 #include "api/account/LXLoginCommand.h"
 #include "api/client/UserDataCenter.h"
+#include "app/Usage.h"
 #include "app/routes/AccountRoutes.h"
 #include "platform/core/Device.h"
 #include "platform/core/Text.h"
@@ -164,7 +165,7 @@ void LXLoginViewController::loginButtonMethod() {
     if (platform::isBlank(name) || platform::isBlank(password))
         return ui::toast("请输入用户名和密码");
 
-    platform::Partners::shared().analytics->event("login", {{"action", "本站"}});
+    countEvent("login", {{"action", "本站"}});
     pwd_.field->unfocus();
     LXLoginCommand().requestWithDictionary({{"email", name}, {"passwd", password}, {"isbind", "0"}},
                                            account::signingIn(this));

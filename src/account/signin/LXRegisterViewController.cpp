@@ -5,6 +5,7 @@
 #include "api/account/LXRegisterCommand.h"
 #include "app/Failure.h"
 #include "app/PhoneNumber.h"
+#include "app/Usage.h"
 #include "platform/core/Device.h"
 #include "platform/core/Text.h"
 #include "ui/Checker.h"
@@ -93,7 +94,7 @@ void LXRegisterViewController::getCodeButtonMethod() {
 }
 
 void LXRegisterViewController::registerButtonMethod() {
-    count("register", "action", "本站");
+    countEvent("register", "action", "本站");
     if (!acceptsPhone(phoneTF_->text())) return;
     if (isBlank(unameTF_->text())) return ui::toast("请输入用户名");
     if (isBlank(pwdTF_->text())) return ui::toast("请输入密码");

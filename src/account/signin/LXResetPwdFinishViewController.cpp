@@ -2,6 +2,7 @@
 
 #include "api/account/LXChangePwdCommand.h"
 #include "api/client/HostApplication.h"
+#include "app/Failure.h"
 #include "platform/core/Text.h"
 #include "platform/view/screens/Dialogs.h"
 

@@ -4,6 +4,7 @@
 #include "api/client/HostApplication.h"
 #include "api/client/UserDataCenter.h"
 #include "app/LXSkipUrlViewController.h"
+#include "app/Usage.h"
 #include "app/routes/AccountRoutes.h"
 #include "platform/core/Settings.h"
 #include "platform/view/base/Gesture.h"
@@ -41,7 +42,7 @@ void LXThirdPlantView::addButton(int tag, const QString& picture, const QString&
 void LXThirdPlantView::signIn(Service service) {
     const bool isQQ = service == Service::QQ;
     auto& partners = platform::Partners::shared();
-    partners.analytics->event("login", {{"action", isQQ ? "QQ" : "微博"}});
+    countEvent("login", {{"action", isQQ ? "QQ" : "微博"}});
     partners.social->signIn(service, weakly(this, [this, isQQ](int code, const auto& account) {
                                 if (code != 200) return;
                                 bind({{"opentoken", account.token},
@@ -73,7 +74,7 @@ void LXThirdPlantView::bind(const QVariantMap& account) {
 }
 
 void LXThirdPlantView::lookAround() {
-    platform::Partners::shared().analytics->event("login", {{"action", "随便看看"}});
+    countEvent("login", {{"action", "随便看看"}});
     const auto screen = screen_.lock();
     LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(
         platform::setting("mobileSite") + "/user/look", screen.get());

@@ -4,23 +4,22 @@
 #include "account/zone/LXProfileViewController.h"
 #include "account/zone/LXSettingViewController.h"
 #include "api/misc/LXStartupCommand.h"
+#include "app/Usage.h"
 #include "app/routes/AccountRoutes.h"
 #include "app/routes/CourseRoutes.h"
 #include "app/routes/ShopRoutes.h"
 #include "app/routes/VideoRoutes.h"
-
-using account::count;
 
 void LXMyZoneViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
     setTitle("我的");
     myZoneTableView_ = plain::addFilling<LXMyZoneTableView>(view());
     myZoneTableView_->onSettings = [this] {
-        count("ucenter", "action", "设置");
+        countEvent("ucenter", "action", "设置");
         open(std::make_shared<LXSettingViewController>());
     };
     myZoneTableView_->onProfile = [this] {
-        count("ucenter", "action", "个人资料");
+        countEvent("ucenter", "action", "个人资料");
         open(std::make_shared<LXProfileViewController>());
     };
     addData();
@@ -33,7 +32,7 @@ void LXMyZoneViewController::addData() {
     const auto row = [this](const QString& title, const QString& image, auto route) {
         return Row{title, image, [=, this] {
                        open(screens::make(route));
-                       count("ucenter", "ucenter", title);
+                       countEvent("ucenter", "ucenter", title);
                    }};
     };
     QList<Row> shop{row("购物车", "icon_user_cart", routes::Cart{}),
@@ -54,7 +53,7 @@ void LXMyZoneViewController::open(const ui::ScreenRef& screen) {
 void LXMyZoneViewController::viewWillAppear(bool animated) {
     if (navigation()) navigation()->setBarHidden(true, animated);
     LXViewController::viewWillAppear(animated);
-    count("tab", "tab_change", "我的");
+    countEvent("tab", "tab_change", "我的");
 }
 
 void LXMyZoneViewController::viewWillDisappear(bool animated) {

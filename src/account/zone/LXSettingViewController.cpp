@@ -9,6 +9,8 @@
 #include "api/account/LXLogoutCommand.h"
 #include "api/client/LXSettings.h"
 #include "app/AppDelegate.h"
+#include "app/Failure.h"
+#include "app/Usage.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
@@ -77,7 +79,7 @@ void LXSettingViewController::showRows(const QString& cacheSize) {
     const bool isOpen = platform::Device::current().allowsNotifications;
     const auto appStoreFeedback = [] {
         platform::openOutside(platform::setting("storePage"));
-        count("ucenter", "action", "支持我们");
+        countEvent("ucenter", "action", "支持我们");
     };
     table_->setRows({
         {{"接收新消息通知", Status, {}, isOpen ? "已开启" : "未开启", isOpen ? 45.0 : 80.0},
@@ -104,7 +106,7 @@ void LXSettingViewController::measureCache(const std::function<void()>& first) {
 /// Pictures and stored answers are written whole, on the queue that removes them. Only a running
 /// web engine keeps files open, and clears them itself.
 void LXSettingViewController::clearCache() {
-    count("ucenter", "action", "清除缓存");
+    countEvent("ucenter", "action", "清除缓存");
     measureCache([folder = QDir(platform::cachesFolder()), inUse = ui::WebView::clearCache()] {
         for (const auto& name : folder.entryList(QDir::AllEntries | QDir::Hidden | QDir::System |
                                                  QDir::NoDotAndDotDot)) {
@@ -115,7 +117,7 @@ void LXSettingViewController::clearCache() {
 
 void LXSettingViewController::open(const ui::ScreenRef& screen, const QString& action) {
     pushView(screen);
-    count("ucenter", "action", action);
+    countEvent("ucenter", "action", action);
 }
 
 void LXSettingViewController::askToSignOut() {

@@ -125,7 +125,7 @@ HttpRequest makeRequest(const LXBaseCommand& command, Method method) {
 void transmit(HttpRequest request, const Call& call, HttpClient::Completion received) {
     request.takesCookies = [signIn = call.signIn] {
         signIn->answerComes();
-        return !signIn->hasEnded();
+        return !signIn->hasEnded() && !signIn->wasReplaced();
     };
     auto completion = [signIn = call.signIn, received = std::move(received)](const auto& answer) {
         signIn->answerComes();

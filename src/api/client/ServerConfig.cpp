@@ -35,7 +35,8 @@ void updateDomainBackupListWith(const QVariantMap& published) {
     };
 
     auto config = LXGetConfig();
-    if (const auto api = named("api", host); !api.isNull()) config["apiUrl"] = "http://" + api;
+    const auto scheme = platform::setting("apiUrl").startsWith("https://") ? "https://" : "http://";
+    if (const auto api = named("api", host); !api.isNull()) config["apiUrl"] = scheme + api;
     if (const auto domain = named("domain", hosts); !domain.isNull()) config["domain"] = domain;
     if (const auto loghits = named("loghits", host); !loghits.isNull()) config["loghits"] = loghits;
     config["apiPort"] = "80";

@@ -32,12 +32,11 @@ void add() {
     };
 }
 
-Ref notBegun(const QString& name); // stands in for a screen that no feature has added yet
-
 template <class Route>
 Ref make(const Route& route) {
     const auto& made = factory<Route>();
-    return made ? made(route) : notBegun(Route::screen);
+    if (!made) qFatal("No feature has added %s", Route::screen);
+    return made(route);
 }
 
 /// Whether the screen is the one that the route leads to.

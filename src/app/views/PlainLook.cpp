@@ -4,6 +4,12 @@
 
 namespace plain {
 
+ui::View* addFill(ui::View* parent, const QRectF& frame, const QColor& color) {
+    auto* fill = parent->add<ui::View>(frame);
+    fill->setBackgroundColor(color);
+    return fill;
+}
+
 void addArrow(ui::View* row) {
     auto* arrow = row->add<ui::ImageView>(ui::Image::painted({8, 13}, [](QPainter& p) {
         artwork::stroke(p, QColor(199, 199, 204), 1.6);
@@ -19,8 +25,7 @@ ui::Label* addText(ui::View* parent, const QRectF& frame, const QString& text, d
 }
 
 void addLine(ui::View* parent, double y) {
-    parent->add<ui::View>(QRectF(margin, y, ui::screenWidth() - margin, 0.5))
-        ->setBackgroundColor(ui::rgb(229, 229, 229));
+    addFill(parent, {margin, y, ui::screenWidth() - margin, 0.5}, ui::rgb(229, 229, 229));
 }
 
 ui::Button* addFilled(ui::View* parent, const QRectF& frame, const QString& title,

@@ -20,6 +20,7 @@ inline const QColor darkGray(102, 102, 102);
 ui::Label* addText(ui::View* parent, const QRectF& frame, const QString& text, double size,
                    const QColor& color = artwork::ink,
                    ui::Alignment alignment = ui::Alignment::Left);
+ui::View* addFill(ui::View* parent, const QRectF& frame, const QColor& color);
 void addArrow(ui::View* row);
 void addLine(ui::View* parent, double y);
 ui::Button* addFilled(ui::View* parent, const QRectF& frame, const QString& title,

@@ -1,5 +1,6 @@
 #include "course/detail/LXCourseIntroSource.h"
 
+#include "app/Usage.h"
 #include "course/CourseLook.h"
 #include "course/offers/LXActivityCell.h"
 
@@ -73,8 +74,8 @@ private:
     ui::ImageView* avatar_ = content()->add<ui::ImageView>(QRectF(margin, 15, 60, 60));
     ui::Label* name_ = addText(content(), {}, {}, 18);
     ui::Label* intro_ = addText(content(), {}, {}, 12, noteGray);
-    View* line_ = addPatch(this, ui::rgb(235, 235, 235),
-                           {5, teacherHeight - 0.5, ui::screenWidth() - 10, 0.5});
+    View* line_ = plain::addFill(this, {5, teacherHeight - 0.5, ui::screenWidth() - 10, 0.5},
+                                 ui::rgb(235, 235, 235));
 };
 
 ui::TableCell* textCell(ui::TableView& table, const QString& identifier, int lines,
@@ -148,6 +149,6 @@ void LXCourseIntroSource::didSelectRow(ui::TableView& table, ui::IndexPath path)
     if (kind == Kind::Offers) return tell(detail::Activity{offers_[path.row].activityId});
     if (kind != Kind::Introduction) return;
     // The analytics know this value with a look-alike as its fourth character.
-    report("good_topicno", "intro", "查看图\u2F42详情");
+    countEvent("good_topicno", "intro", "查看图\u2F42详情");
     tell(detail::Url{body_.intro->h5url.url});
 }

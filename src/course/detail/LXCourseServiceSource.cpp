@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "app/Usage.h"
 #include "app/views/LXCourseInfoCell.h"
 #include "course/CourseLook.h"
 #include "platform/view/controls/Controls.h"
@@ -151,7 +152,7 @@ ui::TableCell* LXCourseServiceSource::cellForRow(ui::TableView& table, ui::Index
 void LXCourseServiceSource::privilegeTapped(const Privilege& privilege) const {
     const auto event = isBuy ? "good_topic" : "good_topicno";
     isBuy ? tell(detail::Url{privilege.url}) : ui::toast(buyFirst);
-    if (!privilege.name.isEmpty()) report(event, "service", privilege.name);
+    if (!privilege.name.isEmpty()) countEvent(event, "service", privilege.name);
 }
 
 void LXCourseServiceSource::didSelectRow(ui::TableView& table, ui::IndexPath path) {

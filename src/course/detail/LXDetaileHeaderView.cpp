@@ -34,7 +34,7 @@ LXDetaileHeaderView::LXDetaileHeaderView()
       strip_(add<ui::Control>(QRectF(0, 0, width(), stripHeight))),
       tag_(addText(strip_, {}, {}, 11, tagOrange, ui::Alignment::Center)),
       offerText_(addText(strip_, {}, {}, 14)),
-      footer_(addPatch(this, paper, {0, 0, width(), footerHeight})) {
+      footer_(plain::addFill(this, {0, 0, width(), footerHeight}, paper)) {
     setBackgroundColor(artwork::deepBlue);
     title_->setLines(2);
     formerPrice_->setStrikeThroughColor(Qt::white);

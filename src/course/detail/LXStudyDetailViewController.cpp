@@ -2,6 +2,7 @@
 
 #include "api/shop/LXReplaceCommand.h"
 #include "app/Failure.h"
+#include "app/Usage.h"
 #include "app/routes/AccountRoutes.h"
 #include "app/routes/LiveRoutes.h"
 #include "app/routes/PracticeRoutes.h"
@@ -30,10 +31,6 @@ QStringList subjectsOfGroup(int sid) {
 }
 
 /// The service words its answers about the cart itself, good and bad.
-void toastAnswer(const LXBaseCommand_output* output, bool failed) {
-    failed ? toastFailure(output) : ui::toast(output->errmsg);
-}
-
 } // namespace
 
 void LXStudyDetailViewController::viewDidLoad() {
@@ -51,7 +48,7 @@ void LXStudyDetailViewController::viewDidLoad() {
     showLoadingAnimationInView(view());
     platform::observe(this, routes::cartDeleteNotify,
                       [this](const auto& left) { toolBarView_->setBadgeNumber(int(left.size())); });
-    report("gw_good");
+    countEvent("gw_good");
 }
 
 void LXStudyDetailViewController::viewWillAppear(bool animated) {
@@ -108,7 +105,7 @@ void LXStudyDetailViewController::handle(const detail::Activity& event) {
 
 void LXStudyDetailViewController::handle(const detail::TryList&) {
     pushView(std::make_shared<LXCourseTryListViewController>(goodsID_));
-    report("good_topicno", "course", "试听课");
+    countEvent("good_topicno", "course", "试听课");
 }
 
 void LXStudyDetailViewController::handle(const detail::Url& event) { openLink(event.url, this); }
@@ -118,14 +115,14 @@ void LXStudyDetailViewController::handle(const detail::EnterCourse& event) {
     if (kind == LXCourseInfoCell::Recorded) return enterLessons(event.item);
     if (kind == LXCourseInfoCell::Paper) return enterPaper(event.item);
     if (kind != LXCourseInfoCell::Live) return;
-    report("good_topic", "course", "直播课");
+    countEvent("good_topic", "course", "直播课");
     pushView(screens::make(routes::LiveCourse{event.item.listID}));
 }
 
 void LXStudyDetailViewController::enterLessons(const LXCourseService_list& item) {
     if (item.state == notBegun) return ui::toast("该课程暂时未上线,敬请期待");
     shouldReload_ = true;
-    report("good_topic", "course", "录播课");
+    countEvent("good_topic", "course", "录播课");
     pushView(screens::make(routes::VideoStudy{.subjectID = item.listID, .goodsID = goodsID_}));
 }
 
@@ -137,7 +134,7 @@ void LXStudyDetailViewController::enterPaper(const LXCourseService_list& item) {
                                                 .isAnalysis = item.state != openPaper,
                                                 .popToViewController = this}));
     }
-    report("good_topic", "course", "试卷");
+    countEvent("good_topic", "course", "试卷");
 }
 
 void LXStudyDetailViewController::checkSubject() {
@@ -161,7 +158,7 @@ void LXStudyDetailViewController::subjectsChosen(const QString& ids) {
 }
 
 void LXStudyDetailViewController::selectIndexState(LXStudyToolBarView::Tag tag) {
-    const auto count = [](const QString& button) { report("good_topicno", "bottom", button); };
+    const auto count = [](const QString& button) { countEvent("good_topicno", "bottom", button); };
     switch (tag) {
         case LXStudyToolBarView::Consult:
             openLink(courseIntro_.h5url.url, this);

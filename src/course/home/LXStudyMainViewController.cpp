@@ -2,6 +2,7 @@
 
 #include "api/misc/LXStartupCommand.h"
 #include "app/Failure.h"
+#include "app/Usage.h"
 #include "app/routes/CourseRoutes.h"
 #include "course/CourseLook.h"
 #include "course/home/LXStudyHomeTableView.h"
@@ -30,7 +31,7 @@ void LXStudyMainViewController::viewDidLoad() {
 
 void LXStudyMainViewController::viewWillAppear(bool animated) {
     LXViewController::viewWillAppear(animated);
-    report("tab", "tab_change", "课程");
+    countEvent("tab", "tab_change", "课程");
     rightButton_->setHidden(hidesCourseCentre());
 }
 
@@ -62,7 +63,7 @@ void LXStudyMainViewController::addTableEvent() {
         enterDetailPageWithGoodsID(goods.goodsID);
     };
     homeTableView_->onAdsSelect = [this](const QString& url) {
-        report("ad", "home", "1");
+        countEvent("ad", "home", "1");
         openLink(url, this);
     };
 
@@ -70,7 +71,7 @@ void LXStudyMainViewController::addTableEvent() {
     recommandTableView_->onCellSelect = [this](const QString& url) { openLink(url, this); };
     recommandTableView_->onAdsSelect = [this](const QString& url) {
         openLink(url, this);
-        report("ad", "wake", "1");
+        countEvent("ad", "wake", "1");
     };
 }
 
@@ -132,7 +133,7 @@ void LXStudyMainViewController::showFailure(const LXBaseCommand_output* output, 
 }
 
 void LXStudyMainViewController::skipUrl(const QString& place) {
-    report("shop", "action", place);
+    countEvent("shop", "action", place);
     openLink(courseCentre_, this);
 }
 

@@ -42,7 +42,7 @@ LXStudyOpenClassTableViewCell::LXStudyOpenClassTableViewCell()
       badge_(content()->add<ui::ImageView>(QRectF(ui::screenWidth() - 33, 0, 33, 33))),
       price_(addText(content(), {}, {}, 12, noteGray, ui::Alignment::Right)),
       timeLabel_(addText(content(), {}, {}, 10, noteGray, ui::Alignment::Right)),
-      line_(addPatch(content(), paper)) {
+      line_(plain::addFill(content(), {}, paper)) {
     for (auto*& teacher : teachers_) teacher = content()->add<LXTeacherView>();
 }
 

@@ -1,6 +1,7 @@
 #include "course/home/LXStudyRecommandTableViewV2.h"
 
 #include "api/misc/LXStartupCommand.h"
+#include "app/Usage.h"
 #include "course/CourseLook.h"
 #include "course/home/LXStudyOpenClassTableViewCell.h"
 #include "platform/core/Callback.h"
@@ -16,7 +17,7 @@ constexpr double barHeight = 50;
 class HeadView : public ui::View {
 public:
     HeadView() {
-        addPatch(bar_, paper, {0, barHeight - 0.5, bar_->width(), 0.5});
+        plain::addFill(bar_, {0, barHeight - 0.5, bar_->width(), 0.5}, paper);
         more_->setContentAlignment(ui::Alignment::Right);
         more_->setTitleInsets({0, 0, arrow_->width() + 4, 0});
         more_->onTap = [this] { call(clickPush); };
@@ -42,7 +43,7 @@ public:
     }
 
 private:
-    View* bar_ = addPatch(this, Qt::white, {0, gapHeight, ui::screenWidth(), barHeight});
+    View* bar_ = plain::addFill(this, {0, gapHeight, ui::screenWidth(), barHeight}, Qt::white);
     ui::Label* title_ = addText(bar_, {}, {}, 16, noteGray);
     ui::Label* subtitle_ = addText(bar_, {}, {}, 12, noteGray);
     ui::Button* more_ = bar_->add<ui::Button>(QRectF(), QString(), ui::systemFont(12), noteGray);
@@ -88,7 +89,7 @@ ui::View* LXStudyRecommandTableViewV2::viewForHeader(TableView&, int section) {
     header->cellForItem(item);
     header->clickPush = [this, url = item.h5url.url, title = item.title] {
         call(onCellSelect, url);
-        report("good_give", "more", title);
+        countEvent("good_give", "more", title);
     };
     return header;
 }
@@ -96,6 +97,6 @@ ui::View* LXStudyRecommandTableViewV2::viewForHeader(TableView&, int section) {
 void LXStudyRecommandTableViewV2::didSelectRow(TableView&, ui::IndexPath path) {
     deselectRow(path, false);
     const auto section = recommandArray_[path.section];
-    report("good_give", "hits", section.title);
+    countEvent("good_give", "hits", section.title);
     call(onCellSelect, section.list[path.row].url);
 }

@@ -1,6 +1,7 @@
 #include "course/offers/LXActivityDetailViewController.h"
 
 #include "app/Failure.h"
+#include "app/Usage.h"
 #include "app/routes/ShopRoutes.h"
 #include "course/CourseLook.h"
 #include "course/offers/LXActivityTableView.h"
@@ -18,7 +19,7 @@ void LXActivityDetailViewController::viewDidLoad() {
         pushView(screens::make(routes::CourseDetail{goods.gid}));
     };
     load();
-    report("gw_join");
+    countEvent("gw_join");
 }
 
 void LXActivityDetailViewController::load() {
@@ -42,7 +43,7 @@ void LXActivityDetailViewController::barTapped(LXStudyToolBarView::Tag tag) {
     if (!activityData_) return ui::toast("请等待数据返回");
     if (tag == LXStudyToolBarView::Enrol) return enrol();
     openLink(activityData_->h5url.url, this);
-    report("good_join", "action", "客服咨询");
+    countEvent("good_join", "action", "客服咨询");
 }
 
 void LXActivityDetailViewController::enrol() {
@@ -60,5 +61,5 @@ void LXActivityDetailViewController::enrol() {
                                  .oprice = goods.oprice});
     }
     pushView(screens::make(order));
-    report("good_join", "action", "立即报名");
+    countEvent("good_join", "action", "立即报名");
 }

@@ -29,7 +29,7 @@ JointPriceLine* addPricesBelow(const ui::Label* title) {
 class LXActivityHeaderView : public ui::View {
 public:
     explicit LXActivityHeaderView(const LXinfoDetail& info) : View({0, 0, ui::screenWidth(), 142}) {
-        auto* panel = addPatch(this, Qt::white, {0, 15, width(), 114});
+        auto* panel = plain::addFill(this, {0, 15, width(), 114}, Qt::white);
         auto* prices =
             addPricesBelow(addText(panel, {margin, 12, textWidth(), 22}, info.title, 20));
         prices->show(format("￥%0.2f", doubleValue(info.price)), marketPrice(info.oprice));
@@ -55,7 +55,7 @@ class LXActivityTableViewCell : public ui::TableCell {
 public:
     LXActivityTableViewCell() {
         setHighlightColor(Qt::transparent);
-        addPatch(this, paper, {margin, goodsHeight - 0.5, ui::screenWidth() - margin, 0.5});
+        plain::addFill(this, {margin, goodsHeight - 0.5, ui::screenWidth() - margin, 0.5}, paper);
     }
 
     void cellForData(const LXGoodsDetail& goods) {
@@ -94,7 +94,7 @@ ui::View* LXActivityTableView::viewForHeader(TableView&, int) {
     auto* heading = new View;
     heading->setBackgroundColor(Qt::white);
     addText(heading, {margin, 0, textWidth(), headingHeight}, "包含商品", 15, noteGray);
-    addPatch(heading, paper, {margin, headingHeight - 1, width() - margin, 1});
+    plain::addFill(heading, {margin, headingHeight - 1, width() - margin, 1}, paper);
     return heading;
 }
 

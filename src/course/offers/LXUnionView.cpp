@@ -8,7 +8,7 @@ LXUnionView::LXUnionView(QList<LXActivityDetail> activityArray)
     : View({{0, 0}, ui::screenSize()}), activityArray_(std::move(activityArray)) {
     setBackgroundColor(ui::rgb(255, 255, 255, 0.95));
     // What shines through behind the heading would be read as part of it.
-    course::addPatch(this, Qt::white, {0, 0, width(), ui::navigationBarHeight});
+    plain::addFill(this, {0, 0, width(), ui::navigationBarHeight}, Qt::white);
     const auto* title = plain::addText(this, {plain::margin, 30, 200, 24}, "联报优惠", 20);
     auto* close = add<ui::Button>(QRectF(width() - 40, title->centerY() - 20, 40, 40));
     close->setImage(ui::Image::named("study_replace_close"));

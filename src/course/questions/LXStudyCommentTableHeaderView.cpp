@@ -34,7 +34,7 @@ double addPictureAt(ui::View* block, double top, const QString& url) {
 
 LXStudyCommentTableHeaderView::LXStudyCommentTableHeaderView(const LXAskDetailInfoData& question)
     : View({0, 0, ui::screenWidth(), 0}) {
-    auto* block = addPatch(this, Qt::white, {0, 14, width(), 0});
+    auto* block = plain::addFill(this, {0, 14, width(), 0}, Qt::white);
     const double titleBottom = addTextAt(block, 19, question.title, artwork::ink);
     const double textBottom = addTextAt(block, titleBottom + 10, question.content, noteGray);
     const bool hasPicture = !platform::isBlank(question.onpic);

@@ -84,6 +84,8 @@ std::optional<QByteArray> makeParts(const HttpRequest& request, const QByteArray
 QNetworkReply* start(QNetworkAccessManager& network, const HttpRequest& request) {
     auto made = makeRequest(request);
     made.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
+    // Nothing is sent twice, so no connection is kept until the other side may have dropped it.
+    made.setAttribute(QNetworkRequest::ConnectionCacheExpiryTimeoutSecondsAttribute, 4);
     if (request.method == HttpRequest::Method::Get && request.mayRepeat) return network.get(made);
     std::optional<QByteArray> bytes = QByteArray();
     if (request.method == HttpRequest::Method::Post) {

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "platform/kits/Partners.h"
+
+/// For the usage analytics.
+inline void countEvent(const QString& event, const QVariantMap& attributes = {}) {
+    platform::Partners::shared().analytics->event(event, attributes);
+}
+
+inline void countEvent(const QString& event, const QString& attribute, const QString& value) {
+    countEvent(event, {{attribute, value}});
+}
