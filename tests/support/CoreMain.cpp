@@ -6,6 +6,8 @@ int main(int count, char** arguments) {
     testing::InitGoogleTest(&count, arguments);
     QCoreApplication application(count, arguments);
     const int result = RUN_ALL_TESTS();
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // they are no leaks
+    // What waits to be deleted is no leak.
+    QCoreApplication::sendPostedEvents();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     return result;
 }

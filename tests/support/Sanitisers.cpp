@@ -9,3 +9,6 @@ extern "C" const char* __lsan_default_suppressions() {
            "leak:libQt6WebEngineCore\n"
            "leak:libfontconfig\n";
 }
+
+/// PulseAudio hands its locks between threads with atomics, which the sanitiser doesn't see there.
+extern "C" const char* __tsan_default_suppressions() { return "race:libpulse\n"; }

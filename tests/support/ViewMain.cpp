@@ -17,6 +17,8 @@ int main(int count, char** arguments) {
     QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // for web pages
     QGuiApplication application(count, arguments);
     const int result = RUN_ALL_TESTS();
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // they are no leaks
+    // What waits to be deleted is no leak, nor what that lets go of in its turn.
+    for (int turn = 0; turn < 5; ++turn) QCoreApplication::sendPostedEvents();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     return result;
 }

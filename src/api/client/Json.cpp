@@ -144,7 +144,7 @@ JsonDocument::JsonDocument(const QByteArray& bytes) {
     const auto start = bytes.startsWith("\xEF\xBB\xBF") ? 3 : 0; // some servers send this mark
     element root;
     const auto parse = [&](QByteArrayView text) {
-        return !parser->parse(text.data(), size_t(text.size())).get(root);
+        return !text.isEmpty() && !parser->parse(text.data(), size_t(text.size())).get(root);
     };
     if (!parse(QByteArrayView(bytes).sliced(start)) && !parse(repairedJson(bytes.mid(start))))
         return;

@@ -69,7 +69,7 @@ const LXAnswerSectionData* Sheet::question(int page) const {
 
 int Sheet::questionsUpTo(int page) const {
     const auto isQuestion = [](const Page& one) { return one.part >= 0; };
-    return int(std::count_if(pages_.begin(), pages_.begin() + page + 1, isQuestion));
+    return int(std::count_if(pages_.begin(), pages_.begin() + (page + 1), isQuestion));
 }
 
 int Sheet::pageOfQuestion(int index) const {
