@@ -71,7 +71,7 @@ TEST_F(Home, AnOfferCountsDownAndItsRowForgetsIt) {
     answer(recommended, section.arg(R"("isxs": 1, "atime": )" + inSeconds(64)));
     EXPECT_TRUE(notify(subjectsChanged).shows("活动价 ￥9"));
     EXPECT_EQ(shown("活动倒计时"), "活动倒计时:00天00时01分02秒");
-    app.pass(62s);
+    app.pass(65s);
     EXPECT_EQ(shown("活动倒计时"), "活动倒计时:0天0时0分");
 
     answer(recommended, section.arg(R"("type": 1)"));

@@ -36,6 +36,12 @@ GHInputToolView::GHInputToolView(const QRectF& parentFrame, const chat::EmojiLis
     keyboard.willHide.connect(this, [this](double time) { followKeyboard(time); });
 }
 
+/// The emoji go at once: when the application ends there is no later.
+GHInputToolView::~GHInputToolView() {
+    inputTextView_->setInputView(nullptr);
+    if (emojiCollectionView_) emojiCollectionView_.release()->destroy();
+}
+
 void GHInputToolView::addEmojiKeyboard(const chat::EmojiList& text2file) {
     emojiCollectionView_.reset(new GHEmojiCollectionView({0, 0, width(), 216}, text2file));
     emojiCollectionView_->onEmoji =

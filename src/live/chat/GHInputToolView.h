@@ -14,6 +14,7 @@ public:
 
     /// Without emoji it has no button for them.
     GHInputToolView(const QRectF& parentFrame, const chat::EmojiList& text2file);
+    ~GHInputToolView() override;
 
     std::function<void(const QString& text)> sendMessage; // an empty text too
     void endEditting() { inputTextView_->unfocus(); }
