@@ -45,7 +45,7 @@ int main(int count, char** arguments) {
     CLogWrapper::Instance().SetLevel(LEVEL_WARN); // the kits would tell the terminal of every step
     recoverUUID();
     auto& window = ui::Window::shared();
-    window.show();
+    window.show(platform::Device::current().screen);
     AppDelegate delegate;
     addFeatures(delegate);
     delegate.didFinishLaunching();

@@ -21,6 +21,7 @@ Device& Device::current() {
         found.applicationVersion = QCoreApplication::applicationVersion();
         found.systemVersion = QSysInfo::productVersion();
         found.model = hardwareModel();
+        if (setting("screen") == "small") found.screen = {320, 568};
         found.hasCamera = QFileInfo(setting("camera")).isReadable();
         found.allowsNotifications = setting("notifications") != "off";
         return found;
