@@ -1,6 +1,7 @@
 #include "account/target/LXSelectCourseViewController.h"
 
 #include "account/AccountLook.h"
+#include "account/help/LXPostFeedBackViewController.h"
 #include "account/target/LXSearchProfileViewController.h"
 #include "account/target/LXSelectMajorViewController.h"
 #include "app/Failure.h"
@@ -16,7 +17,10 @@ void LXSelectCourseTableViewCell::cellForDic(const Row& row) {
 void LXSelectCourseViewController::viewDidLoad() {
     setTitle("选择报考专业");
     view()->setBackgroundColor(Qt::white);
-    setRightItems({account::newBlueBarItem("专业反馈", 70, {})});
+    const auto giveFeedback = [this] {
+        pushView(std::make_shared<LXPostFeedBackViewController>());
+    };
+    setRightItems({account::newBlueBarItem("专业反馈", 70, giveFeedback)});
     auto* search = LXSearchProfileViewController::newSearchBar(
         this, LXSearchProfileViewController::Majors, onEvent_);
     view()->addSubview(search);
@@ -39,7 +43,7 @@ void LXSelectCourseViewController::addDegreeButton(int degree, const QString& ti
     const QColor pale(224, 224, 224);
     const double width = ui::screenWidth() / 2;
     auto* button = view()->add<ui::Button>(QRectF(degree * width, top, width, 50), title,
-                                           ui::systemFont(17), pale);
+                                           ui::systemFont(17), ui::rgb(136, 136, 136));
     button->setTitleColor(ui::rgb(65, 124, 186), ui::Button::Selected);
     button->setBackgroundImage(ui::Image::solid(pale), ui::Button::Selected);
     button->setBorder(0.5, pale);

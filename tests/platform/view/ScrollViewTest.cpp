@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/view/controls/PickerView.h"
+#include "platform/view/text/TextInput.h"
 #include "support/Hands.h"
 
 namespace ui {
@@ -48,6 +49,22 @@ TEST_F(ScrollTest, FollowsTheFingerRollsOnAndComesToRest) {
     EXPECT_FALSE(scroll->isMoving());
     EXPECT_GT(y(), before + 600);
     EXPECT_EQ(hands::joined(told), "let go, let go, rolls, rest");
+}
+
+TEST_F(ScrollTest, FollowsTheKeysWhileNobodyTypes) {
+    const auto after = [this](int key) {
+        hands::press(key);
+        Clock::advance(1s);
+        return y();
+    };
+    EXPECT_EQ(after(Qt::Key_Down), 60);
+    EXPECT_NEAR(after(Qt::Key_PageDown), 460, 1);
+    EXPECT_NEAR(after(Qt::Key_PageUp), 60, 1);
+
+    scroll->add<TextField>(QRectF(0, 100, 375, 44))->focus();
+    EXPECT_NEAR(after(Qt::Key_Up), 60, 1);
+    hands::press(Qt::Key_Escape);
+    EXPECT_NEAR(after(Qt::Key_Up), 0, 1);
 }
 
 TEST_F(ScrollTest, SpringsBackAtBothEnds) {

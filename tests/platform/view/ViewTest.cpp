@@ -229,6 +229,24 @@ TEST_F(ViewTest, DrawsPixelByPixelAtEveryScale) {
     }
 }
 
+TEST_F(ViewTest, AHairlineIsOnePixelThickWhereverItsParentMoves) {
+    page->setBackgroundColor(Qt::white);
+    auto* row = page->add<View>();
+    row->add<View>(QRectF(0, 43.5, 100, 0.5))->setBackgroundColor(Qt::black);
+    for (const double scale : {1.0, 1.37, 2.0}) {
+        for (const double top : {0.0, 0.3, 0.5}) {
+            row->setFrame({0, top, 100, 44});
+            const QImage picture = window.picture(scale);
+            std::vector<int> inked;
+            for (int y = 0; y < 100; ++y) {
+                if (const int red = picture.pixelColor(20, y).red(); red < 255)
+                    inked.push_back(red);
+            }
+            EXPECT_EQ(inked, std::vector{0}) << scale << " at " << top;
+        }
+    }
+}
+
 TEST_F(ViewTest, DrawsFinerWhatIsZoomed) {
     struct Drawing : View {
         using View::View;

@@ -1,6 +1,7 @@
 #include "platform/view/base/QuickWindow.h"
 
 #include <QCoreApplication>
+#include <QKeyEvent>
 #include <QLineF>
 #include <QMouseEvent>
 #include <QNativeGestureEvent>
@@ -10,6 +11,7 @@
 #include <cmath>
 
 #include "platform/view/base/Animator.h"
+#include "platform/view/text/InputPanel.h"
 
 namespace ui {
 namespace {
@@ -20,6 +22,27 @@ QPointF middle(const QList<QEventPoint>& points) {
     QPointF sum;
     for (const auto& point : points) sum += point.scenePosition();
     return sum / double(points.size());
+}
+
+/// How far a key moves the content, in a window of that height.
+QPointF scrolledBy(int key, double height) {
+    const double page = height * 0.6; // what is left between the bars, less a row
+    switch (key) {
+        case Qt::Key_Up:
+            return {0, pointsPerWheelStep};
+        case Qt::Key_Down:
+            return {0, -pointsPerWheelStep};
+        case Qt::Key_Left:
+            return {pointsPerWheelStep, 0};
+        case Qt::Key_Right:
+            return {-pointsPerWheelStep, 0};
+        case Qt::Key_PageUp:
+            return {0, page};
+        case Qt::Key_PageDown:
+            return {0, -page};
+        default:
+            return {};
+    }
 }
 
 } // namespace
@@ -90,6 +113,17 @@ bool QuickWindow::isTooEarly() {
 void QuickWindow::exposeEvent(QExposeEvent* event) {
     if (isExposed()) prepareFrame();
     QQuickWindow::exposeEvent(event);
+}
+
+/// Keys that no text entry or web page takes work as the wheel does in the middle of the window.
+void QuickWindow::keyPressEvent(QKeyEvent* event) {
+    event->ignore(); // stays so while nothing has the focus
+    QQuickWindow::keyPressEvent(event);
+    if (event->isAccepted()) return;
+    auto& panel = InputPanel::shared();
+    if (event->key() == Qt::Key_Escape) return panel.dismiss();
+    const QPointF delta = scrolledBy(event->key(), root_->height());
+    if (!delta.isNull() && !panel.input()) touches_.wheel(root_->bounds().center(), {delta, false});
 }
 
 bool QuickWindow::event(QEvent* event) {

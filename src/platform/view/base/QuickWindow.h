@@ -11,7 +11,7 @@
 namespace ui {
 
 /// The window of the system: scales the views to its size, prepares them for each frame, and hands
-/// on what comes from mouse, touch screen and trackpad.
+/// on what comes from mouse, touch screen, trackpad and keyboard.
 class QuickWindow : public QQuickWindow {
 public:
     explicit QuickWindow(const platform::Signal<>& willDraw);
@@ -29,6 +29,7 @@ public:
 protected:
     bool event(QEvent* event) override;
     void exposeEvent(QExposeEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
 
 private:

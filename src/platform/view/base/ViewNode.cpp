@@ -2,6 +2,7 @@
 
 #include <QPainter>
 #include <QPainterPath>
+#include <QSGRendererInterface>
 #include <array>
 #include <cmath>
 
@@ -9,6 +10,22 @@ namespace ui {
 namespace {
 
 constexpr int highestPart = 4096; // pixels, what every screen can take: long texts need several
+
+QTransform toWindow(const QSGNode* node) {
+    QTransform transform;
+    for (; node; node = node->parent()) {
+        if (node->type() == QSGNode::TransformNodeType)
+            transform *= static_cast<const QSGTransformNode*>(node)->matrix().toTransform();
+    }
+    return transform;
+}
+
+/// The pixels whose middle it covers, as a graphics card takes them.
+QRectF wholePixels(const QRectF& rect) {
+    const auto edge = [](double at) { return std::ceil(at - 0.51); };
+    return {QPointF(edge(rect.left()), edge(rect.top())),
+            QPointF(edge(rect.right()), edge(rect.bottom()))};
+}
 
 } // namespace
 
@@ -34,6 +51,23 @@ void Background::paintBorder(QPainter& painter, const QRectF& rect, double scale
     ring.addRoundedRect(rect, radius, radius);
     ring.addRoundedRect(rect.adjusted(width, width, -width, -width), inner, inner);
     painter.fillPath(ring, borderColor);
+}
+
+ViewNode::ViewNode(QQuickWindow* window) : window_(window) {
+    setFlag(UsePreprocess,
+            window->rendererInterface()->graphicsApi() == QSGRendererInterface::Software);
+}
+
+/// The software renderer blurs edges that lie between pixels: hairlines would be two pixels thick,
+/// and rows would have seams. Only now is it known where the view lies.
+void ViewNode::preprocess() {
+    if (!plain_) return;
+    const double ratio = window_->effectiveDevicePixelRatio();
+    const QTransform toPixels = toWindow(this) * QTransform::fromScale(ratio, ratio);
+    const QRectF rect = sharp_
+                            ? toPixels.inverted().mapRect(wholePixels(toPixels.mapRect(plainRect_)))
+                            : plainRect_;
+    if (rect != plain_->rect()) plain_->setRect(rect);
 }
 
 void ViewNode::setSharp(bool sharp) {
@@ -89,8 +123,8 @@ void ViewNode::build(const Background& background, int corner) {
 
 void ViewNode::place(const QSizeF& size) {
     if (plain_) {
-        return plain_->setRect(
-            {0, 0, lineWidth(size.width(), scale_), lineWidth(size.height(), scale_)});
+        plainRect_ = {0, 0, lineWidth(size.width(), scale_), lineWidth(size.height(), scale_)};
+        return plain_->setRect(plainRect_);
     }
     const double corner = corner_ / scale_;
     const std::array x{0.0, corner, size.width() - corner, size.width()};

@@ -42,7 +42,7 @@ inline double lineWidth(double points, double scale) {
 /// nothing: under a plain one Qt's software renderer loses the place of what is added later.
 class ViewNode : public QSGTransformNode {
 public:
-    explicit ViewNode(QQuickWindow* window) : window_(window) {}
+    explicit ViewNode(QQuickWindow* window);
 
     void setScale(double scale) { scale_ = scale; } // pixels a point
     void setSharp(bool sharp);
@@ -55,6 +55,7 @@ public:
     void setOwn(QSGNode* node); // in place of a picture; destroys the one before
 
 private:
+    void preprocess() override;
     void build(const Background& background, int corner);
     void place(const QSizeF& size);
     void removeLastPart();
@@ -70,6 +71,7 @@ private:
     int corner_ = 0; // pixels
     double builtScale_ = 0;
     QSGRectangleNode* plain_ = nullptr;
+    QRectF plainRect_;
     std::unique_ptr<QSGTexture> corners_; // a small one, whose middle is stretched
     std::array<QSGImageNode*, 9> parts_{};
 
