@@ -94,7 +94,7 @@ void LXDetaileHeaderView::showOffer(const LXActivityDetail& offer, const QString
 void LXDetaileHeaderView::showValidity(const LXCourseIntro& header) {
     timeLabel_->setFont(ui::systemFont(16));
     timeLabel_->setText("有效期:" + LXIntToDate(header.deadline, "yyyy年MM月dd日"));
-    timeLabel_->setFrame(margin, height() - 40, width() - 2 * margin, 21);
+    timeLabel_->setFrame(margin, height() - 52, width() - 2 * margin, 21);
 }
 
 void LXDetaileHeaderView::startTimer(double endTime) {

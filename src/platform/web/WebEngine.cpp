@@ -196,10 +196,25 @@ private:
     QString userAgent_;
 };
 
+/// While the engine starts it lists its switches and warns of Qt's own types, on every machine.
+class OnlyErrors {
+public:
+    OnlyErrors() {
+        usual_ = qInstallMessageHandler([](QtMsgType type, const auto& context, const auto& text) {
+            if (type == QtCriticalMsg || type == QtFatalMsg) usual_(type, context, text);
+        });
+    }
+    ~OnlyErrors() { qInstallMessageHandler(usual_); }
+
+private:
+    static inline QtMessageHandler usual_ = nullptr;
+};
+
 } // namespace
 } // namespace ui
 
 extern "C" Q_DECL_EXPORT ui::WebEngine* startWebEngine(const ui::WebEngine::Setup& setup) {
+    const ui::OnlyErrors quiet;
     return new ui::Engine(setup);
 }
 
