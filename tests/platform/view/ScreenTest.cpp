@@ -250,9 +250,14 @@ TEST_F(ScreenTest, TurnsAViewToFullScreenAndPutsItBack) {
     EXPECT_EQ(movie->bounds().size(), QSizeF(667, 375));
     EXPECT_EQ(movie->convertTo(nullptr, QPointF(0, 0)), QPointF(375, 0))
         << "top left is on the right";
+    events();
+    const auto* desktop = Window::shared().quickWindow();
+    EXPECT_EQ(desktop->size(), QSize(667, 375)) << "the window lies down as a phone would";
+    EXPECT_EQ(movie->mapToScene({600, 10}).toPoint(), QPoint(600, 10));
 
     first->leaveFullScreen();
     events();
+    EXPECT_EQ(desktop->size(), QSize(375, 667));
     EXPECT_EQ(first->fullScreenView(), nullptr);
     EXPECT_EQ(movie->frame(), QRectF(0, 10, 375, 211));
     EXPECT_EQ(first->view()->subviews().front(), movie);

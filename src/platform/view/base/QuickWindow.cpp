@@ -66,6 +66,17 @@ void QuickWindow::setPoints(const QSizeF& points) {
     fit();
 }
 
+void QuickWindow::setUpright(double degrees) {
+    const bool liesDown = (degrees != 0) != (upright() != 0);
+    static_cast<QQuickItem*>(root_.get())->setRotation(-degrees);
+    if (liesDown && windowStates() == Qt::WindowNoState) {
+        const QSize turned = size().transposed();
+        setMinimumSize(minimumSize().transposed());
+        resize(turned);
+    }
+    fit();
+}
+
 void QuickWindow::resizeEvent(QResizeEvent* event) {
     QQuickWindow::resizeEvent(event);
     fit();
@@ -73,13 +84,14 @@ void QuickWindow::resizeEvent(QResizeEvent* event) {
 
 /// As large as the window allows, in its middle.
 void QuickWindow::fit() {
-    const QSizeF points = root_->size();
+    const QRectF points = QTransform().rotate(-upright()).mapRect(root_->bounds());
     if (points.isEmpty() || size().isEmpty()) return;
     scale_ = std::min(width() / points.width(), height() / points.height());
+    const QPointF corner(std::round((width() - points.width() * scale_) / 2),
+                         std::round((height() - points.height() * scale_) / 2));
     QQuickItem* item = root_.get();
     item->setScale(scale_);
-    item->setPosition({std::round((width() - points.width() * scale_) / 2),
-                       std::round((height() - points.height() * scale_) / 2)});
+    item->setPosition(corner - points.topLeft() * scale_);
 }
 
 void QuickWindow::prepareFrame() {
@@ -162,11 +174,11 @@ bool QuickWindow::event(QEvent* event) {
 }
 
 QPointF QuickWindow::toPoints(const QPointF& inWindow) const {
-    return (inWindow - static_cast<QQuickItem*>(root_.get())->position()) / scale_;
+    return root_->mapFromScene(inWindow);
 }
 
 void QuickWindow::sendTouch(QEvent::Type type, const QPointF& at) {
-    const QPointF inWindow = at * scale_ + static_cast<QQuickItem*>(root_.get())->position();
+    const QPointF inWindow = root_->mapToScene(at);
     const auto button = type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton;
     const auto buttons = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
     QMouseEvent event(type, inWindow, inWindow, mapToGlobal(inWindow), button, buttons,

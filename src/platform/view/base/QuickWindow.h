@@ -19,6 +19,9 @@ public:
     View* root() const { return root_.get(); }
     TouchDispatcher& touches() { return touches_; }
     void setPoints(const QSizeF& points);
+    /// What is turned by so many degrees in the views stands upright: nobody turns a desk's screen.
+    void setUpright(double degrees);
+    double upright() const { return -static_cast<QQuickItem*>(root_.get())->rotation(); }
     double pixelsPerPoint() const { return scale_ * devicePixelRatio(); }
     void prepareFrame();
 

@@ -107,6 +107,7 @@ void Window::turnDialogs(double degrees) {
     View* dialogs = layer(Layer::Dialogs);
     dialogs->setRotation(degrees);
     dialogs->setFrame(rootView()->bounds());
+    window_->setUpright(degrees);
 }
 
 void Window::setRoot(const ScreenRef& screen) {
@@ -140,11 +141,14 @@ void Window::pinch(const QPointF& center, double factor) {
 }
 
 QImage Window::picture(double scale) {
+    const double upright = window_->upright();
+    window_->setUpright(0);
     const QSize before = window_->size();
     resizeNow((size() * scale / window_->devicePixelRatio()).toSize());
     window_->prepareFrame();
     QImage picture = window_->grabWindow();
     resizeNow(before);
+    window_->setUpright(upright);
     return picture;
 }
 
