@@ -102,6 +102,12 @@ QSize usualSize(const QString& kind) {
     return kind == "ad" ? QSize(750, 1334) : QSize(480, 270);
 }
 
+/// The last character of a Chinese name, the first letter of any other.
+QString monogram(const QString& name) {
+    const bool isChinese = !name.isEmpty() && name.back().script() == QChar::Script_Han;
+    return isChinese ? name.right(1) : name.left(1).toUpper();
+}
+
 void paint(QPainter& painter, const QSize& size, const QString& kind, const QString& text) {
     painter.setRenderHint(QPainter::Antialiasing);
     if (kind == "curve") return paintCurve(painter, size, text);
@@ -110,7 +116,7 @@ void paint(QPainter& painter, const QSize& size, const QString& kind, const QStr
     if (kind == "portrait") return paintPortrait(painter, size, text);
     if (kind == "poster") return paintPoster(painter, size, text);
     const auto area = QRectF({0, 0}, size).adjusted(20, 20, -20, -20);
-    if (kind == "avatar") return paintTitle(painter, area, text.right(1), size.height() * 0.42);
+    if (kind == "avatar") return paintTitle(painter, area, monogram(text), size.height() * 0.42);
     if (kind == "icon") return paintTitle(painter, area, text.left(1), size.height() * 0.42);
     paintTitle(painter, area, QString(text).replace(' ', '\n'), size.width() * 0.075);
 }

@@ -1,6 +1,7 @@
 #include "platform/view/text/TextInput.h"
 
 #include <QFontInfo>
+#include <QFontMetricsF>
 #include <QQuickWindow>
 #include <cmath>
 
@@ -202,7 +203,11 @@ void TextInput::Private::showPlaceholder() {
     placeholderLabel->setTextColor(placeholderColor);
     placeholderLabel->setAlignment(look.alignment);
     QRectF place = view.bounds().marginsRemoved(view.textMargins());
-    if (severalLines) place.setHeight(placeholderLabel->sizeThatFits(place.size()).height());
+    if (severalLines) { // on the base line of what will be typed
+        const double ascent = TextLayout(StyledText("x", look.font), 0).lines().front().ascent;
+        place.translate(0, std::round(QFontMetricsF(look.font).ascent() - ascent));
+        place.setHeight(placeholderLabel->sizeThatFits(place.size()).height());
+    }
     placeholderLabel->setFrame(place);
 }
 
