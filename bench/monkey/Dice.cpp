@@ -1,0 +1,78 @@
+#include "bench/monkey/Dice.h"
+
+QPointF Dice::pointIn(const QRectF& area) {
+    return {area.x() + area.width() * between(5, 95) / 100,
+            area.y() + area.height() * between(5, 95) / 100};
+}
+
+QString Dice::text() {
+    static const QStringList texts{"京华",
+                                   "老师，这道题怎么做？",
+                                   "7",
+                                   "-1",
+                                   "99999999999999999999",
+                                   "   ",
+                                   "\n\r\n\t",
+                                   "%s%n%1%@%",
+                                   "'; DROP TABLE x; --",
+                                   "../../x",
+                                   "<b><img src='x'></font>&amp;&#0;]]>",
+                                   "[img]x[/img][/",
+                                   "\"\\{}",
+                                   "a=1&b=2#+",
+                                   "😀👨‍👩‍👧",
+                                   "\u202eمرحبا e\u0301\u0301\u200b\ufffc",
+                                   QString(QChar(0xd83d)),
+                                   QString(QChar(0)) + "\x01\x7f"};
+    const auto text = oneOf(texts);
+    return oneIn(10) ? text.repeated((oneIn(8) ? 20'000 : 600) / text.size()) : text;
+}
+
+QString Dice::fittingText(const QString& placeholder) {
+    if (placeholder.contains("验证码")) return "1234";
+    if (placeholder.contains("密码")) return "123456";
+    if (placeholder.contains("兑换码")) return "KAOYAN";
+    if (placeholder.contains("关键词") || placeholder.contains("搜索")) return "京华";
+    if (placeholder.contains("／用户名")) return "小雨";
+    if (placeholder.contains("手机"))
+        return oneIn(2) ? "13800138000" : QString::number(between(1000, 9999)).prepend("1370000");
+    return QString("同学%1写的").arg(between(1, 999));
+}
+
+QString Dice::id(int least, int most) {
+    return oneIn(15) ? text().left(40) : QString::number(between(least, most));
+}
+
+QString Dice::link(const QString& host) {
+    const QString subject = id(1, 3);
+    const QString page = "http://" + host +
+                         oneOf(QStringList{"/find/calendar", "/find/stories", "/service/chat",
+                                           "/shop/center", "/user/look", "/nothing"});
+    return "velmar://?act=" +
+           oneOf(QStringList{"index",
+                             "learn",
+                             "find",
+                             "learn_examlist&type=" + id(1, 3) + "&id=" + subject,
+                             "learn_smarttiku&id=" + subject,
+                             "learn_chapter&id=" + subject,
+                             "learn_special&id=" + subject,
+                             "learn_wrong&id=" + subject,
+                             "learn_coll&id=" + subject,
+                             "learn_record&id=" + subject,
+                             "good_topic&id=" + id(101, 123),
+                             "cart",
+                             "order_my",
+                             "order_topic&id=" + id(7001, 7015),
+                             "coupon",
+                             "tel&tel=" + id(110, 120),
+                             "h5&url=" + page,
+                             "qrcode",
+                             "activity_topic&id=" + id(611, 614),
+                             "live_topic&id=" + id(401, 407),
+                             "live_list&ids=401,402,403&sid=" + subject,
+                             "exam_list&ids=501,502,504&sid=" + subject,
+                             "video_topic&id=" + id(301, 313),
+                             "ask_my&id=" + subject,
+                             "login",
+                             text().left(40)});
+}
