@@ -1,9 +1,8 @@
 // monkey [SEED [STEPS]]: random input over all screens while the service delays, cuts and refuses.
 // Meant for build-address. The seed fixes the dice, not the moments at which answers arrive.
 
-#include <QElapsedTimer>
+#include <QDeadlineTimer>
 #include <QThread>
-#include <deque>
 
 #include "api/account/LXLoginCommand.h"
 #include "api/client/UserDataCenter.h"
@@ -31,12 +30,35 @@ using platform::Clock;
 using platform::Reach;
 using Views = std::vector<ui::View*>;
 
-/// Ways to places that chance seldom finds: a link, and the texts to tap from there.
+/// Ways to places that chance seldom finds: a link or the last tab, and the texts to tap from
+/// there.
+const QString mine = "我的";
+const QString settings = "the button at the top right";
+const QString form = "all fields filled in";
 const QList<QStringList> errands{
     {"live_topic&id=401", "正在\n直播"},
+    {"live_topic&id=401", "正在\n直播", "切换"},
+    {"video_topic&id=301"},
     {"live_topic&id=401", "看回放"},
     {"order_topic&id=7013", "去付款"},
-    {"index", "我的"},
+    {"good_topic&id=105", " 试听列表"},
+    {mine, "课程缓存"},
+    {mine, "小雨"},
+    {mine, "小雨", "报考专业", "哲学"},
+    {mine, "小雨", "本科院校", "北京", "在该版块内搜索"},
+    {mine, "小雨", "报考院校"},
+    {mine, "小雨", "手机号"},
+    {mine, "小雨", "修改密码", form, "下一步"},
+    {mine, settings, "关于Corvina"},
+    {mine, settings, "帮助与反馈", "意见反馈"},
+    {mine, settings, "帮助与反馈", "我的反馈"},
+    {mine, settings, "退出登录", "确定"},
+};
+const QList<QStringList> errandsAtGate{
+    {form, "登录"},
+    {"注册", form, "注册"},
+    {"忘记密码？", form, "下一步"},
+    {"QQ"},
 };
 
 ui::Window& window() { return ui::Window::shared(); }
@@ -125,7 +147,7 @@ private:
             {30, &Monkey::turnWheel},     {15, &Monkey::pressLong},     {10, &Monkey::pinch},
             {90, &Monkey::write},         {30, &Monkey::fillForm},      {25, &Monkey::pressKey},
             {25, &Monkey::goBack},        {15, &Monkey::wait},          {18, &Monkey::followLink},
-            {8, &Monkey::runErrand},      {20, &Monkey::changeService}, {5, &Monkey::changeNetwork},
+            {12, &Monkey::runErrand},     {20, &Monkey::changeService}, {5, &Monkey::changeNetwork},
             {4, &Monkey::leaveAndReturn}, {2, &Monkey::receivePush}};
         int total = 0;
         for (const auto& deed : deeds) total += deed.weight;
@@ -137,20 +159,27 @@ private:
         // The next step often comes in the middle of a transition or a request.
         if (dice_.oneIn(3)) return pass(dice_.between(0, 150) * 1ms);
         pass(200ms);
-        if (!isSlow_) hands::settle();
+        if (!isSlow_) awaitAnswers();
         pass(250ms);
-        if (dice_.oneIn(4)) window().renderNow();
+        if (dice_.oneIn(8)) window().renderNow();
     }
 
     /// Unlike App::pass it waits for no answer.
     void pass(std::chrono::milliseconds time) {
         Clock::advance(time);
         KitClock::jump(time);
-        KitClock::settle();
+        if (dice_.oneIn(4)) KitClock::settle(); // dear: it visits each of their threads
         sound_.hear(size_t(std::min<int64_t>(time.count(), 500)) * 16);
     }
+    void awaitAnswers() {
+        const QDeadlineTimer patience(50ms);
+        while (platform::HttpClient::shared().isBusy() && !patience.hasExpired()) {
+            QThread::usleep(300);
+            Clock::advance(0ms);
+        }
+    }
     void rest() {
-        for (int turn = 0; turn < 3; ++turn) {
+        for (int turn = 0; turn < 2; ++turn) {
             hands::settle();
             pass(400ms);
         }
@@ -188,9 +217,6 @@ private:
         if (dice_.oneIn(12)) tap(at);
     }
     void tapAnywhere() { tap(dice_.pointIn(everywhere())); }
-    void tapText(const QString& text) {
-        if (const auto* view = app_.find(text)) tap(areaOf(view).center());
-    }
     void drag() {
         const auto from = dice_.oneIn(2) ? target() : dice_.pointIn(everywhere());
         const double way = dice_.between(-500, 500);
@@ -280,14 +306,37 @@ private:
         if (const auto& tabs = AppDelegate::shared().tabBarController; tabs && !tabs->presented())
             LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(link, app_.screen());
     }
-    void followLink() { follow(dice_.link(app_.service().address())); }
+    void followLink() {
+        if (!dice_.oneIn(3) && screens::is<routes::SignIn>(app_.screen())) return runErrand();
+        follow(dice_.link(app_.service().address()));
+    }
     void runErrand() {
-        const auto errand = dice_.oneOf(errands);
-        follow("velmar://?act=" + errand.first());
-        for (const auto& text : errand.mid(1)) {
-            rest();
-            tapText(text);
+        const auto& tabs = AppDelegate::shared().tabBarController;
+        if (!tabs) return;
+        const bool mustSignIn = screens::is<routes::SignIn>(app_.screen());
+        auto errand = dice_.oneOf(mustSignIn ? errandsAtGate : errands);
+        if (errand.first() == mine) {
+            if (auto* stack = window().topScreen()->navigation()) stack->popToRoot();
+        } else if (!mustSignIn) {
+            follow("velmar://?act=" + errand.takeFirst());
         }
+        for (const auto& text : errand) {
+            rest();
+            if (text == form) {
+                fillForm();
+            } else if (text == settings) {
+                tap({everywhere().width() - 24, 42});
+            } else {
+                tapText(text);
+            }
+        }
+    }
+    void tapText(const QString& text) {
+        for (int turn = 0; turn < 2 && !app_.find(text); ++turn) {
+            window().turnWheel(everywhere().center(), {0, -300});
+            pass(500ms);
+        }
+        if (const auto* view = app_.find(text)) tap(areaOf(view).center());
     }
     void receivePush() {
         const QVariantMap message{{"type", dice_.between(3, 6)},
@@ -362,8 +411,8 @@ private:
         if (!waitingEnds()) complain("an indicator stays");
         if (!findsWayBack()) complain("no way back to the tabs");
         if (isAtGate()) signIn();
-        if (auto& settings = LXStartupCommand::defaultCommand().output)
-            settings->iospay = dice_.oneIn(3); // who takes the money
+        if (auto& startup = LXStartupCommand::defaultCommand().output)
+            startup->iospay = dice_.oneIn(3); // who takes the money
     }
     void complain(const QString& fault) {
         const auto picture = QString("monkey-%1.png").arg(journal::steps());
