@@ -214,6 +214,16 @@ TEST_F(CommandTest, NothingThatWasAskedUnderAnEndedSignInIsStored) {
     EXPECT_EQ(UserDataCenter::session(), "renewed");
 }
 
+TEST_F(CommandTest, TheLateAnswerToAGuestSetsNoCookie) {
+    answers_["/any"] = {.body = R"({"state": 1})", .headers = {{"Set-Cookie", "YFE_pfyp=guest"}}};
+    const auto seen = outcome([](auto completion) {
+        AnyCommand().startGetWithComplete(std::move(completion));
+        signIn("new");
+    });
+    EXPECT_EQ(seen.join(' '), "ok");
+    EXPECT_EQ(UserDataCenter::session(), "new");
+}
+
 TEST_F(CommandTest, StoredAnswersComeFirstAndOnlyGoodOnesAreStored) {
     answers_["/any"] = {.body = R"({"state": 1, "res": {"from": "first"}})"};
     EXPECT_EQ(getCached().join(' '), "ok");

@@ -105,6 +105,12 @@ TEST_F(ConfigTest, ThePublishedListNamesHostsAndNothingElse) {
     EXPECT_EQ(afterPublishing("null")["ctime"], "0");
 }
 
+TEST_F(ConfigTest, AnHttpsServiceStaysHttpsWhenItsHostMoves) {
+    platform::setSetting("apiUrl", "https://old.example");
+    setDefaultConfig();
+    EXPECT_EQ(afterPublishing(R"({"api": "new.example"})")["apiUrl"], "https://new.example");
+}
+
 TEST_F(ConfigTest, HitsGoToTheConfiguredHostOrTheDefault) {
     platform::writePropertyList(serverConfigPath(), {{"loghits", "hits.example"}});
     EXPECT_EQ(LXPushHitsCommand().baseUrl, "http://hits.example");

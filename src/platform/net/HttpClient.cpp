@@ -16,6 +16,8 @@
 namespace platform {
 namespace {
 
+constexpr int mostRedirects = 50;
+
 /// The body of a request that is sent once, empty for a GET. Qt repeats a request whose connection
 /// closes without an answer, and an order would be placed or a sheet made twice; but it gives up
 /// when it can't go back to the start of the body.
@@ -23,14 +25,7 @@ class Body : public QIODevice {
 public:
     explicit Body(const QByteArray& bytes) : bytes_(bytes) { open(ReadOnly | Unbuffered); }
     qint64 size() const override { return bytes_.size(); }
-    bool reset() override { return std::exchange(isSentOn_, false) && seek(0); }
-
-    /// One that is sent on to another address has not been acted on, and may go once more.
-    void belongTo(QNetworkReply* reply) {
-        setParent(reply);
-        connect(reply, &QNetworkReply::metaDataChanged, this,
-                [this, reply] { isSentOn_ = statusOf(*reply) == 307 || statusOf(*reply) == 308; });
-    }
+    bool reset() override { return false; }
 
 protected:
     qint64 readData(char* data, qint64 length) override {
@@ -42,7 +37,13 @@ protected:
 
 private:
     QByteArray bytes_;
-    bool isSentOn_ = false;
+};
+
+/// What goes to one address; a redirect makes the next from it.
+struct Hop {
+    QNetworkRequest request;
+    std::optional<QByteArray> form{}; // none for a GET
+    int redirects = 0;                // that have led here
 };
 
 QNetworkRequest makeRequest(const HttpRequest& request) {
@@ -50,6 +51,10 @@ QNetworkRequest makeRequest(const HttpRequest& request) {
     if (request.method == HttpRequest::Method::Get && !request.fields.isEmpty())
         url += (url.contains('?') ? '&' : '?') + encodeFields(request.fields);
     QNetworkRequest made(QUrl::fromEncoded(url));
+    made.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
+    // When Qt follows a redirect by itself, it often asks the old address a second time.
+    made.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
+                      QNetworkRequest::ManualRedirectPolicy);
     for (const auto& [name, value] : request.headers) {
         if (value.isNull()) continue;
         // Qt sends a value as it is, and a line break would begin another header.
@@ -80,28 +85,53 @@ std::optional<QByteArray> makeParts(const HttpRequest& request, const QByteArray
     return parts + "--" + boundary + "--\r\n";
 }
 
-/// Null when the file of an upload can't be read.
-QNetworkReply* start(QNetworkAccessManager& network, const HttpRequest& request) {
-    auto made = makeRequest(request);
-    made.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
-    // Nothing is sent twice, so no connection is kept until the other side may have dropped it.
-    made.setAttribute(QNetworkRequest::ConnectionCacheExpiryTimeoutSecondsAttribute, 4);
-    if (request.method == HttpRequest::Method::Get && request.mayRepeat) return network.get(made);
-    std::optional<QByteArray> bytes = QByteArray();
+/// Nothing when the file of an upload can't be read.
+std::optional<Hop> firstHop(const HttpRequest& request) {
+    Hop hop{makeRequest(request)};
     if (request.method == HttpRequest::Method::Post) {
-        made.setHeader(QNetworkRequest::ContentTypeHeader, request.bodyType);
-        bytes = request.body.value_or(encodeFields(request.fields));
+        hop.request.setHeader(QNetworkRequest::ContentTypeHeader, request.bodyType);
+        hop.form = request.body.value_or(encodeFields(request.fields));
     } else if (request.method == HttpRequest::Method::Upload) {
         const auto boundary = QUuid::createUuid().toByteArray(QUuid::Id128);
-        made.setRawHeader("Content-Type", "multipart/form-data; boundary=" + boundary);
-        bytes = makeParts(request, boundary);
+        hop.request.setRawHeader("Content-Type", "multipart/form-data; boundary=" + boundary);
+        hop.form = makeParts(request, boundary);
+        if (!hop.form) return {};
     }
-    if (!bytes) return nullptr;
-    auto* body = new Body(*bytes);
-    auto* reply = request.method == HttpRequest::Method::Get
-                      ? network.sendCustomRequest(made, "GET", body)
-                      : network.post(made, body);
-    body->belongTo(reply);
+    return hop;
+}
+
+/// Nothing when the answer is no redirect, or one that isn't followed.
+std::optional<Hop> nextHop(Hop hop, const QNetworkReply& reply) {
+    const auto status = statusOf(reply);
+    const auto location = reply.rawHeader("Location");
+    const bool keepsForm = status == 307 || status == 308;
+    if (!(keepsForm || (status >= 301 && status <= 303)) || location.isEmpty()) return {};
+    const auto from = hop.request.url();
+    const auto to = from.resolved(QUrl::fromEncoded(location));
+    if (!mayRedirect(from, to) || ++hop.redirects > mostRedirects) return {};
+
+    hop.request.setUrl(to);
+    if (!keepsForm) {
+        hop.form.reset();
+        hop.request.setHeader(QNetworkRequest::ContentTypeHeader, {});
+    }
+    return hop;
+}
+
+void useSharedCookies(QNetworkAccessManager& network) {
+    network.setCookieJar(&CookieStore::shared());
+    CookieStore::shared().setParent(nullptr); // it belongs to itself
+}
+
+/// With a manager, and so a connection, of its own: one that has served before may have been closed
+/// by the other side just now, and the request would be lost with it.
+QNetworkReply* sendOnce(const Hop& hop, QObject* owner) {
+    auto* network = new QNetworkAccessManager(owner);
+    useSharedCookies(*network);
+    auto* body = new Body(hop.form.value_or(QByteArray()));
+    auto* reply = hop.form ? network->post(hop.request, body)
+                           : network->sendCustomRequest(hop.request, "GET", body);
+    body->setParent(reply);
     return reply;
 }
 
@@ -149,24 +179,33 @@ HttpAnswer readAnswer(QNetworkReply& reply, const QStringList& accepted) {
 } // namespace
 
 struct HttpClient::Running {
+    HttpRequest request;
     Completion completion;
+    Hop hop{};
     QNetworkReply* reply = nullptr;
-    Timer silence;
+    Timer silence{};
 
-    ~Running() {
+    ~Running() { dropReply(); }
+    void dropReply() {
         if (!reply) return;
-        reply->disconnect();
+        auto* common = &shared().network_;
+        reply->disconnect(common);
         reply->abort();
-        reply->deleteLater();
+        if (reply->manager() == common) reply->deleteLater();
+        else reply->manager()->deleteLater();
+        reply = nullptr;
     }
 };
 
 HttpClient::HttpClient() {
-    auto* cookies = &CookieStore::shared();
-    network_.setCookieJar(cookies);
-    cookies->setParent(nullptr); // it belongs to itself
-    // This also ends Qt's thread for requests, which would crash while the process is taken down.
-    qAddPostRoutine([] { shared().network_.clearConnectionCache(); });
+    useSharedCookies(network_);
+    // This also ends Qt's threads for requests, which would crash while the process is taken down.
+    qAddPostRoutine([] {
+        auto& network = shared().network_;
+        for (auto* own : network.findChildren<QNetworkAccessManager*>())
+            own->clearConnectionCache();
+        network.clearConnectionCache();
+    });
 }
 
 HttpClient& HttpClient::shared() {
@@ -176,36 +215,47 @@ HttpClient& HttpClient::shared() {
 
 quint64 HttpClient::send(const HttpRequest& request, Completion completion) {
     const auto id = ++lastId_;
-    const auto running = std::make_shared<Running>();
-    running_[id] = running;
-    running->completion = std::move(completion);
-    running->reply = start(network_, request);
-    if (!running->reply) {
+    auto& running = *(running_[id] = std::make_shared<Running>());
+    running.request = request;
+    running.completion = std::move(completion);
+    if (const auto hop = firstHop(request)) {
+        running.hop = *hop;
+        ask(id, running);
+    } else {
         later([=, this] { finish(id, {.error = "can't read " + request.filePath}); });
-        return id;
     }
+    return id;
+}
 
-    const auto listen = [=, this, silence = &running->silence, timeout = request.timeout] {
+void HttpClient::ask(quint64 id, Running& running) {
+    running.dropReply();
+    const auto& request = running.request;
+    auto* reply = request.mayRepeat && !running.hop.form ? network_.get(running.hop.request)
+                                                         : sendOnce(running.hop, &network_);
+    running.reply = reply;
+
+    const auto listen = [=, this, silence = &running.silence, timeout = request.timeout] {
         silence->once(timeout, [=, this] { finish(id, {.error = "no answer in time"}); });
     };
     listen();
-    QObject::connect(running->reply, &QNetworkReply::uploadProgress, listen);
-    QObject::connect(running->reply, &QNetworkReply::downloadProgress,
-                     [listen, tell = request.onProgress](qint64 received, qint64 total) {
+    QObject::connect(reply, &QNetworkReply::uploadProgress, &network_, listen);
+    QObject::connect(reply, &QNetworkReply::downloadProgress, &network_,
+                     [reply, listen, tell = request.onProgress](qint64 received, qint64 total) {
                          listen();
-                         if (tell) tell(received, total);
+                         if (tell && statusOf(*reply) / 100 != 3) tell(received, total);
                      });
-    // Cookies are stored with the whole answer, or before the next address is asked.
-    auto* reply = running->reply;
-    QObject::connect(reply, &QNetworkReply::metaDataChanged, [reply, takes = request.takesCookies] {
-        if (statusOf(*reply) / 100 == 3) storeCookies(*reply, takes);
-    });
-    QObject::connect(reply, &QNetworkReply::finished,
-                     [=, this, accepted = request.accepted, takes = request.takesCookies] {
-                         storeCookies(*reply, takes);
-                         finish(id, readAnswer(*reply, accepted));
-                     });
-    return id;
+    QObject::connect(reply, &QNetworkReply::finished, &network_, [=, this] { receive(id); });
+}
+
+void HttpClient::receive(quint64 id) {
+    const auto running = running_.at(id);
+    auto& reply = *running->reply;
+    storeCookies(reply, running->request.takesCookies);
+    if (!running_.contains(id)) return; // cancelled by somebody who heard of a cookie
+    const auto next = nextHop(running->hop, reply);
+    if (!next) return finish(id, readAnswer(reply, running->request.accepted));
+    running->hop = *next;
+    ask(id, *running);
 }
 
 void HttpClient::cancel(quint64 id) { running_.erase(id); }
@@ -224,6 +274,10 @@ std::optional<QJsonValue> HttpAnswer::json() const {
 
 int statusOf(const QNetworkReply& reply) {
     return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+}
+
+bool mayRedirect(const QUrl& from, const QUrl& to) {
+    return to.scheme() == "https" || (to.scheme() == "http" && from.scheme() == "http");
 }
 
 QByteArray encodeFields(const Fields& fields) {

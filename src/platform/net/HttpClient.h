@@ -30,7 +30,8 @@ struct HttpRequest {
     QStringList accepted{}; // content types; empty takes all
     std::chrono::milliseconds timeout{30000};                        // without any data
     std::function<void(qint64 received, qint64 total)> onProgress{}; // total is -1 while unknown
-    bool mayRepeat = false; // a GET that changes nothing, when its connection was lost
+    /// A GET that changes nothing: it shares connections, and goes again when one is lost.
+    bool mayRepeat = false;
     /// Asked just before the cookies of an answer would be stored, and may refuse them.
     std::function<bool()> takesCookies{};
 };
@@ -49,8 +50,8 @@ struct HttpAnswer {
     std::optional<QJsonValue> json() const;
 };
 
-/// Sends each request once, and answers on the main thread, later and exactly once, unless
-/// cancelled.
+/// Sends each request once, follows redirects, and answers on the main thread, later and exactly
+/// once, unless cancelled.
 class HttpClient {
 public:
     using Completion = std::function<void(const HttpAnswer&)>;
@@ -67,6 +68,8 @@ private:
     struct Running;
 
     HttpClient();
+    void ask(quint64 id, Running& running);
+    void receive(quint64 id);
     void finish(quint64 id, const HttpAnswer& answer);
 
     QNetworkAccessManager network_;
@@ -75,6 +78,9 @@ private:
 };
 
 int statusOf(const QNetworkReply& reply); // 0 while none came
+
+/// Only to the web, and never from https to http.
+bool mayRedirect(const QUrl& from, const QUrl& to);
 
 /// "name=value&..." with every name and value percent-encoded ("+" included).
 QByteArray encodeFields(const Fields& fields);

@@ -133,12 +133,18 @@ TEST_F(HttpTest, ARequestIsSentOnceAlsoWhenNoAnswerComes) {
 }
 
 TEST_F(HttpTest, AWholeAnswerCountsAlsoWhenTheConnectionEndsWithIt) {
-    for (const auto& body : {QByteArray("paid"), QByteArray(40000, 'x')}) {
-        const ClosingServer server("HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n" + body);
+    const struct {
+        QByteArray header, body;
+    } cases[] = {{"Connection: close", "paid"},
+                 {"Connection: close", QByteArray(40000, 'x')},
+                 {"Content-Length: 4", "paid"}}; // as if the connection stayed
+    using enum HttpRequest::Method;
+    for (const auto& [header, body] : cases) {
+        const ClosingServer server("HTTP/1.1 200 OK\r\n" + header + "\r\n\r\n" + body);
         url_ = server.url;
         for (int i = 1; i <= 100; ++i) { // it depends on what the two threads see first
-            const auto answer = send({.method = HttpRequest::Method::Post, .fields = {{"a", "1"}}});
-            ASSERT_TRUE(answer.ok && answer.body == body) << answer.body.size();
+            const auto answer = send({.method = i % 4 ? Post : Get, .fields = {{"a", "1"}}});
+            ASSERT_TRUE(answer.ok && answer.body == body) << answer.error.toStdString();
             ASSERT_EQ(server.requests, i);
         }
     }
@@ -175,12 +181,23 @@ TEST_F(HttpTest, AFormThatIsSentOnArrivesWhole) {
 
 TEST_F(HttpTest, RedirectsAreFollowed) {
     answer_ = {.status = 302, .headers = {{"Location", "/next"}, {"Set-Cookie", "a=1"}}};
-    auto answer = send({.url = "/first"});
-    EXPECT_FALSE(answer.ok); // it goes in circles
-    EXPECT_EQ(requests_.last().path, "/next");
-    EXPECT_EQ(requests_.last().method, "GET");
-    // A known fault: under load the very next hop may leave before the cookie is stored.
-    EXPECT_EQ(requests_.last().cookie("a"), "1");
+    EXPECT_FALSE(send({.url = "/first"}).ok); // it goes in circles
+    ASSERT_EQ(requests_.size(), 51) << "each is sent once";
+    EXPECT_EQ(requests_[1].path, "/next");
+    EXPECT_EQ(requests_[1].cookie("a"), "1");
+
+    send({.method = HttpRequest::Method::Post, .url = "/order", .fields = {{"gids", "1"}}});
+    EXPECT_EQ(requests_[52].method, "GET");
+    EXPECT_TRUE(requests_[52].fields.isEmpty());
+}
+
+TEST_F(HttpTest, NoRedirectLeadsToAFileOrOutOfHttps) {
+    const auto file = home_.filePath("a.txt");
+    replaceFile(file, "private");
+    answer_ = {.status = 302, .headers = {{"Location", QUrl::fromLocalFile(file).toEncoded()}}};
+    EXPECT_EQ(send({}).status, 302);
+    EXPECT_FALSE(mayRedirect(QUrl("https://a.example"), QUrl("http://a.example")));
+    EXPECT_TRUE(mayRedirect(QUrl("http://a.example"), QUrl("https://b.example")));
 }
 
 TEST_F(HttpTest, ACancelledRequestIsNeverAnswered) {
