@@ -1,10 +1,11 @@
 // The lesson player beside the mpv program, on the sample lesson of the local service and at the
 // same size: the time to the first picture, from a seek to its picture, and the processor time for
-// a played second. Needs a screen; arguments go to mpv.
+// a played second. They take turns, and each figure is a median. Needs a screen; arguments go to
+// mpv.
 
-#include <QDeadlineTimer>
 #include <QElapsedTimer>
 #include <QGuiApplication>
+#include <QJsonDocument>
 #include <QLocalSocket>
 #include <QProcess>
 #include <QQuickWindow>
@@ -14,6 +15,7 @@
 #include <ctime>
 
 #include "api/lessons/LXVideoTryListCommand.h"
+#include "bench/MpvProgram.h"
 #include "local-service/http/Service.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
@@ -24,34 +26,23 @@
 
 namespace {
 
-constexpr int rounds = 7;
-constexpr int playedSeconds = 8;
+constexpr int rounds = 9;
+constexpr int playedSeconds = 3;
+constexpr QSize shownSize(375, 210);
 
-/// Milliseconds, until the condition holds.
-double until(const std::function<bool()>& condition) {
-    QElapsedTimer time;
-    time.start();
+double milliseconds(const QElapsedTimer& time) { return double(time.nsecsElapsed()) / 1e6; }
+
+void until(const std::function<bool()>& condition) {
     QTimer beat;
     beat.start(20);
     while (!condition()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-    return double(time.nsecsElapsed()) / 1e6;
 }
 
-void wait(int milliseconds) {
-    until([end = QDeadlineTimer(milliseconds)] { return end.hasExpired(); });
+void wait(int time) {
+    QEventLoop loop;
+    QTimer::singleShot(time, Qt::PreciseTimer, &loop, &QEventLoop::quit);
+    loop.exec();
 }
-
-double median(const std::function<double(int round)>& measure) {
-    std::vector<double> times;
-    for (int round = 0; round < rounds; ++round) {
-        times.push_back(measure(round));
-        wait(300);
-    }
-    std::ranges::sort(times);
-    return times[rounds / 2];
-}
-
-double seekTarget(int round) { return 41 - 6 * round; } // halfway between two key frames
 
 double costOfASecond(qint64 process) {
     const auto used = [process] {
@@ -66,81 +57,135 @@ double costOfASecond(qint64 process) {
     return (used() - before) / playedSeconds;
 }
 
-struct Figures {
-    double firstPicture = 0;
-    double seek = 0;
-    double second = 0;
-};
+/// Times end when the frame that shows the picture is out.
+class Ours {
+public:
+    Ours() {
+        window_.show();
+        window_.setRoot(screen_);
+        wait(500);
+    }
+    ~Ours() { window_.setRoot(nullptr); }
 
-Figures measurePlayer(const QSize& size) {
-    auto& window = ui::Window::shared();
-    const auto screen = std::make_shared<ui::Screen>();
-    window.show();
-    window.setRoot(screen);
-    auto* player = screen->view()->add<LXCCPlayerView>(screen.get(), QRectF({0, 20}, size));
-    auto* controls = static_cast<LXPlayerControlView*>(player->subviews().back());
-    const auto& movie = player->movie();
+    /// With the player's view made at the tap, as for a trial lesson, unless there is one.
+    double start() {
+        QElapsedTimer time;
+        time.start();
+        if (!player_) open();
+        LXVideoTryData lesson;
+        lesson.ccid = "C1";
+        player_->startPlayItem(lesson, true);
+        untilShown([this] { return !movie().pictureSize().isEmpty(); });
+        return milliseconds(time);
+    }
+    double seek(double seconds) {
+        QElapsedTimer time;
+        time.start();
+        static_cast<LXPlayerControlView*>(player_->subviews().back())
+            ->playerEvent(LXPlayerControlView::Event::SliderDone, seconds / movie().duration());
+        const double target = movie().currentPlaybackTime();
+        until([&] { return !isPlayable() || movie().currentPlaybackTime() != target; });
+        untilShown([this] { return isPlayable(); });
+        return milliseconds(time);
+    }
+    void stop() { std::exchange(player_, nullptr)->removeFromSuperview(); }
+    void open() {
+        player_ = screen_->view()->add<LXCCPlayerView>(screen_.get(), QRectF({0, 20}, shownSize));
+    }
+    static qint64 process() { return QCoreApplication::applicationPid(); }
 
-    // Counted once the frame that shows it is out.
-    const auto untilShown = [&](const std::function<bool()>& isThere) {
-        const double there = until(isThere);
+private:
+    const ui::MoviePlayer& movie() const { return player_->movie(); }
+    bool isPlayable() const { return movie().loadState() == ui::MoviePlayer::LoadState::Playable; }
+    void untilShown(const std::function<bool()>& isThere) {
+        bool isDrawn = false;
         bool isOut = false;
         const QObject listener;
-        QObject::connect(window.quickWindow(), &QQuickWindow::frameSwapped, &listener,
-                         [&] { isOut = true; });
-        return there + until([&] { return isOut; });
-    };
-    const auto isPlayable = [&] {
-        return movie.loadState() == ui::MoviePlayer::LoadState::Playable;
-    };
+        const platform::Living owner;
+        window_.willDraw.connect(&owner, [&] { isDrawn = isThere(); });
+        QObject::connect(window_.quickWindow(), &QQuickWindow::frameSwapped, &listener,
+                         [&] { isOut = isOut || isDrawn; });
+        until([&] { return isOut; });
+    }
 
-    LXVideoTryData lesson;
-    lesson.ccid = "C1";
-    Figures figures;
-    figures.firstPicture = median([&](int) {
-        player->startPlayItem(lesson, true);
-        return untilShown([&] { return !movie.pictureSize().isEmpty(); });
-    });
-    figures.seek = median([&](int round) {
-        controls->playerEvent(LXPlayerControlView::Event::SliderDone,
-                              seekTarget(round) / movie.duration());
-        const double target = movie.currentPlaybackTime();
-        const double begun =
-            until([&] { return !isPlayable() || movie.currentPlaybackTime() != target; });
-        return begun + untilShown(isPlayable);
-    });
-    figures.second = costOfASecond(QCoreApplication::applicationPid());
-    window.setRoot(nullptr);
-    return figures;
+    ui::Window& window_ = ui::Window::shared();
+    const ui::ScreenRef screen_ = std::make_shared<ui::Screen>();
+    LXCCPlayerView* player_ = nullptr;
+};
+
+/// It is running and has its window before the clock starts, as the application has. Times end
+/// when it says that the picture is shown.
+class Reference {
+public:
+    Reference(const QString& url, const QString& socket) : url_(url) {
+        const auto size = shownSize * ui::Window::shared().pixelsPerPoint();
+        startMpv(
+            mpv_,
+            QStringList{"--idle", "--force-window", "--hr-seek=yes", "--input-ipc-server=" + socket,
+                        QString("--geometry=%1x%2-0+0").arg(size.width()).arg(size.height())} +
+                QCoreApplication::arguments().mid(1));
+        while (socket_.state() != QLocalSocket::ConnectedState) {
+            wait(1000);
+            if (mpv_.state() == QProcess::NotRunning) qFatal("mpv has ended");
+            socket_.connectToServer(socket);
+        }
+    }
+    ~Reference() {
+        mpv_.terminate();
+        mpv_.waitForFinished();
+    }
+
+    double start() { return send("loadfile " + url_, "playback-restart"); }
+    double seek(double seconds) {
+        return send(QString("no-osd seek %1 absolute").arg(seconds), "playback-restart");
+    }
+    void stop() { send("stop", "end-file"); }
+    void open() {}
+    qint64 process() const { return mpv_.processId(); }
+    QString property(const QString& name) {
+        send(R"({"command": ["get_property", ")" + name + "\"]}", "request_id");
+        return QJsonDocument::fromJson(socket_.readLine())["data"].toString("none");
+    }
+
+private:
+    double send(const QString& command, const char* answer) {
+        QElapsedTimer time;
+        time.start();
+        socket_.readAll();
+        socket_.write(command.toUtf8() + "\n");
+        socket_.flush();
+        until([&] { return socket_.peek(1 << 16).contains(answer); });
+        return milliseconds(time);
+    }
+
+    const QString url_;
+    QProcess mpv_;
+    QLocalSocket socket_;
+};
+
+enum Figure { FirstPicture, NextLesson, Seek, Second, FigureCount };
+using Figures = std::array<std::vector<double>, FigureCount>;
+
+/// A visit to the study screen.
+void measure(auto& player, Figures& figures, int round) {
+    const auto note = [&](Figure figure, double value) {
+        figures[figure].push_back(value);
+        wait(300 + 5 * round); // not always at the same point between two frames
+    };
+    player.open();
+    wait(300);
+    note(FirstPicture, player.start());
+    note(NextLesson, player.start());
+    note(Seek, player.seek(49 - 4 * round)); // halfway between two key frames
+    note(Seek, player.seek(3 + 4 * round));
+    note(Second, costOfASecond(player.process()));
+    player.stop();
+    wait(300);
 }
 
-/// It is running and has its window before the clock starts, as the application has.
-Figures measureMpv(const QSize& size, const QString& url, const QString& folder) {
-    QProcess mpv;
-    mpv.start("mpv", QStringList{"--no-config", "--idle", "--force-window", "--hr-seek=yes",
-                                 "--ytdl=no", "--input-ipc-server=" + folder + "/mpv",
-                                 QString("--geometry=%1x%2").arg(size.width()).arg(size.height())} +
-                         QCoreApplication::arguments().mid(1));
-    QLocalSocket socket;
-    while (socket.state() != QLocalSocket::ConnectedState) {
-        wait(1000);
-        if (mpv.state() == QProcess::NotRunning) qFatal("mpv doesn't run");
-        socket.connectToServer(folder + "/mpv");
-    }
-    const auto untilPicture = [&](const QString& command) {
-        socket.readAll();
-        socket.write(command.toUtf8() + "\n");
-        return until([&] { return socket.peek(1 << 16).contains("playback-restart"); });
-    };
-    Figures figures;
-    figures.firstPicture = median([&](int) { return untilPicture("loadfile " + url); });
-    figures.seek = median([&](int round) {
-        return untilPicture(QString("no-osd seek %1 absolute").arg(seekTarget(round)));
-    });
-    figures.second = costOfASecond(mpv.processId());
-    mpv.terminate();
-    mpv.waitForFinished();
-    return figures;
+double median(std::vector<double> values) {
+    std::ranges::sort(values);
+    return values[values.size() / 2];
 }
 
 } // namespace
@@ -155,15 +200,28 @@ int main(int count, char** arguments) {
     platform::Partners::shared() = platform::localPartners();
     ui::addPictures(playerPictures());
 
-    const QSize size(375, 210);
-    const auto ours = measurePlayer(size);
-    const auto theirs =
-        measureMpv(size * ui::Window::shared().pixelsPerPoint(),
-                   "http://" + service.address() + "/partner/lesson/files/movie.mp4", home.path());
-    for (const auto& [what, figure] : {std::pair{"first picture", &Figures::firstPicture},
-                                       {"seek", &Figures::seek},
-                                       {"a played second", &Figures::second}}) {
-        std::printf("%-16s %6.1f ms, mpv %6.1f ms: %.2f times\n", what, ours.*figure,
-                    theirs.*figure, ours.*figure / theirs.*figure);
+    Ours ours;
+    Reference mpv("http://" + service.address() + "/partner/lesson/files/movie.mp4",
+                  home.filePath("mpv"));
+    std::printf("the run's first tap, with libmpv still to load: %.1f ms\n", ours.start());
+    ours.stop();
+    mpv.start();
+    wait(300);
+    std::printf("mpv shows with %s and sounds with %s\n", qPrintable(mpv.property("current-vo")),
+                qPrintable(mpv.property("current-ao")));
+    mpv.stop();
+
+    Figures own;
+    Figures theirs;
+    for (int round = 0; round < rounds; ++round) {
+        measure(ours, own, round);
+        measure(mpv, theirs, round);
+    }
+    for (const auto& [what, figure] : {std::pair{"first picture", FirstPicture},
+                                       {"the next lesson", NextLesson},
+                                       {"seek", Seek},
+                                       {"a played second", Second}}) {
+        std::printf("%-16s %6.1f ms, mpv %6.1f ms: %.2f times\n", what, median(own[figure]),
+                    median(theirs[figure]), median(own[figure]) / median(theirs[figure]));
     }
 }

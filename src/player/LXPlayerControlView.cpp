@@ -126,7 +126,8 @@ void LXPlayerControlView::updatePlayButtonStatus(ButtonStatus status) {
 void LXPlayerControlView::updateSchedule(double position, double totalTime) {
     totalVideoTime_ = totalTime;
     playerSlider_->setValue(totalTime > 0 ? position / totalTime : 0);
-    timeLabel_->setText(scheduleText(position));
+    if (const auto text = scheduleText(position); text != timeLabel_->text())
+        timeLabel_->setText(text);
 }
 
 QString LXPlayerControlView::scheduleText(double position) const {

@@ -6,6 +6,7 @@
 
 #include "platform/core/WebAddress.h"
 #include "platform/media/Playback.h"
+#include "platform/view/base/QuickWindow.h"
 #include "platform/view/base/Window.h"
 
 using platform::Playback;
@@ -27,14 +28,17 @@ QByteArray sourceOf(const QUrl& url) {
 
 } // namespace
 
-MoviePlayer::MoviePlayer(const QRectF& frame) : PictureSurface(frame) {
+MoviePlayer::MoviePlayer(const QRectF& frame) : PictureSurface(frame), next_(new Playback) {
     sharedVolume.changed.connect(this, [this](double) { sendWishes(); });
     Window::shared().willDraw.connect(this, [this] {
         if (room() != room_) sendWishes();
     });
 }
 
-MoviePlayer::~MoviePlayer() { close(); }
+MoviePlayer::~MoviePlayer() {
+    close();
+    if (next_) next_->close();
+}
 
 void MoviePlayer::setContentUrl(const QUrl& url) {
     url_ = url;
@@ -43,10 +47,12 @@ void MoviePlayer::setContentUrl(const QUrl& url) {
 
 void MoviePlayer::prepareToPlay() {
     if (playback_) return;
-    duration_ = position_ = 0;
+    duration_ = 0;
     turn_ = std::make_shared<char>();
-    playback_ = new Playback(sourceOf(url_), [this] { takeStatus(); });
+    playback_ = next_;
     sendWishes();
+    playback_->open(sourceOf(url_), [this] { takeStatus(); });
+    next_ = new Playback;
 }
 
 void MoviePlayer::play() {
@@ -64,10 +70,14 @@ void MoviePlayer::stop() {
     setPlaybackState(PlaybackState::Stopped);
 }
 
+double MoviePlayer::currentPlaybackTime() const {
+    return playback_ ? playback_->status().position : position_;
+}
+
 void MoviePlayer::setCurrentPlaybackTime(double seconds) {
     if (!playback_ || !std::isfinite(seconds)) return;
-    position_ = std::max(duration_ > 0 ? std::min(seconds, duration_) : seconds, 0.0);
-    playback_->wish([this](Playback::Wishes& wishes) { wishes.seek = position_; });
+    const double target = std::max(duration_ > 0 ? std::min(seconds, duration_) : seconds, 0.0);
+    playback_->wish([target](Playback::Wishes& wishes) { wishes.seek = target; });
 }
 
 void MoviePlayer::setCurrentPlaybackRate(double rate) {
@@ -82,8 +92,9 @@ void MoviePlayer::setVolume(double volume) { sharedVolume = std::clamp(volume, 0
 void MoviePlayer::takeStatus() {
     const auto status = playback_->status();
     const std::weak_ptr turn = turn_;
-    position_ = status.position;
+    const bool wasAwaited = loadState_ != LoadState::Playable || pictureSize().isEmpty();
     showPicture(status.picture);
+    if (wasAwaited && status.stage == Stage::Playable && !status.picture.isNull()) drawAtOnce();
     if (std::exchange(duration_, status.duration) <= 0 && duration_ > 0) durationAvailable();
     if (turn.expired() || status.stage == Stage::Opening) return;
 
@@ -93,6 +104,10 @@ void MoviePlayer::takeStatus() {
     if (turn.expired() || playbackState_ != PlaybackState::Playing) return;
     // Asked anew: a listener may have moved away from the end.
     if (playback_->status().stage == Stage::Ended) finish(Finish::Ended);
+}
+
+void MoviePlayer::drawAtOnce() {
+    if (auto* shownIn = dynamic_cast<QuickWindow*>(window())) shownIn->drawAtOnce();
 }
 
 /// The last picture stays.
@@ -105,6 +120,7 @@ void MoviePlayer::finish(Finish reason) {
 }
 
 void MoviePlayer::close() {
+    position_ = currentPlaybackTime();
     if (playback_) std::exchange(playback_, nullptr)->close();
     turn_ = std::make_shared<char>();
     loadState_ = LoadState::Unknown;

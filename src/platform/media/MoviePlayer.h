@@ -38,7 +38,7 @@ public:
 
     // Position and duration stay as they were after a stop or a finish, until a movie is opened.
     double duration() const { return duration_; } // 0 while unknown
-    double currentPlaybackTime() const { return position_; }
+    double currentPlaybackTime() const;
     void setCurrentPlaybackTime(double seconds);
     double currentPlaybackRate() const { return rate_; }
     void setCurrentPlaybackRate(double rate); // at normal pitch; stays for later movies
@@ -53,6 +53,7 @@ public:
 
 private:
     void takeStatus();
+    void drawAtOnce();
     void finish(Finish reason);
     void close();
     void setPlaybackState(PlaybackState state);
@@ -61,11 +62,12 @@ private:
 
     QUrl url_;
     QPointer<platform::Playback> playback_; // null while no movie is open
+    QPointer<platform::Playback> next_;     // gets ready for the movie to come
     std::shared_ptr<const void> turn_;      // replaced whenever a movie is opened or closed
     LoadState loadState_ = LoadState::Unknown;
     PlaybackState playbackState_ = PlaybackState::Stopped;
     double duration_ = 0;
-    double position_ = 0;
+    double position_ = 0; // where the movie was closed
     double rate_ = 1;
     QSize room_;
 };

@@ -1,5 +1,6 @@
 #include "platform/media/MpvEngine.h"
 
+#include <QDir>
 #include <span>
 
 #include "platform/media/Mpv.h"
@@ -14,6 +15,12 @@ constexpr std::pair<const char*, const char*> options[] = {
     {"keep-open", "yes"}, // the position at the end tells whether the movie was whole
     {"keep-open-pause", "no"},
     {"hr-seek", "yes"},
+    // A frame that came early would hold this thread until its time, and every wish with it.
+    {"video-timing-offset", "0"},
+    // With a thread for each core, a lesson takes longer to fill them than to decode, and to wake
+    // them than to scale.
+    {"vd-lavc-threads", "4"},
+    {"zimg-threads", "1"},
     {"audio-fallback-to-null", "yes"},
     {"network-timeout", "30"},
     {"tls-verify", "yes"},
@@ -41,6 +48,13 @@ constexpr std::tuple<Property, const char*, mpv_format> observed[] = {
 constexpr quint64 seekTag = 1;
 constexpr double nearEnd = 3; // seconds: durations are often a little off
 
+/// Outputs that find nothing take long over it and complain on the terminal; only PulseAudio, which
+/// PipeWire speaks too, fails quietly.
+const char* soundOutputs() {
+    const bool hasCard = !QDir("/dev/snd").entryList({"pcm*p"}, QDir::System).isEmpty();
+    return hasCard ? "pulse,alsa" : "pulse";
+}
+
 void call(void* function) { (*static_cast<std::function<void()>*>(function))(); }
 
 /// libmpv leaves the fourth byte of each pixel as it happens to be.
@@ -52,9 +66,8 @@ void makeOpaque(QImage& picture) {
 
 } // namespace
 
-MpvEngine::MpvEngine(const QByteArray& source, std::function<void()> wake)
-    : mpv_(Mpv::library()), wake_(std::move(wake)), isRemote_(!source.startsWith('/')) {
-    hasFailed_ = !open(source);
+MpvEngine::MpvEngine(std::function<void()> wake) : mpv_(Mpv::library()), wake_(std::move(wake)) {
+    hasFailed_ = !startCore();
 }
 
 MpvEngine::~MpvEngine() {
@@ -62,11 +75,12 @@ MpvEngine::~MpvEngine() {
     if (core_) mpv_->terminate_destroy(core_);
 }
 
-bool MpvEngine::open(const QByteArray& source) {
-    if (source.isEmpty() || !mpv_) return false;
+bool MpvEngine::startCore() {
+    if (!mpv_) return false;
     core_ = mpv_->create();
     if (!core_) return false;
     for (const auto& [name, value] : options) mpv_->set_option_string(core_, name, value);
+    mpv_->set_option_string(core_, "ao", soundOutputs());
     if (mpv_->initialize(core_) < 0) return false;
 
     mpv_render_param inMemory[] = {
@@ -76,8 +90,16 @@ bool MpvEngine::open(const QByteArray& source) {
     mpv_->set_wakeup_callback(core_, call, &wake_);
     for (const auto& [which, name, format] : observed)
         mpv_->observe_property(core_, which, name, format);
-    command({"loadfile", source});
     return true;
+}
+
+void MpvEngine::open(const QByteArray& source) {
+    isRemote_ = !source.startsWith('/');
+    if (source.isEmpty()) {
+        hasFailed_ = true;
+    } else {
+        command({"loadfile", source});
+    }
 }
 
 /// Never waits: the core may itself be waiting for this thread to render.
@@ -89,7 +111,7 @@ void MpvEngine::command(std::initializer_list<QByteArray> words, quint64 tag) {
 }
 
 std::optional<double> MpvEngine::step(const Playback::Wishes& wishes) {
-    if (!renderer_) return {};
+    if (!renderer_ || !wishes.source) return {};
     reached_.reset();
     for (const mpv_event* event; (event = mpv_->wait_event(core_, 0))->event_id;) take(*event);
     apply(wishes);
@@ -103,6 +125,7 @@ void MpvEngine::apply(const Playback::Wishes& wishes) {
         command({"seek", QByteArray::number(*seeking_, 'f', 3), "absolute"}, seekTag);
     }
     const auto before = std::exchange(applied_, wishes);
+    if (!before) open(*wishes.source);
     if (!before || wishes.rate != before->rate)
         command({"set", "speed", QByteArray::number(wishes.rate)});
     if (!before || wishes.volume != before->volume)
@@ -164,7 +187,7 @@ void MpvEngine::endSeek() {
     mpv_->get_property_async(core_, IsAtEnd, "eof-reached", MPV_FORMAT_FLAG);
 }
 
-/// Each frame has to be taken, also when nobody looks. Returns when it is time to show it.
+/// Each frame has to be taken, also when nobody looks. It comes when it is time to show it.
 void MpvEngine::render(const Playback::Wishes& wishes) {
     const QSize room = wishes.enlarges ? wishes.room : wishes.room.boundedTo(movieSize_);
     const bool isNew = mpv_->render_context_update(renderer_) & MPV_RENDER_UPDATE_FRAME;
@@ -177,11 +200,13 @@ void MpvEngine::render(const Playback::Wishes& wishes) {
     int sides[] = {size.width(), size.height()};
     auto stride = size_t(picture.bytesPerLine());
     int skips = !isSeen;
+    int waits = 0;
     mpv_render_param target[] = {{MPV_RENDER_PARAM_SW_SIZE, sides},
                                  {MPV_RENDER_PARAM_SW_FORMAT, const_cast<char*>("bgr0")},
                                  {MPV_RENDER_PARAM_SW_STRIDE, &stride},
                                  {MPV_RENDER_PARAM_SW_POINTER, picture.bits()},
                                  {MPV_RENDER_PARAM_SKIP_RENDERING, &skips},
+                                 {MPV_RENDER_PARAM_BLOCK_FOR_TARGET_TIME, &waits},
                                  {}};
     picture_ = {};
     if (mpv_->render_context_render(renderer_, target) < 0 || skips) return;

@@ -15,7 +15,7 @@ class Mpv;
 class MpvEngine {
 public:
     /// `wake` is called from any thread when there is something for step() to do.
-    MpvEngine(const QByteArray& source, std::function<void()> wake);
+    explicit MpvEngine(std::function<void()> wake);
     ~MpvEngine();
 
     /// Returns the seek that it has completed, if any.
@@ -25,7 +25,8 @@ public:
 private:
     using Stage = Playback::Status::Stage;
 
-    bool open(const QByteArray& source);
+    bool startCore();
+    void open(const QByteArray& source);
     void command(std::initializer_list<QByteArray> words, quint64 tag = 0);
     void apply(const Playback::Wishes& wishes);
     void take(const mpv_event& event);
@@ -38,11 +39,11 @@ private:
     std::function<void()> wake_;
     mpv_handle* core_ = nullptr;
     mpv_render_context* renderer_ = nullptr;
-    const bool isRemote_;
 
     std::optional<Playback::Wishes> applied_;
     std::optional<double> seeking_;
     std::optional<double> reached_;
+    bool isRemote_ = false;
     bool hasStarted_ = false;
     bool hasFailed_ = false;
     bool waitsForData_ = false;

@@ -8,8 +8,7 @@
 
 namespace platform {
 
-Playback::Playback(const QByteArray& source, std::function<void()> changed)
-    : QThread(QCoreApplication::instance()), source_(source), changed_(std::move(changed)) {
+Playback::Playback() : QThread(QCoreApplication::instance()) {
     // libmpv refuses to start in a process that writes numbers in the user's language.
     if (qstrcmp(std::setlocale(LC_NUMERIC, nullptr), "C") != 0) std::setlocale(LC_NUMERIC, "C");
     connect(this, &QThread::finished, this, &QObject::deleteLater);
@@ -19,6 +18,11 @@ Playback::Playback(const QByteArray& source, std::function<void()> changed)
 Playback::~Playback() {
     close();
     wait();
+}
+
+void Playback::open(const QByteArray& source, std::function<void()> changed) {
+    changed_ = std::move(changed);
+    wish([&](Wishes& wishes) { wishes.source = source; });
 }
 
 void Playback::close() {
@@ -48,7 +52,7 @@ Playback::Status Playback::status() const {
 }
 
 void Playback::run() {
-    MpvEngine engine(source_, [this] { wake(); });
+    MpvEngine engine([this] { wake(); });
     while (const auto wishes = waitForWork()) {
         const auto reached = engine.step(*wishes);
         publish(engine.status(), reached);
@@ -73,8 +77,12 @@ std::optional<Playback::Wishes> Playback::waitForWork() {
 void Playback::publish(const Status& status, std::optional<double> reached) {
     const std::lock_guard lock(mutex_);
     if (wishes_.seek == reached) wishes_.seek.reset();
-    status_ = status;
-    if (std::exchange(isAnnounced_, true)) return;
+    const auto before = std::exchange(status_, status);
+    const bool hasOnlyMovedOn = status.stage == Status::Stage::Playable && !reached &&
+                                status.stage == before.stage &&
+                                status.duration == before.duration &&
+                                status.picture.cacheKey() == before.picture.cacheKey();
+    if (hasOnlyMovedOn || std::exchange(isAnnounced_, true)) return;
     QMetaObject::invokeMethod(
         this, [this] { announce(); }, Qt::QueuedConnection);
 }

@@ -10,10 +10,12 @@
 namespace platform {
 
 /// One movie in libmpv, from opening to closing, on a thread of its own: the main thread only
-/// leaves its wishes here and fetches the status.
+/// leaves its wishes here and fetches the status. It loads and starts libmpv as soon as it is made,
+/// so one that is made ahead opens its movie sooner.
 class Playback : public QThread {
 public:
     struct Wishes {
+        std::optional<QByteArray> source{}; // given once
         bool isPaused = true;
         double rate = 1;
         double volume = 1;
@@ -29,9 +31,10 @@ public:
         QImage picture{};
     };
 
-    /// `changed` is called on the main thread when there is a new status, until close().
-    Playback(const QByteArray& source, std::function<void()> changed);
+    Playback();
     ~Playback() override;
+    /// `changed` is called on the main thread when more than the position is new, until close().
+    void open(const QByteArray& source, std::function<void()> changed);
     void close(); // returns at once; it deletes itself when the thread has ended
 
     void wish(const std::function<void(Wishes&)>& change);
@@ -44,7 +47,6 @@ private:
     void publish(const Status& status, std::optional<double> reached);
     void announce();
 
-    const QByteArray source_;
     std::function<void()> changed_; // main thread only
 
     mutable std::mutex mutex_; // for all below

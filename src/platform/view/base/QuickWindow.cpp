@@ -122,6 +122,11 @@ bool QuickWindow::isTooEarly() {
     return false;
 }
 
+void QuickWindow::drawAtOnce() {
+    lastFrame_.invalidate();
+    nextFrame_.start(0);
+}
+
 void QuickWindow::exposeEvent(QExposeEvent* event) {
     if (isExposed()) prepareFrame();
     QQuickWindow::exposeEvent(event);

@@ -24,6 +24,7 @@ public:
     double upright() const { return -static_cast<QQuickItem*>(root_.get())->rotation(); }
     double pixelsPerPoint() const { return scale_ * devicePixelRatio(); }
     void prepareFrame();
+    void drawAtOnce(); // the next frame is waited for, and comes out of turn
 
     /// A finger of our own, in points.
     void sendTouch(QEvent::Type type, const QPointF& at);

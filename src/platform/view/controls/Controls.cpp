@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "platform/core/Callback.h"
+#include "platform/view/base/Window.h"
 #include "platform/view/text/TextLayout.h"
 
 namespace ui {
@@ -39,9 +40,11 @@ void Slider::setRange(double from, double to) {
 
 void Slider::setValue(double value) {
     value = std::isfinite(value) ? std::clamp(value, from_, to_) : from_;
-    if (value == value_) return;
+    // A player tells its position far more often than the thumb reaches another pixel.
+    const auto pixel = [this] { return qRound(thumbCenter() * Window::shared().pixelsPerPoint()); };
+    const int before = pixel();
     value_ = value;
-    setNeedsDisplay();
+    if (pixel() != before) setNeedsDisplay();
 }
 
 void Slider::setColors(const QColor& before, const QColor& after) {
