@@ -16,31 +16,20 @@
 #include "platform/view/screens/Dialogs.h"
 #include "platform/view/text/Label.h"
 #include "support/kit/KitClock.h"
+#include "tests/support/Seen.h"
 
 using platform::Clock;
 
 namespace {
 
-/// Whether a view can be seen where it is: inside the window and covered by nothing that isn't part
-/// of it or around it.
-bool isSeen(const ui::View& view) {
-    auto* root = ui::Window::shared().rootView();
-    const auto area = view.convertTo(nullptr, view.bounds()) & root->bounds();
-    if (area.isEmpty()) return false;
-    const auto* front = root->hitTest(area.center());
-    return !front || front->isInside(&view) || view.isInside(front);
-}
-
-/// Visits what shows a text, from back to front; not the parts that a control is made of.
+/// Visits what shows a text and can be seen, from back to front.
 template <class Visit>
-void visitSeen(ui::View* view, const Visit& visit) {
-    view->layoutIfNeeded();
-    if (view->isHidden() || view->alpha() < 0.01) return;
-    if (!view->shownText().isEmpty()) {
-        if (isSeen(*view)) visit(view);
-        return;
-    }
-    for (auto* child : view->subviews()) visitSeen(child, visit);
+void visitSeen(ui::View* root, const Visit& visit) {
+    seen::visitShown(root, [&](ui::View* view) {
+        view->layoutIfNeeded();
+        if (view->shownText().isEmpty()) return;
+        if (seen::isUncovered(*view, view->convertTo(nullptr, view->bounds()), *root)) visit(view);
+    });
 }
 
 void useService(const QString& address) {

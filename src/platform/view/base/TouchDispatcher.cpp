@@ -24,7 +24,7 @@ void TouchDispatcher::each(Call call) {
 
 void TouchDispatcher::began(const QPointF& at) {
     cancel();
-    if (!block_.expired()) return;
+    if (isBlocked()) return;
     View* target = root_->hitTest(at);
     if (!target) return;
     target_ = target;
@@ -85,7 +85,7 @@ bool TouchDispatcher::follows(const Gesture* gesture) const {
 /// The touch is over for what has left the window or was switched off meanwhile, and for a view
 /// whose screen has begun to make way for another.
 void TouchDispatcher::dropLost() {
-    if (target_ && (!target_->isInside(root_) || !block_.expired())) cancelViews();
+    if (target_ && (!target_->isInside(root_) || isBlocked())) cancelViews();
     each([this](Gesture* gesture) {
         if (gesture->enabled_ && gesture->view_->isInside(root_)) return;
         std::erase_if(watchers_, [gesture](const auto& each) { return each.gesture == gesture; });
@@ -168,7 +168,7 @@ void TouchDispatcher::pinchEnded() {
 }
 
 bool TouchDispatcher::wheel(const QPointF& at, const Wheel& wheel) {
-    if (!block_.expired()) return true;
+    if (isBlocked()) return true;
     for (View* view = root_->hitTest(at); view; view = view->superview()) {
         if (view->wheelTurned(wheel)) return true;
     }

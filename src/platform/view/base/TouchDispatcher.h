@@ -30,6 +30,7 @@ public:
 
     /// No touches for views while somebody holds the result: screens change places.
     std::shared_ptr<void> block();
+    bool isBlocked() const { return !block_.expired(); }
 
     /// The touch belongs to a gesture now, and to no view.
     bool isTaken() const { return owner_ != nullptr; }

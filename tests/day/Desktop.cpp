@@ -1,0 +1,83 @@
+#include "tests/day/Desktop.h"
+
+#include <QDir>
+
+// Last, as it defines words that Qt uses.
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+
+namespace day {
+namespace {
+
+constexpr int width = 1024; // the window lies down for a film in full screen
+constexpr int height = 768;
+
+} // namespace
+
+struct Desktop::Connection {
+    explicit Connection(const QString& name) : display(XOpenDisplay(qPrintable(name))) {
+        if (!display) throw Failure("no connection to the display " + name);
+    }
+    ~Connection() { XCloseDisplay(display); }
+
+    Display* const display;
+};
+
+Desktop::Desktop(const QString& folder) : folder_(folder) {
+    QDir(folder).mkdir("home");
+    environment_.insert("PATH", qEnvironmentVariable("PATH"));
+    environment_.insert("LANG", "C.UTF-8");
+    environment_.insert("HOME", folder + "/home");
+    environment_.insert("XDG_RUNTIME_DIR", folder);
+    environment_.insert("TMPDIR", folder);
+    // Left unset, these would have the libraries look for a server, or start one that stays.
+    environment_.insert("DBUS_SESSION_BUS_ADDRESS", "unix:path=" + folder + "/no-bus");
+    environment_.insert("PULSE_SERVER", "unix:" + folder + "/no-sound");
+    environment_.insert("ALSA_CONFIG_PATH", "/dev/null");
+
+    server_ = start("display", {"Xvfb", "-displayfd", "1", "-nolisten", "tcp", "-noreset",
+                                "-screen", "0", QString("%1x%2x24").arg(width).arg(height)});
+    const auto name = ":" + server_->firstLine("\\d+");
+    environment_.insert("DISPLAY", name);
+    connection_ = std::make_unique<Connection>(name);
+    XAutoRepeatOff(connection_->display); // on a crowded machine a key may stay down for long
+    XSync(connection_->display, False);
+}
+
+Desktop::~Desktop() = default;
+
+std::unique_ptr<Program> Desktop::start(const QString& name, const QStringList& command,
+                                        const QMap<QString, QString>& variables) const {
+    auto environment = environment_;
+    for (const auto& [key, value] : variables.asKeyValueRange()) environment.insert(key, value);
+    return std::make_unique<Program>(command, environment, folder_ + "/" + name + ".txt");
+}
+
+void Desktop::xdotool(const QStringList& arguments) const {
+    start("xdotool", QStringList("xdotool") + arguments)->expectCleanEnd();
+}
+
+void Desktop::closeWindow(unsigned long window) const {
+    auto* display = connection_->display;
+    XEvent event{};
+    event.xclient.type = ClientMessage;
+    event.xclient.window = window;
+    event.xclient.message_type = XInternAtom(display, "WM_PROTOCOLS", False);
+    event.xclient.format = 32;
+    event.xclient.data.l[0] = long(XInternAtom(display, "WM_DELETE_WINDOW", False));
+    XSendEvent(display, window, False, NoEventMask, &event);
+    XSync(display, False);
+}
+
+QImage Desktop::picture() const {
+    auto* display = connection_->display;
+    XImage* image =
+        XGetImage(display, DefaultRootWindow(display), 0, 0, width, height, AllPlanes, ZPixmap);
+    auto picture = QImage(reinterpret_cast<const uchar*>(image->data), width, height,
+                          image->bytes_per_line, QImage::Format_RGB32)
+                       .convertToFormat(QImage::Format_RGB888);
+    XDestroyImage(image);
+    return picture;
+}
+
+} // namespace day

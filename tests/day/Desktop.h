@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QImage>
+#include <QMap>
+#include <memory>
+
+#include "tests/day/Program.h"
+
+namespace day {
+
+/// A student's computer: a virtual display with mouse and keyboard, and an empty home. It has no
+/// sound card and no session bus, and knows nothing of the user who runs the test.
+class Desktop {
+public:
+    explicit Desktop(const QString& folder);
+    ~Desktop();
+
+    /// Its output goes to NAME.txt in the folder.
+    std::unique_ptr<Program> start(const QString& name, const QStringList& command,
+                                   const QMap<QString, QString>& variables = {}) const;
+    void xdotool(const QStringList& arguments) const;
+    void closeWindow(unsigned long window) const; // as its close button would
+    QImage picture() const;
+
+private:
+    struct Connection;
+
+    QString folder_;
+    QProcessEnvironment environment_;
+    std::unique_ptr<Program> server_;
+    std::unique_ptr<Connection> connection_;
+};
+
+} // namespace day
