@@ -12,7 +12,7 @@ struct Premises {
     std::string blockUrl; // where blocks are fetched by HTTP; empty: nowhere
     uint32_t lastNode = 0x400000;
     /// Tokens and file handles. They count from the time, to differ from those of an earlier run.
-    uint32_t lastNumber = std::time(nullptr) % 0x100000 * 0x400;
+    uint32_t lastNumber = secondsSince1970() % 0x100000 * 0x400;
 };
 
 /// One class: its members, its one room, the sessions of the modules, and the channels on which

@@ -20,13 +20,15 @@ private:
         uint64_t sharesLeft;
         uint64_t toUser; // 0: anybody
         CTimeValueWrapper end;
-        std::map<uint64_t, uint64_t> grabs{}; // amounts by user
+        WebRequest terms;
+        std::map<uint64_t, WebRequest> grabs{}; // by user
     };
 
     uint64_t& purse(const WebRequest& request);
     WebAnswer create(const WebRequest& request);
     WebAnswer grab(const WebRequest& request);
     WebAnswer list(const WebRequest& request) const;
+    WebAnswer grabLog(const WebRequest& request) const;
 
     std::map<std::string, uint64_t> purses_;
     std::map<std::string, Packet> packets_;

@@ -3,6 +3,8 @@
 #include <charconv>
 #include <sstream>
 
+#include "kit/base/core/TextUtil.h"
+
 namespace local::live {
 namespace {
 
@@ -41,9 +43,7 @@ std::string WebRequest::text(const std::string& name) const {
     return found == query.end() ? "" : found->second;
 }
 
-uint64_t WebRequest::number(const std::string& name) const {
-    return std::strtoull(text(name).c_str(), nullptr, 10);
-}
+uint64_t WebRequest::number(const std::string& name) const { return leadingUnsigned(text(name)); }
 
 void serveWeb(Connection& connection,
               std::function<std::optional<WebAnswer>(const WebRequest&)> answer) {

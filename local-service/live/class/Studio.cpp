@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "kit/base/codec/IColorSpaceZoom.h"
-#include "kit/room/module/Texts.h"
+#include "kit/base/core/Bytes.h"
 
 namespace local::live {
 namespace {

@@ -4,6 +4,7 @@
 
 #include "kit/canvas/PainterCanvas.h"
 #include "kit/facade-base/OVDocPageLabelView.h"
+#include "platform/core/Device.h"
 #include "platform/view/pictures/ImageView.h"
 
 using namespace std::chrono_literals;
@@ -51,6 +52,8 @@ void DocPageView::setGlkBackColor(int red, int green, int blue) {
     player_->SetBackgroundColor(red, green, blue);
     setNeedsDisplay();
 }
+
+QString DocPageView::getDeviceVersion() { return platform::Device::current().model; }
 
 QSizeF DocPageView::pageSize() const {
     return docPage_ ? QSizeF(docPage_->pageWidth, docPage_->pageHeight) : QSizeF();

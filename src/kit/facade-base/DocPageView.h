@@ -35,6 +35,7 @@ public:
     /// From the page's units to the view's. A page without a size isn't scaled.
     QTransform pageToView() const;
     SwfPlayerBase& player() const { return *player_; }
+    static QString getDeviceVersion(); // the model
 
     void layoutSubviews() override;
 

@@ -32,10 +32,10 @@ class OVBroadcastManager::Pulse : public platform::Living {
 public:
     void start() {
         end_.stop();
-        heartbeat_.start(20ms, RoutineHeartBeat);
+        heartbeat_.start(20ms, heartBeat);
     }
     void fade() {
-        end_.once(2s, [this] { heartbeat_.stop(); });
+        if (heartbeat_.isBeating()) end_.once(2s, [this] { heartbeat_.stop(); });
     }
 
 private:
@@ -70,7 +70,7 @@ OVBroadcastManager::~OVBroadcastManager() = default;
 
 OVBroadcastManager::Connection& OVBroadcastManager::connection() {
     if (!connection_) connection_ = std::make_unique<Connection>();
-    pulse_->start();
+    startHeartBeating();
     return *connection_;
 }
 
@@ -165,10 +165,13 @@ bool OVBroadcastManager::connectBroadcastWithLaunchCode(const QString& launchCod
 void OVBroadcastManager::invalidate() {
     facadeLog();
     wasInvalidated_ = true;
-    if (!connection_) return;
     connection_.reset();
     pulse_->fade();
 }
+
+void OVBroadcastManager::startHeartBeating() { pulse_->start(); }
+
+void OVBroadcastManager::heartBeat() { RoutineHeartBeat(); }
 
 void OVBroadcastManager::setLogLevel(qint64 level) {
     if (level >= 0 && level <= 3) RoutineSetLogLevel(int(level));

@@ -56,6 +56,10 @@ public:
     /// Drops the class, and no delegate hears more of it. May be called from inside a delegate.
     void invalidate();
 
+    /// Every 20 ms the kit delivers what has happened. The manager starts that by itself.
+    void startHeartBeating();
+    static void heartBeat();
+
     void setLogLevel(qint64 level); // 0 (errors) to 3; others are ignored
     /// Sends all output into the diagnosis folder from now on, and records crashes there.
     void redirectLogToFile();

@@ -7,8 +7,7 @@
 #include <string>
 #include <vector>
 
-/// All sound of the kits is mono, 16 bits, at this rate.
-inline constexpr int soundRate = 16000;
+#include "kit/base/codec/Sound.h"
 
 /// Plays block after block. One thread at a time uses it; deleting it closes the device.
 class ISoundOutput {

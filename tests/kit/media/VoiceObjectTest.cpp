@@ -4,6 +4,7 @@
 #include <future>
 #include <random>
 
+#include "kit/media/voice/CVOE_EqMixer.h"
 #include "kit/media/voice/CVoiceDevice.h"
 #include "kit/media/voice/IVoiceDeviceMgr.h"
 #include "support/media/Speech.h"
@@ -117,6 +118,18 @@ TEST_F(VoiceEngine, StreamsArePulledPushedOrReadFromAFile) {
     ASSERT_EQ(engine->StartPlayStream(0, 0, path, false), 0);
     EXPECT_GT(likeness(tone(300, 8000), sound.hear(soundRate)), 0.95);
     std::filesystem::remove(path);
+}
+
+TEST_F(VoiceEngine, AMixerRefusesPacketsAndHandsItsOwnToItsSink) {
+    const auto mixer = CreateVoiceObject<CVOE_EqMixer>(VOICE_OBJECT_MIXER);
+    const uint8_t packet[12] = {0x80, 108};
+    int channel = -1;
+    ASSERT_EQ(mixer->CreateChannel(channel), 0);
+    EXPECT_EQ(mixer->ReceivedRTPPacket(channel, packet), -1);
+    EXPECT_EQ(mixer->SendPacket(channel, packet), -1);
+    mixer->SetSink(this);
+    mixer->SendPacket(channel, packet);
+    EXPECT_EQ(packets, 1);
 }
 
 TEST(VoiceDevice, MixesFurtherChannelsAtHalfLevelAndListsTheMachinesDevices) {

@@ -1,7 +1,7 @@
 #include <cmath>
 #include <cstring>
 
-#include "kit/replay/Bytes.h"
+#include "kit/base/core/Bytes.h"
 #include "kit/replay/ReplayTest.h"
 
 namespace {

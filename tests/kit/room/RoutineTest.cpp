@@ -277,6 +277,14 @@ TEST_F(Room, RedPacketsAndUploadsWorkOnceInside) {
     EXPECT_THAT(news(student), ElementsAre("packet teacher well done"));
     EXPECT_TRUE(student->HongbaoGrab(packet));
     EXPECT_THAT(news(student), ElementsAre("grabbed 1 100"));
+    EXPECT_TRUE(student->HongbaoQueryList());
+    EXPECT_THAT(news(student), ElementsAre("listed 1 well done " + packet));
+    EXPECT_TRUE(student->HongbaoQueryGrabLog(packet));
+    EXPECT_THAT(news(student), ElementsAre("grabbed by 2 " + packet));
+    EXPECT_TRUE(student->HongbaoQuerySelfGrabList());
+    EXPECT_TRUE(teacher->HongbaoQuerySelfGrabList());
+    EXPECT_THAT(news(student), ElementsAre("own grabs 1"));
+    EXPECT_THAT(news(teacher), Contains("own grabs 0"));
 
     const std::string name = "lesson-" + std::to_string(getpid());
     std::ofstream(testing::TempDir() + name) << "limits";

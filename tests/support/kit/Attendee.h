@@ -118,6 +118,16 @@ struct Attendee : IRoomEvent, IChatEvent, IDocEvent, IVideoEvent, ILodEvent, IHo
     void OnGrabHongbao(bool ok, const std::string&, uint32_t sum) override {
         note("grabbed", ok, sum);
     }
+    void OnQueryHongbaoList(const std::vector<HongbaoInfo>& packets) override {
+        for (const auto& packet : packets) note("listed", packet.userId, packet.comment, packet.id);
+    }
+    void OnQueryHongbaoGrabLog(const std::string& id,
+                               const std::vector<HongbaoGrabInfo>& grabs) override {
+        for (const auto& grab : grabs) note("grabbed by", grab.userId, id);
+    }
+    void OnQuerySelfGrabList(const std::vector<HongbaoGrabInfo>& grabs) override {
+        note("own grabs", grabs.size());
+    }
 
     std::vector<std::string> events;
     std::function<void(const std::string&)> onEvent; // from inside the routine's call

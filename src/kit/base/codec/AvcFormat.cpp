@@ -1,5 +1,7 @@
 #include "kit/base/codec/AvcFormat.h"
 
+#include "kit/base/core/Bytes.h"
+
 namespace {
 
 bool startsWithRecord(std::span<const uint8_t> input) {
@@ -27,9 +29,7 @@ void appendWithStartCode(std::vector<uint8_t>& buffer, std::span<const uint8_t> 
 }
 
 std::span<const uint8_t> takeUnit(std::span<const uint8_t>& input, size_t lengthSize) {
-    size_t length = 0;
-    for (uint8_t byte : input.first(std::min(lengthSize, input.size())))
-        length = length << 8 | byte;
+    const size_t length = bigEndian(input.first(std::min(lengthSize, input.size())));
     if (input.size() < lengthSize || input.size() - lengthSize < length) {
         input = {};
         return {};

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "kit/base/core/Bytes.h"
+
 namespace {
 
 constexpr int fixedHeader = 12;
@@ -49,9 +51,7 @@ void CRTPPacket::InsertExtensionWord(uint32_t word) {
 
 uint32_t CRTPPacket::Read(int offset, int size) const {
     if (offset + size > length_) return 0;
-    uint32_t value = 0;
-    for (int i = 0; i < size; ++i) value = value << 8 | data_[offset + i];
-    return value;
+    return bigEndian(Bytes(data_ + offset, size));
 }
 
 void CRTPPacket::Write(int offset, int size, uint32_t value) {

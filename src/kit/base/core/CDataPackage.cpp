@@ -75,9 +75,7 @@ uint32_t CDataPackage::GetPackageLength() const {
 std::string CDataPackage::FlattenPackage() const {
     std::string bytes;
     bytes.reserve(GetPackageLength());
-    VisitUnread([&](const uint8_t* data, uint32_t count) {
-        bytes.append(reinterpret_cast<const char*>(data), count);
-    });
+    VisitUnread([&](std::string_view piece) { bytes.append(piece); });
     return bytes;
 }
 

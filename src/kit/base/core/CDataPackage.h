@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "kit/base/core/Bytes.h"
 #include "kit/base/core/CReferenceControlT.h"
 
 /// Bytes that several packages share.
@@ -69,11 +70,11 @@ public:
     /// Gives back the memory of what was read.
     void DestroyReadBlocks();
 
-    /// Calls with (const uint8_t* bytes, uint32_t count) for every piece of the unread bytes.
+    /// Calls with a std::string_view of every piece of the unread bytes.
     template <class Visitor>
     void VisitUnread(Visitor&& visit) const {
         for (const Block& block : blocks_)
-            if (block.Unread() > 0) visit(block.bytes + block.read, block.Unread());
+            if (block.Unread() > 0) visit(asText({block.bytes + block.read, block.Unread()}));
     }
 
 private:

@@ -1,9 +1,9 @@
 #include "kit/base/core/CJasonDecoder.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "kit/base/core/CLogWrapper.h"
+#include "kit/base/core/TextUtil.h"
 
 namespace {
 
@@ -73,8 +73,7 @@ int CJasonDecoder::ParseArray(std::string_view text) {
 
 int CJasonDecoder::GetUInt32(const std::string& key, uint32_t& value) const {
     const auto found = values_.find(key);
-    if (found != values_.end())
-        value = static_cast<uint32_t>(std::strtol(found->second.c_str(), nullptr, 10));
+    if (found != values_.end()) value = static_cast<uint32_t>(leadingNumber(found->second));
     return 0;
 }
 

@@ -1,20 +1,15 @@
 #include "kit/base/core/SetupConfig.h"
 
-#include <strings.h>
-
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <string_view>
 
+#include "kit/base/core/TextUtil.h"
+
 namespace {
 
-std::string_view trimmed(std::string_view text) {
-    constexpr std::string_view blanks = " \t\r\n";
-    const size_t first = text.find_first_not_of(blanks);
-    if (first == std::string_view::npos) return {};
-    return text.substr(first, text.find_last_not_of(blanks) - first + 1);
-}
+std::string_view trimmed(std::string_view text) { return trimBlanks(text, " \t\r"); }
 
 std::string_view unquoted(std::string_view text) {
     text = trimmed(text);
@@ -22,10 +17,6 @@ std::string_view unquoted(std::string_view text) {
     if (text.size() < 2 || text.front() != text.back()) return text;
     if (text.front() != '"' && text.front() != '\'') return text;
     return trimmed(text.substr(1, text.size() - 2));
-}
-
-bool sameWord(std::string_view a, std::string_view b) {
-    return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
 }
 
 std::string withoutLastSlash(std::string path) {
@@ -62,12 +53,12 @@ std::string SetupConfigGet(const std::string& section, const std::string& key,
         if (line.starts_with('#')) continue;
         if (line.starts_with('[')) {
             if (inside) break;
-            inside = sameWord(trimmed(line.substr(1, line.find(']') - 1)), section);
+            inside = equalWithoutCase(trimmed(line.substr(1, line.find(']') - 1)), section);
             continue;
         }
         const size_t equals = line.find('=');
         if (!inside || equals == std::string_view::npos) continue;
-        if (sameWord(trimmed(line.substr(0, equals)), key))
+        if (equalWithoutCase(trimmed(line.substr(0, equals)), key))
             return std::string(unquoted(line.substr(equals + 1)));
     }
     return otherwise;

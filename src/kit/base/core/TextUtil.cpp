@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cstdlib>
 
 #include "kit/base/core/ResultCodes.h"
 
@@ -13,6 +14,8 @@ constexpr char upperHex[] = "0123456789ABCDEF";
 constexpr char lowerHex[] = "0123456789abcdef";
 
 bool isSpace(char c) { return std::isspace(static_cast<unsigned char>(c)); }
+
+bool sameLetter(unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); }
 
 std::string encodeAllBut(std::string_view bytes, std::string_view marks) {
     std::string text;
@@ -121,11 +124,36 @@ std::string xmlCData(std::string_view text) {
     return sections.append(text).append("]]>");
 }
 
+std::string_view trimBlanks(std::string_view text, std::string_view blanks) {
+    text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
+    return text.substr(0, text.find_last_not_of(blanks) + 1);
+}
+
+bool equalWithoutCase(std::string_view a, std::string_view b) {
+    return std::ranges::equal(a, b, sameLetter);
+}
+
+bool startsWithoutCase(std::string_view text, std::string_view start) {
+    return equalWithoutCase(text.substr(0, start.size()), start);
+}
+
+std::string_view takeLine(std::string_view& text) {
+    std::string_view line = text.substr(0, text.find('\n'));
+    text.remove_prefix(std::min(line.size() + 1, text.size()));
+    if (line.ends_with('\r')) line.remove_suffix(1);
+    return line;
+}
+
+int64_t leadingNumber(std::string_view text) {
+    return std::strtoll(std::string(text).c_str(), nullptr, 10);
+}
+
+uint64_t leadingUnsigned(std::string_view text) {
+    return std::strtoull(std::string(text).c_str(), nullptr, 10);
+}
+
 size_t FindLastNoCase(std::string_view text, std::string_view pattern) {
     if (pattern.empty()) return std::string_view::npos;
-    const auto sameLetter = [](unsigned char a, unsigned char b) {
-        return std::tolower(a) == std::tolower(b);
-    };
     const auto found = std::ranges::find_end(text, pattern, sameLetter);
     return found.empty() ? std::string_view::npos : found.begin() - text.begin();
 }
@@ -169,4 +197,15 @@ int GetXmlValue(std::string_view text, std::string_view name, std::string& value
         return RESULT_OK;
     }
     return RESULT_NOT_FOUND;
+}
+
+std::string xmlElement(std::string_view xml, std::string_view tag) {
+    size_t position = 0;
+    std::string element;
+    return GetXmlElementText(xml, position, tag, element, true) == RESULT_OK ? element : "";
+}
+
+std::string xmlAttribute(std::string_view element, std::string_view name) {
+    std::string value;
+    return GetXmlValue(element, name, value) == RESULT_OK ? value : "";
 }

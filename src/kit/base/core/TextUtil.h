@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -22,6 +23,15 @@ std::string xmlEscape(std::string_view text);
 /// The text as a CDATA section, or as several where it holds the end of one.
 std::string xmlCData(std::string_view text);
 
+std::string_view trimBlanks(std::string_view text, std::string_view blanks = " \t");
+bool equalWithoutCase(std::string_view a, std::string_view b);
+bool startsWithoutCase(std::string_view text, std::string_view start);
+/// Takes the first line off the text, and gives it without its LF or CR LF.
+std::string_view takeLine(std::string_view& text);
+/// The decimal number with which the text starts, or 0.
+int64_t leadingNumber(std::string_view text);
+uint64_t leadingUnsigned(std::string_view text);
+
 /// Where the pattern occurs last, whatever the case of its letters; npos when it doesn't.
 size_t FindLastNoCase(std::string_view text, std::string_view pattern);
 
@@ -35,3 +45,7 @@ int GetXmlElementText(std::string_view xml, size_t& position, std::string_view t
 
 /// Finds the value of an attribute. Its name must stand behind a blank.
 int GetXmlValue(std::string_view text, std::string_view name, std::string& value);
+
+// The first such element, whole, and the value of the attribute; empty when it isn't there.
+std::string xmlElement(std::string_view xml, std::string_view tag);
+std::string xmlAttribute(std::string_view element, std::string_view name);

@@ -1,6 +1,7 @@
 #include "kit/base/core/TimeValue.h"
 
 #include <atomic>
+#include <ctime>
 
 #include "kit/base/core/CLogWrapper.h"
 
@@ -30,3 +31,5 @@ void ResetTickCountBase() {
     tickBase = milliseconds();
     logInfo("ResetTickCountBase, s_process_tick=", tickBase.load());
 }
+
+uint32_t secondsSince1970() { return static_cast<uint32_t>(std::time(nullptr)); }

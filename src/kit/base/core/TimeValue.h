@@ -17,5 +17,8 @@ CTimeValueWrapper steadyNow();
 uint32_t GetTickCount();
 void ResetTickCountBase();
 
+/// The time of day, as messages carry it.
+uint32_t secondsSince1970();
+
 /// Tests put their own clock here; null gives the system's back.
 void setTickSource(CTimeValueWrapper (*now)());

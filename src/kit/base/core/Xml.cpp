@@ -89,12 +89,6 @@ private:
     int depth_ = 0;
 };
 
-void addSection(Element& element, std::string_view text) {
-    auto* section = new TiXmlText(std::string(text));
-    section->SetCDATA(true);
-    element.LinkEndChild(section);
-}
-
 std::shared_ptr<Element> parseNext(RootFinder& finder) {
     const std::string root(finder.Find());
     if (root.empty()) return nullptr;
@@ -162,14 +156,10 @@ void addText(Element& element, std::string_view text) {
 }
 
 void addCData(Element& element, std::string_view text) {
-    for (size_t end; (end = text.find("]]>")) != text.npos; text.remove_prefix(end + 2))
-        addSection(element, text.substr(0, end + 2));
-    addSection(element, text);
-}
-
-void addWholeCData(Element& element, std::string_view text) {
-    if (text.find("]]>") == text.npos) addSection(element, text);
-    else addText(element, text);
+    if (text.find("]]>") != text.npos) return addText(element, text);
+    auto* section = new TiXmlText(std::string(text));
+    section->SetCDATA(true);
+    element.LinkEndChild(section);
 }
 
 void addDeclaration(TiXmlDocument& document, const char* encoding) {

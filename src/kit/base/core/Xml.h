@@ -53,10 +53,8 @@ struct Attribute {
 Element& add(TiXmlNode& parent, const char* name, std::initializer_list<Attribute> attributes = {});
 void set(Element& element, const Attribute& attribute);
 void addText(Element& element, std::string_view text);
-/// A text that holds the end of a section is spread over several.
+/// A text that holds the end of a section is written as plain text: peers read one node only.
 void addCData(Element& element, std::string_view text);
-/// For readers that take one node only: such a text is written as plain text instead.
-void addWholeCData(Element& element, std::string_view text);
 void addDeclaration(TiXmlDocument& document, const char* encoding = "utf-8");
 
 /// With four blanks for each level and a line feed after each line.

@@ -6,6 +6,7 @@
 
 #include "kit/base/core/CLogWrapper.h"
 #include "kit/base/core/ResultCodes.h"
+#include "kit/base/core/TextUtil.h"
 
 namespace {
 
@@ -122,18 +123,4 @@ HttpAtom CHttpAtomList::Lookup(std::string_view name, bool create) {
         found = names_.emplace(name).first;
     }
     return &*found;
-}
-
-std::string_view trimBlanks(std::string_view text) {
-    const auto start = text.find_first_not_of(" \t");
-    if (start == std::string_view::npos) return {};
-    return text.substr(start, text.find_last_not_of(" \t") - start + 1);
-}
-
-bool startsWithoutCase(std::string_view text, std::string_view start) {
-    return text.size() >= start.size() && strncasecmp(text.data(), start.data(), start.size()) == 0;
-}
-
-bool equalWithoutCase(std::string_view a, std::string_view b) {
-    return a.size() == b.size() && startsWithoutCase(a, b);
 }

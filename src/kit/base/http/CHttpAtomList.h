@@ -33,7 +33,3 @@ private:
 inline HttpAtom httpAtom(std::string_view name) {
     return CHttpAtomList::Instance().Lookup(name, true);
 }
-
-std::string_view trimBlanks(std::string_view text);
-bool equalWithoutCase(std::string_view a, std::string_view b);
-bool startsWithoutCase(std::string_view text, std::string_view start);

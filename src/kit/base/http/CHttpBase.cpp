@@ -1,5 +1,6 @@
 #include "kit/base/http/CHttpBase.h"
 
+#include "kit/base/core/TextUtil.h"
 #include "kit/base/core/TimeValue.h"
 
 int CHttpBase::SetOption(uint32_t option, void* argument) {
@@ -90,8 +91,7 @@ int CHttpBase::UseTransport(ITransport* transport) {
     const int result = transport->Open(this);
     if (result != RESULT_OK) return result;
     m_transport = transport;
-    uint8_t on = 1;
-    transport->SetOption(TP_OPT_TRANSPORT_TELL_END, &on);
+    tune<uint8_t>(*transport, TP_OPT_TRANSPORT_TELL_END, true);
     lastReceived_ = GetTickCount();
     return RESULT_OK;
 }
@@ -118,8 +118,8 @@ bool CHttpBase::IsKeptAlive() const {
 void CHttpBase::OnReceive(CDataPackage& package, ITransport* transport) {
     // The sink may let go of this object, and open, close or send in every call.
     const CSmartPointerT<CHttpBase> self(this);
-    package.VisitUnread([&](const uint8_t* bytes, uint32_t count) {
-        if (m_transport == transport) ReceiveBlock({reinterpret_cast<const char*>(bytes), count});
+    package.VisitUnread([&](std::string_view piece) {
+        if (m_transport == transport) ReceiveBlock(piece);
     });
 }
 

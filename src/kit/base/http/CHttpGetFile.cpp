@@ -1,13 +1,12 @@
 #include "kit/base/http/CHttpGetFile.h"
 
-#include <fcntl.h>
 #include <unistd.h>
 
 #include <cerrno>
-#include <charconv>
-#include <cstdlib>
 
+#include "kit/base/core/TextUtil.h"
 #include "kit/base/http/CHttpFactory.h"
+#include "kit/base/http/Resuming.h"
 
 namespace {
 
@@ -19,42 +18,7 @@ constexpr uint32_t silenceLimit = 60'000; // ms
 constexpr int stallLimit = 10;
 constexpr int setbackLimit = 10;
 
-int openForAppending(const std::string& path) {
-    return open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0666);
-}
-
 int64_t sizeOf(int file) { return lseek(file, 0, SEEK_END); }
-
-int64_t writeWhole(int file, std::string_view data) {
-    int64_t written = 0;
-    while (!data.empty()) {
-        const ssize_t count = write(file, data.data(), data.size());
-        if (count < 0 && errno == EINTR) continue;
-        if (count <= 0) break;
-        data.remove_prefix(count);
-        written += count;
-    }
-    return written;
-}
-
-// "bytes 500-999/1000": the first byte that comes, and how many the whole file has, if it says so.
-struct Range {
-    int64_t first = -1;
-    int64_t total = -1;
-};
-
-int64_t numberBehind(std::string_view text, char mark) {
-    const auto at = text.find(mark);
-    int64_t number = -1;
-    if (at != text.npos) std::from_chars(text.data() + at + 1, text.data() + text.size(), number);
-    return std::max<int64_t>(number, -1);
-}
-
-Range contentRange(const IHttpClient& client) {
-    std::string text;
-    client.GetResponseHeader("Content-Range", text);
-    return {numberBehind(text, ' '), numberBehind(text, '/')};
-}
 
 } // namespace
 
@@ -137,11 +101,10 @@ void CHttpGetFile::OnConnect(int result, IHttpClient*) {
 }
 
 void CHttpGetFile::SendRequest() {
-    setFlag(*m_httpclient, HTTP_OPT_NO_CONTENT_LENGTH, true);
-    setFlag(*m_httpclient, HTTP_OPT_RESPONSE_IN_PARTS, true);
+    tune<uint8_t>(*m_httpclient, HTTP_OPT_NO_CONTENT_LENGTH, true);
+    tune<uint8_t>(*m_httpclient, HTTP_OPT_RESPONSE_IN_PARTS, true);
     // The small buffer of other connections would hold a distant server back.
-    int32_t buffer = 1 << 20;
-    m_httpclient->SetOption(TP_OPT_TRANSPORT_RCVBUF, &buffer);
+    tune<int32_t>(*m_httpclient, TP_OPT_TRANSPORT_RCVBUF, 1 << 20);
     // A redirect comes here with the same client, and repeated ranges would be joined.
     m_httpclient->SetRequestHeader("RANGE", "");
     if (stored_ > 0) {
@@ -164,9 +127,8 @@ void CHttpGetFile::OnReceive(CDataPackage& data, ITransport*) {
     if (std::exchange(expectStatus_, false) && !TakeHead()) return;
 
     int result = RESULT_OK;
-    data.VisitUnread([&](const uint8_t* bytes, uint32_t count) {
-        if (result == RESULT_OK)
-            result = SaveData({reinterpret_cast<const char*>(bytes), count}, false);
+    data.VisitUnread([&](std::string_view piece) {
+        if (result == RESULT_OK) result = SaveData(piece, false);
     });
     if (result == RESULT_OK && ended) result = SaveData({}, true);
     if (result != RESULT_OK) return End(result);
@@ -225,7 +187,7 @@ bool CHttpGetFile::TakeLength(bool continues) {
     }
     std::string text;
     if (end_ < 0 && m_httpclient->GetResponseHeader("Content-Length", text) == RESULT_OK)
-        end_ = stored_ + std::strtoll(text.c_str(), nullptr, 10);
+        end_ = stored_ + leadingNumber(text);
     m_bSupportContinue =
         continues || m_httpclient->GetResponseHeader("Accept-Ranges", text) == RESULT_OK;
     logInfo("CHttpGetFile::OnReceive, content length=", end_ < 0 ? end_ : end_ - stored_,

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cstdlib>
 #include <span>
 
 #include "kit/base/core/CLogWrapper.h"
+#include "kit/base/core/TextUtil.h"
 #include "kit/base/http/CHttpUrl.h"
 
 namespace {
@@ -118,7 +118,7 @@ const std::string* CHttpHeaderMgr::GetHeader(HttpAtom name) const {
 
 int64_t CHttpHeaderMgr::GetContentLength() const {
     const auto* value = GetHeader(contentLength);
-    return value ? std::strtoll(value->c_str(), nullptr, 10) : -1;
+    return value ? leadingNumber(*value) : -1;
 }
 
 std::string CHttpHeaderMgr::HeadersText() const {
@@ -185,7 +185,7 @@ bool CHttpResponseHeaderMgr::ParseFirstLine_t(std::string_view line) {
         statusAt = 9;
     }
     line.remove_prefix(std::min(statusAt, line.size()));
-    status = std::atoi(std::string(line.substr(0, 9)).c_str());
+    status = static_cast<int>(leadingNumber(line.substr(0, 9)));
     const auto blank = line.find(' ');
     reason = blank == std::string_view::npos ? "OK" : line.substr(blank + 1);
     return true;

@@ -7,6 +7,7 @@
 
 #include "kit/base/core/CLogWrapper.h"
 #include "kit/base/core/ResultCodes.h"
+#include "kit/base/core/TextUtil.h"
 #include "kit/base/http/CHttpChunkedDataDecoder.h"
 #include "kit/base/http/CHttpHeaderMgr.h"
 

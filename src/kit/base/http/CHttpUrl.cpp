@@ -1,7 +1,6 @@
 #include "kit/base/http/CHttpUrl.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <vector>
 
 #include "kit/base/core/CLogWrapper.h"
@@ -66,8 +65,7 @@ bool CHttpUrl::SetNameAndPort(std::string_view hostAndPort) {
     host_ = host;
     port_ = 0;
     if (colon < hostAndPort.size())
-        port_ = static_cast<uint16_t>(
-            std::strtoul(std::string(hostAndPort.substr(colon + 1)).c_str(), nullptr, 10));
+        port_ = static_cast<uint16_t>(leadingUnsigned(hostAndPort.substr(colon + 1)));
     if (port_ == 0) port_ = DefaultPort();
     return true;
 }

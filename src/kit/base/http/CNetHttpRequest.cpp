@@ -63,7 +63,7 @@ int CNetHttpRequest::Open() {
 int CNetHttpRequest::Send() {
     if (!m_http_get) return assertFailed("m_http_get.Get()", RESULT_NOT_INITIALIZED);
     if (retries_ > 0) --retries_;
-    setFlag(*m_http_get, HTTP_OPT_RESPONSE_IN_PARTS, inParts_);
+    tune<uint8_t>(*m_http_get, HTTP_OPT_RESPONSE_IN_PARTS, inParts_);
     m_http_get->SetMethod(isGet_ ? "GET" : "POST");
     m_http_get->SetRequestHeader("Content-Type", isGet_ ? "" : "application/x-www-form-urlencoded");
     silenceTimer_.Schedule(this, std::chrono::milliseconds(silenceLimit), 1);

@@ -53,7 +53,3 @@ inline bool getFlag(IHttpClient& client, uint32_t option) {
     client.GetOption(option, &value);
     return value != 0;
 }
-inline void setFlag(IHttpClient& client, uint32_t option, bool on) {
-    uint8_t value = on;
-    client.SetOption(option, &value);
-}

@@ -106,11 +106,12 @@ ssize_t CTcpTransport::SendFrom(const CDataPackage& package, uint32_t offset) {
     iovec pieces[64];
     msghdr message{};
     message.msg_iov = pieces;
-    package.VisitUnread([&](const uint8_t* bytes, uint32_t count) {
-        const uint32_t skipped = std::min(offset, count);
+    package.VisitUnread([&](std::string_view piece) {
+        const size_t skipped = std::min<size_t>(offset, piece.size());
         offset -= skipped;
-        if (skipped < count && message.msg_iovlen < std::size(pieces))
-            pieces[message.msg_iovlen++] = {const_cast<uint8_t*>(bytes) + skipped, count - skipped};
+        piece.remove_prefix(skipped);
+        if (!piece.empty() && message.msg_iovlen < std::size(pieces))
+            pieces[message.msg_iovlen++] = {const_cast<char*>(piece.data()), piece.size()};
     });
     return sendmsg(GetHandle(), &message, MSG_NOSIGNAL);
 }

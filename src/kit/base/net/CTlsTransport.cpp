@@ -83,9 +83,9 @@ int CTlsTransport::SendData(CDataPackage& package) {
     blocked_ = unsent_.GetPackageLength() > 0;
     if (blocked_) return RESULT_NO_ROOM;
     bool taken = true;
-    package.VisitUnread([&](const uint8_t* bytes, uint32_t count) {
+    package.VisitUnread([&](std::string_view piece) {
         size_t written = 0;
-        taken = taken && SSL_write_ex(tls_.get(), bytes, count, &written) == 1;
+        taken = taken && SSL_write_ex(tls_.get(), piece.data(), piece.size(), &written) == 1;
     });
     return taken ? Flush() : RESULT_SOCKET_FAILED;
 }
@@ -115,9 +115,9 @@ void CTlsTransport::OnSend(ITransport*) {
 
 void CTlsTransport::OnReceive(CDataPackage& package, ITransport*) {
     const CSmartPointerT<CTlsTransport> self(this);
-    package.VisitUnread([this](const uint8_t* bytes, uint32_t count) {
+    package.VisitUnread([this](std::string_view piece) {
         size_t written = 0;
-        BIO_write_ex(SSL_get_rbio(tls_.get()), bytes, count, &written);
+        BIO_write_ex(SSL_get_rbio(tls_.get()), piece.data(), piece.size(), &written);
     });
     if (onHandshake_) ContinueHandshake();
     ReadPlain();

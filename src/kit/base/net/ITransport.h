@@ -44,6 +44,12 @@ public:
     virtual int Disconnect(int reason) = 0;
 };
 
+/// Sets an option that the transport works without, should it not know it.
+template <class Value>
+void tune(ITransport& transport, uint32_t option, Value value) {
+    transport.SetOption(option, &value);
+}
+
 // The options of all transports. Each answers those it knows and hands the others to the transport
 // beneath it; at the lowest an unknown one gives RESULT_INVALID_ARGUMENT.
 inline constexpr uint32_t TP_OPT_TRANSPORT_FIO_NREAD = 1001;   // get int32_t: bytes waiting

@@ -1,8 +1,7 @@
 #include "kit/base/proxy/CHttpProxyInfo.h"
 
-#include <cstdlib>
-
 #include "kit/base/core/ResultCodes.h"
+#include "kit/base/core/TextUtil.h"
 #include "kit/base/http/CHttpAtomList.h"
 
 int CHttpProxyInfo::Set(std::string_view host, uint16_t port, int type) {
@@ -19,8 +18,7 @@ int CHttpProxyInfo::Set(std::string_view hostAndPort, int type) {
     const auto colon = hostAndPort.find(':');
     if (colon == hostAndPort.npos) return Set(hostAndPort, 0, type);
     const std::string port(hostAndPort.substr(colon + 1));
-    return Set(hostAndPort.substr(0, colon),
-               static_cast<uint16_t>(std::strtoul(port.c_str(), nullptr, 10)), type);
+    return Set(hostAndPort.substr(0, colon), static_cast<uint16_t>(leadingUnsigned(port)), type);
 }
 
 CHttpProxyInfo::Credentials CHttpProxyInfo::GetCredentials() const {

@@ -2,6 +2,7 @@
 
 #include "kit/base/core/CLogWrapper.h"
 #include "kit/base/core/ResultCodes.h"
+#include "kit/base/core/TextUtil.h"
 #include "kit/base/http/CHttpAtomList.h"
 #include "kit/base/proxy/CBasicAuth.h"
 #include "kit/base/proxy/CDigestAuth.h"

@@ -78,9 +78,7 @@ int CTcpTPClient::SendDisconn(int reason) {
 void CTcpTPClient::OnReceive(CDataPackage& package, ITransport*) {
     m_dwLastRecvTime = steadyNow();
     bytesReceived_ += package.GetPackageLength();
-    package.VisitUnread([this](const uint8_t* bytes, uint32_t count) {
-        ReadPdus({reinterpret_cast<const char*>(bytes), count});
-    });
+    package.VisitUnread([this](std::string_view piece) { ReadPdus(piece); });
 }
 
 void CTcpTPClient::ReadPdus(std::string_view bytes) {

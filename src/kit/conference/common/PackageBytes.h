@@ -11,9 +11,9 @@ class PackageBytes {
 public:
     explicit PackageBytes(const CDataPackage& package) {
         int pieces = 0;
-        package.VisitUnread([&](const uint8_t* bytes, uint32_t count) {
+        package.VisitUnread([&](std::string_view piece) {
             ++pieces;
-            bytes_ = {reinterpret_cast<const char*>(bytes), count};
+            bytes_ = piece;
         });
         if (pieces > 1) bytes_ = joined_ = package.FlattenPackage();
     }

@@ -1,9 +1,7 @@
 #include "kit/conference/conf/CArmConf.h"
 
-#include <ctime>
-
 #include "kit/base/core/CRelativeTimeStamp.h"
-#include "kit/conference/common/Texts.h"
+#include "kit/conference/common/Addresses.h"
 #include "kit/conference/room/CArmRoom.h"
 
 namespace {
@@ -15,7 +13,7 @@ constexpr int reasonBindFailed = 258;
 ResourceItem failoverToken() {
     return {.type = RESOURCE_TOKEN,
             .description = "ConfToken_ID_FOR_failOVER",
-            .value = static_cast<uint32_t>(std::time(nullptr))};
+            .value = secondsSince1970()};
 }
 
 uint32_t rootTimeIn(const ResourceList& resources) {

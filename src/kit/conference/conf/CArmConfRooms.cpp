@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "kit/conference/common/Texts.h"
+#include "kit/base/core/TextUtil.h"
 #include "kit/conference/conf/CArmConf.h"
 #include "kit/conference/room/CArmRoom.h"
 
@@ -115,7 +115,7 @@ void CArmConf::JoinChannels(NodeId user, const ResourceList& resources,
             logInfo("CConf::JoinChannels,wrong channel description, id=", item.value,
                     " this=", this);
         for (const std::string_view name : names)
-            if (equalNoCase(item.description, name)) JoinChannel(user, item, receiver);
+            if (equalWithoutCase(item.description, name)) JoinChannel(user, item, receiver);
     }
 }
 

@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "kit/base/core/TextUtil.h"
-#include "kit/conference/common/Texts.h"
 #include "kit/conference/conf/CArmConf.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include "kit/base/core/CJasonDecoder.h"
 #include "kit/base/core/TextUtil.h"
 #include "kit/base/http/CNetHttpRequest.h"
-#include "kit/conference/common/Texts.h"
+#include "kit/conference/common/Addresses.h"
 
 namespace {
 
@@ -17,6 +17,34 @@ uint32_t numberIn(const CDataPackage& json, const std::string& key) {
     const std::string text = json.FlattenPackage();
     if (text.empty() || decoder.Parse(text) != RESULT_OK) return 0;
     return decoder.GetUInt32(key, number) == RESULT_OK ? number : 0;
+}
+
+using Row = std::map<std::string, std::string>;
+
+HongbaoInfo packetOf(Row row) {
+    return {.id = row["id"],
+            .type = static_cast<int>(leadingNumber(row["type"])),
+            .userId = UserId{leadingUnsigned(row["userid"])},
+            .userName = row["username"],
+            .toUserId = UserId{leadingUnsigned(row["touserid"])},
+            .toUserName = row["tousername"],
+            .comment = row["comment"]};
+}
+
+HongbaoGrabInfo grabOf(Row row) {
+    return {UserId{leadingUnsigned(row["userid"])}, row["username"]};
+}
+
+/// A list is an array of objects, whose keys are the field names of the requests.
+template <class Record>
+std::vector<Record> listIn(const CDataPackage& json, Record (*recordOf)(Row)) {
+    std::vector<Record> records;
+    CJasonDecoder list;
+    if (list.ParseArray(json.FlattenPackage()) != RESULT_OK) return records;
+    for (const std::string& element : list.elements())
+        if (CJasonDecoder row; row.Parse(element) == RESULT_OK)
+            records.push_back(recordOf(row.values()));
+    return records;
 }
 
 } // namespace
@@ -63,13 +91,13 @@ int CHongbaoImp::GrabHongbao(const std::string& id) {
 
 int CHongbaoImp::QueryHongbaoGrabLog(const std::string& id) {
     if (id.empty()) return assertFailed("!strHongbaoID.empty()", RESULT_INVALID_ARGUMENT);
-    return Ask(Request::List, "getHongbaoGrabLog?hongbaoid=" + queryValue(id));
+    return Ask(Request::GrabLog, "getHongbaoGrabLog?hongbaoid=" + queryValue(id), id);
 }
 
 int CHongbaoImp::QueryHongbaoList() { return Ask(Request::List, "getHongbaoList?" + ConfFields()); }
 
 int CHongbaoImp::QuerySelfGrabList() {
-    return Ask(Request::List,
+    return Ask(Request::OwnGrabs,
                "getUserGrabLog?userid=" + to_string(me_.userId) + '&' + ConfFields());
 }
 
@@ -106,8 +134,15 @@ void CHongbaoImp::OnRequestEnd(int result, IHttpRequest*, CDataPackage& data) {
             return sink_->OnCreateHongbaoResult(outcome, id);
         case Request::Grab:
             return sink_->OnGrabHongbao(outcome, id, ok ? numberIn(data, "amount") : 0);
-        // The service has never said what its lists look like.
+        case Request::GrabLog:
+            if (ok) sink_->OnQueryHongbaoGrabLog(id, listIn(data, grabOf));
+            return;
         case Request::List:
+            if (ok) sink_->OnQueryHongbaoList(listIn(data, packetOf));
+            return;
+        case Request::OwnGrabs:
+            if (ok) sink_->OnQuerySelfGrabList(listIn(data, grabOf));
+            return;
         case Request::None:
             return;
     }

@@ -32,7 +32,7 @@ public:
     int QuerySelfGrabList() override;
 
 private:
-    enum class Request { None, Balance, Create, Grab, List };
+    enum class Request { None, Balance, Create, Grab, GrabLog, List, OwnGrabs };
 
     int Create(const std::string& terms, const std::string& comment, std::string& id);
     int Ask(Request request, const std::string& query, const std::string& id = {});

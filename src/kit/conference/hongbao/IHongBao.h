@@ -30,6 +30,7 @@ public:
     virtual void OnQueryBalance(int result, uint32_t balance) = 0;
     virtual void OnCreateHongbaoResult(int result, const std::string& id) = 0;
     virtual void OnGrabHongbao(int result, const std::string& id, uint32_t amount) = 0;
+    // A request for a list that fails isn't reported: an empty list would be an answer.
     virtual void OnQueryHongbaoList(const std::vector<HongbaoInfo>& list) = 0;
     virtual void OnQueryHongbaoGrabLog(const std::string& id,
                                        const std::vector<HongbaoGrabInfo>& list) = 0;

@@ -1,10 +1,8 @@
 #include "kit/conference/meeting/CSimpleConfWrapper.h"
 
-#include <ctime>
-
 #include "kit/base/core/CRelativeTimeStamp.h"
+#include "kit/base/core/TextUtil.h"
 #include "kit/base/thread/CThreadManager.h"
-#include "kit/conference/common/Texts.h"
 #include "kit/conference/conf/CArmConf.h"
 #include "kit/conference/upload/CUploadService.h"
 
@@ -32,7 +30,7 @@ ConfParam paramOf(const MeetingLaunchInfo& launch) {
             .userId = launch.userId,
             .albAddress = launch.albAddress,
             .albAddress2 = launch.albAddress2,
-            .startTime = static_cast<uint32_t>(std::time(nullptr))};
+            .startTime = secondsSince1970()};
 }
 
 /// The load balancer's refusals that asking again doesn't change.

@@ -9,12 +9,6 @@ inline int connectionTypeFor(const CNetAddress& address) {
     return isWebPort(address.GetPort()) ? CONNECTION_TP_DETECTION : CONNECTION_TP_TCP;
 }
 
-/// A transport that doesn't know the option works without it.
-template <class Value>
-void tune(ITransport& transport, uint32_t option, Value value) {
-    std::ignore = transport.SetOption(option, &value);
-}
-
 /// Ends the connection and lets go of it. Its sink hears nothing more.
 template <class Transport>
 void hangUp(CSmartPointerT<Transport>& transport) {

@@ -1,10 +1,9 @@
 #include "kit/conference/ping/CArmPing.h"
 
 #include <algorithm>
-#include <ctime>
 
 #include "kit/base/core/TextUtil.h"
-#include "kit/conference/common/Texts.h"
+#include "kit/conference/common/Addresses.h"
 #include "kit/conference/ping/CHttpPingTransport.h"
 #include "kit/conference/ping/CTcpPingTransport.h"
 
@@ -14,7 +13,7 @@ bool isWebAddress(const std::string& address) {
     const size_t end = address.find("://");
     if (end == std::string::npos) return false;
     const std::string scheme = address.substr(0, end);
-    return equalNoCase(scheme, "http") || equalNoCase(scheme, "https");
+    return equalWithoutCase(scheme, "http") || equalWithoutCase(scheme, "https");
 }
 
 std::string labelOf(const PingResult& server) {
@@ -42,7 +41,7 @@ std::string addOtherServers(const std::string& xml, const PingResult& answer,
 
 IdcInfo probeOf(const PingResult& server, const std::string& confId, const std::string& fileName) {
     const std::string address = withoutScheme(server.connectServer);
-    const std::string now = std::to_string(static_cast<uint32_t>(std::time(nullptr)));
+    const std::string now = std::to_string(secondsSince1970());
     return {.url = "http://" + address.substr(0, address.find(':')) + "/routing/" +
                    queryValue(confId) + '_' + now + '/' + fileName,
             .id = labelOf(server),

@@ -1,7 +1,8 @@
 #include "kit/conference/ping/CHttpPingTransport.h"
 
+#include "kit/base/core/TextUtil.h"
 #include "kit/base/http/CHttpFactory.h"
-#include "kit/conference/common/Texts.h"
+#include "kit/conference/common/Addresses.h"
 #include "kit/conference/net/Connections.h"
 
 namespace {

@@ -35,8 +35,8 @@ void CArmRoom::Enter(const CVmSvrRegisterRoomRspn& confirm) {
     if (registerFlags_ & ROOM_REGISTER_WITH_VIDEO)
         conf_->JoinChannels(me_, confirm.resources, {"GEN_ROOM_DEF_CHANN_GET_V"}, this);
     for (const ResourceItem& item : confirm.resources)
-        if (item.type == RESOURCE_CHANNEL && (equalNoCase(item.description, serverChannel) ||
-                                              equalNoCase(item.description, membersChannel)))
+        if (item.type == RESOURCE_CHANNEL && (equalWithoutCase(item.description, serverChannel) ||
+                                              equalWithoutCase(item.description, membersChannel)))
             channel_ = item.value;
     std::ignore = Send(CVmSvrRoomRosterApplyRq{me_, serverId_});
 }

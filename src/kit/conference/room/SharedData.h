@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kit/conference/common/Texts.h"
+#include "kit/base/core/TextUtil.h"
 #include "kit/conference/room/IVMSession.h"
 
 // What rooms and sessions do alike with their values and tokens. Lists take the sink by reference
@@ -17,7 +17,7 @@ void tellUserData(Sink* const& sink, const std::string& numberPrefix,
         if (!sink) return;
         if (key.starts_with(numberPrefix)) {
             sink->OnSetUserData(key.substr(numberPrefix.size()),
-                                static_cast<int64_t>(std::strtoull(value.c_str(), nullptr, 10)));
+                                static_cast<int64_t>(leadingUnsigned(value)));
         } else {
             sink->OnSetUserData(key, value);
         }

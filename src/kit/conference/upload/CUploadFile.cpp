@@ -134,8 +134,8 @@ void CUploadFile::HandleUpLoadResponse(const CUpLoadResponsePdu& answer) {
 void CUploadFile::HandleReloadResponse(const CUploadReloadResponse& answer) {
     logInfo("CUploadCli::HandleReloadResponse, rv =", answer.result, ", size=", answer.size,
             " this=", this);
-    answer.result == RESULT_OK&& answer.size <= fileSize_ ? StartSending(answer.size)
-                                                          : SendRequest();
+    if (answer.result != RESULT_OK || answer.size > fileSize_) return SendRequest();
+    StartSending(answer.size);
 }
 
 void CUploadFile::HandleEndResponse(const CUploadEndResponse& answer) {

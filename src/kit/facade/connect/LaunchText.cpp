@@ -2,6 +2,7 @@
 
 #include <QJsonArray>
 
+#include "kit/facade-base/SiteValues.h"
 #include "platform/core/Text.h"
 
 namespace {
@@ -12,7 +13,7 @@ QString orElse(const QString& text, const QString& otherwise) {
 
 /// A line break in a value would add keys of its own.
 QString line(const QString& key, const QString& value) {
-    return key + "=" + orElse(value, "(null)").replace('\r', ' ').replace('\n', ' ') + "\n";
+    return key + "=" + orNullWord(value).replace('\r', ' ').replace('\n', ' ') + "\n";
 }
 
 QString globalUserID(const QJsonObject& reply, const OVConnectInfo& info) {
@@ -36,12 +37,6 @@ QString dataCentres(const QJsonArray& centres) {
 }
 
 } // namespace
-
-QString replyText(const QJsonValue& value) {
-    if (value.isBool()) return value.toBool() ? "1" : "0";
-    if (value.isDouble()) return value.toVariant().toString();
-    return value.isString() ? orElse(value.toString(), "") : QString();
-}
 
 int replyNumber(const QJsonValue& value) { return platform::intValue(replyText(value)); }
 

@@ -4,9 +4,7 @@
 
 #include "kit/facade/connect/OVConnectInfo.h"
 
-/// A text or a number of the site's reply as text; absent when it is missing.
-QString replyText(const QJsonValue& value);
-/// The same as a whole number; 0 when it is none.
+/// A text or a number of the site's reply as a whole number; 0 when it is none.
 int replyNumber(const QJsonValue& value);
 
 /// What the routine needs of a successful login.

@@ -3,6 +3,7 @@
 #include <QJsonDocument>
 #include <algorithm>
 
+#include "kit/facade-base/SiteValues.h"
 #include "kit/facade/connect/LaunchText.h"
 #include "platform/core/Files.h"
 
@@ -29,12 +30,6 @@ enum SiteResult {
 /// An error page is an answer too: what it says decides.
 Failure failureOf(const HttpAnswer& answer) {
     return answer.status == 0 ? answer.failure : Failure::None;
-}
-
-/// The site breaks lines inside its texts, which JSON doesn't allow.
-QJsonObject loginReply(QByteArray body) {
-    body.replace("\r\n", "").replace("\n", "").replace("\t", "");
-    return QJsonDocument::fromJson(body).object();
 }
 
 Result whatTheRoomWants(const QJsonObject& room) {
@@ -119,7 +114,7 @@ void OVBroadcastInitHelper::logIn(const QString& webcastID, Login& login) {
     if (!info_.oldVersion) fields.append({"k", info_.thirdToken});
     post(info_.oldVersion ? "loginInfo" : "loginInfoEnhanced", fields,
          [this, &login](const HttpAnswer& answer) {
-             login.reply = loginReply(answer.body);
+             login.reply = siteJson(answer.body).object();
              login.failure = failureOf(answer);
              didLogIn();
          });

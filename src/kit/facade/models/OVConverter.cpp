@@ -1,8 +1,8 @@
 #include "kit/facade/models/OVConverter.h"
 
-#include <QStringDecoder>
 #include <array>
 
+#include "kit/facade-base/SiteValues.h"
 #include "kit/room/doc/KtDocument.h"
 #include "kit/room/qa/CQaQuestion.h"
 #include "kit/room/vote/CVoteGroup.h"
@@ -115,12 +115,7 @@ OVAnswer convertFromAnswer(const CQaAnswer& answer) {
 
 } // namespace
 
-QString text(std::string_view bytes) {
-    if (bytes.empty()) return "";
-    QStringDecoder decoder(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
-    const QString decoded = decoder(QByteArrayView(bytes.data(), std::ssize(bytes)));
-    return decoder.hasError() ? QString() : decoded;
-}
+QString text(std::string_view bytes) { return strictUtf8({bytes.data(), std::ssize(bytes)}); }
 
 OVUserInfo convertFromUserInfo(const UserInfo& user) {
     const auto has = [&](uint32_t bit) { return (user.status & bit) != 0; };

@@ -26,8 +26,8 @@ CVmVideoChannel::~CVmVideoChannel() { logInfo("CVmVideoChannel::~CVmVideoChannel
 
 void CVmVideoChannel::PushPacket(uint8_t type, const CDataPackage& package) {
     Packet packet{type, {}};
-    package.VisitUnread([&](const uint8_t* bytes, uint32_t count) {
-        packet.bytes.insert(packet.bytes.end(), bytes, bytes + count);
+    package.VisitUnread([&](std::string_view piece) {
+        packet.bytes.insert(packet.bytes.end(), piece.begin(), piece.end());
     });
     const bool isFrame = type != VIDEO_PARAMETER_SETS;
     if (isFrame && viewOf(packet.bytes).GetPayloadLength() <= 0) return;

@@ -6,6 +6,7 @@
 #include "kit/media/voice/IVOE_Engine.h"
 #include "kit/media/voice/core/CPlayChannel.h"
 #include "kit/media/voice/core/CSendChannel.h"
+#include "kit/sound/ISoundSystem.h"
 
 /// Channels between the sound devices and RTP. A device is open for as long as a channel uses it.
 class CVoiceEngineBase : public IVOE_Engine {

@@ -1,7 +1,7 @@
 #include "kit/replay-facade/documents/VodAnnoXMLParseOperation.h"
 
 #include "kit/base/core/CLogWrapper.h"
-#include "kit/replay-facade/SiteValues.h"
+#include "kit/facade-base/SiteValues.h"
 #include "platform/core/Callback.h"
 #include "platform/core/Text.h"
 

@@ -4,7 +4,7 @@
 #include <QRegularExpression>
 
 #include "kit/facade-base/OVAnno.h"
-#include "kit/replay-facade/SiteValues.h"
+#include "kit/facade-base/SiteValues.h"
 #include "kit/replay-facade/XmlPharse.h"
 #include "kit/replay-facade/documents/QdDrawingTools.h"
 #include "platform/core/Text.h"

@@ -5,7 +5,7 @@
 #include <QFileInfo>
 
 #include "kit/base/core/CLogWrapper.h"
-#include "kit/replay-facade/SiteValues.h"
+#include "kit/facade-base/SiteValues.h"
 #include "platform/core/Files.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <QJsonObject>
 #include <QUrl>
 
-#include "kit/replay-facade/SiteValues.h"
+#include "kit/facade-base/SiteValues.h"
 #include "kit/replay-facade/XmlPharse.h"
 #include "kit/replay-facade/items/VodRequireNet.h"
 #include "platform/core/Files.h"
@@ -35,12 +35,6 @@ QString loginUrl(const vodItem& item, bool withBothPasswords) {
     return siteUrl(item, item.oldVersion ? "loginVod" : "loginVodEnhanced", fields);
 }
 
-/// The site sends texts and numbers as it likes.
-QString textOf(const QJsonValue& value) {
-    if (value.isBool()) return value.toBool() ? "1" : "0";
-    return value.isDouble() ? QString::number(value.toInteger()) : value.toString();
-}
-
 } // namespace
 
 QString vodItem::GetStringOfAccessVodInfo() const {
@@ -66,24 +60,24 @@ void VodItem::ask(const QString& url, Step next) {
         url, [self = shared_from_this(), next](const auto& json) {
             if (!json || !json->isObject()) return self->showErrorMsg(VodRequestFailed);
             const QJsonObject answer = json->toObject();
-            const int result = int(longValue(textOf(answer["result"])));
+            const int result = int(longValue(replyText(answer["result"])));
             if (result != VodSuccess) return self->showErrorMsg(result);
             ((*self).*next)(answer);
         });
 }
 
 void VodItem::checkVodDomain(const QJsonObject& access) {
-    if (!vodItem_.isBox && longValue(textOf(access["ipad"])) == 0)
+    if (!vodItem_.isBox && longValue(replyText(access["ipad"])) == 0)
         return showErrorMsg(VodNotForMobiles);
-    vodItem_.loginRequired = boolValue(textOf(access["loginRequired"]));
-    vodItem_.pwdRequired = boolValue(textOf(access["pwdRequired"]));
-    vodItem_.vodId = textOf(access["vodId"]);
-    found_.name = textOf(access["subject"]);
+    vodItem_.loginRequired = boolValue(replyText(access["loginRequired"]));
+    vodItem_.pwdRequired = boolValue(replyText(access["pwdRequired"]));
+    vodItem_.vodId = replyText(access["vodId"]);
+    found_.name = replyText(access["subject"]);
     ask(vodItem_.GetStringOfVodLogin(), &VodItem::requireMoreByXml);
 }
 
 void VodItem::enterDirectly(const QJsonObject& login) {
-    found_.name = textOf(login["vodSubject"]);
+    found_.name = replyText(login["vodSubject"]);
     requireMoreByXml(login);
 }
 
@@ -91,16 +85,16 @@ void VodItem::requireMoreByXml(const QJsonObject& login) {
     // Such a record could neither be played nor be deleted again.
     if (!platform::isPathComponent(vodItem_.vodId)) return showErrorMsg(VodRequestFailed);
 
-    const QString server = textOf(login["connectSvr"]);
+    const QString server = replyText(login["connectSvr"]);
     found_.strDownloadID = vodItem_.vodId;
-    found_.strURL = textOf(login["xmlUrl"]);
-    found_.tid = textOf(login["tid"]);
-    found_.llSiteID = longValue(textOf(login["siteId"]));
-    found_.llUserID = longValue(textOf(login["userId"]));
+    found_.strURL = replyText(login["xmlUrl"]);
+    found_.tid = replyText(login["tid"]);
+    found_.llSiteID = longValue(replyText(login["siteId"]));
+    found_.llUserID = longValue(replyText(login["userId"]));
     found_.strUserName = vodItem_.loginName;
     found_.strAlbAddress = server.startsWith("http") ? server : "http://" + orNullWord(server);
     found_.mDomain = vodItem_.domain;
-    found_.sc = login.contains("sc") ? longValue(textOf(login["sc"]))
+    found_.sc = login.contains("sc") ? longValue(replyText(login["sc"]))
                                      : qint64(vodItem_.serverType == "training");
     VodRequireNet::shareNet().requireUrl(found_.strURL,
                                          [self = shared_from_this()](const auto& text) {

@@ -3,27 +3,9 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
-#include <QStringDecoder>
 
+#include "kit/facade-base/SiteValues.h"
 #include "platform/net/HttpClient.h"
-
-namespace {
-
-std::optional<QString> textOf(const QByteArray& bytes) {
-    QStringDecoder decode(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
-    const QString text = decode(bytes);
-    return decode.hasError() ? std::nullopt : std::optional(text);
-}
-
-/// The site breaks lines and indents even inside its texts.
-std::optional<QJsonValue> jsonOf(QString text) {
-    const auto json =
-        QJsonDocument::fromJson(text.remove("\r\n").remove('\n').remove('\t').toUtf8());
-    if (json.isNull()) return {};
-    return json.isArray() ? QJsonValue(json.array()) : QJsonValue(json.object());
-}
-
-} // namespace
 
 VodRequireNet& VodRequireNet::shareNet() {
     static VodRequireNet shared;
@@ -44,13 +26,16 @@ void VodRequireNet::requireUrlImageData(const QString& url, Block<QByteArray> bl
 
 void VodRequireNet::requireUrl(const QString& url, Block<QString> block) {
     requireUrlImageData(url, [block = std::move(block)](const auto& bytes) {
-        block(bytes ? textOf(*bytes) : std::nullopt);
+        const QString text = bytes ? strictUtf8(*bytes) : QString();
+        block(text.isNull() ? std::nullopt : std::optional(text));
     });
 }
 
 void VodRequireNet::requireUrlJson(const QString& url, Block<QJsonValue> block) {
-    requireUrl(url, [block = std::move(block)](const auto& text) {
-        block(text ? jsonOf(*text) : std::nullopt);
+    requireUrlImageData(url, [block = std::move(block)](const auto& bytes) {
+        const QJsonDocument json = siteJson(bytes.value_or(QByteArray()));
+        if (json.isNull()) return block({});
+        block(json.isArray() ? QJsonValue(json.array()) : QJsonValue(json.object()));
     });
 }
 

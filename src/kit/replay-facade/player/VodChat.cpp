@@ -3,7 +3,7 @@
 #include <QXmlStreamReader>
 
 #include "kit/base/core/TextUtil.h"
-#include "kit/replay-facade/SiteValues.h"
+#include "kit/facade-base/SiteValues.h"
 #include "kit/replay-facade/XmlPharse.h"
 #include "kit/replay-facade/items/downItem.h"
 #include "platform/core/Text.h"

@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "kit/replay/Bytes.h"
+#include "kit/base/core/Bytes.h"
 
 // AAC frames that each carry a header (ISO/IEC 13818-7).
 

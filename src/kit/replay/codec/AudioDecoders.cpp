@@ -114,10 +114,4 @@ std::unique_ptr<IVmxAudioDecoder> CreateAudioDecoder(AudioCodec codec, SoundForm
     return std::make_unique<CVmxSpeexCodec>(output);
 }
 
-uint16_t ComputeAudioLevel(std::span<const int16_t> samples) {
-    constexpr uint8_t levels[33] = {0, 1, 2, 3, 4, 4, 5, 5, 5, 5, 6, 6, 6, 6, 6, 7, 7,
-                                    7, 7, 8, 8, 8, 9, 9, 9, 9, 9, 9, 9, 9, 9, 9, 9};
-    int largest = 0;
-    for (const int sample : samples) largest = std::max(largest, std::abs(sample));
-    return levels[largest / 1000] * 10;
-}
+uint16_t ComputeAudioLevel(std::span<const int16_t> samples) { return speechLevel(samples) * 10; }

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "kit/replay/Bytes.h"
+#include "kit/base/core/Bytes.h"
 
 /// Puts the frames of a record behind start codes, for a decoder outside the kit.
 class CFlvToH264 {

@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "kit/replay/Bytes.h"
+#include "kit/base/core/Bytes.h"
 
 class CH264Decoder;
 

@@ -2,16 +2,10 @@
 
 #include <memory>
 
-#include "kit/replay/Bytes.h"
+#include "kit/base/codec/Sound.h"
+#include "kit/base/core/Bytes.h"
 
 enum class AudioCodec { Aac = 0, Speex = 1 };
-
-struct SoundFormat {
-    int rate = 16000;
-    int channels = 1;
-
-    bool operator==(const SoundFormat&) const = default;
-};
 
 struct DecodedSound {
     Bytes pcm; // 16 bits, valid until the decoder's next call; may be empty

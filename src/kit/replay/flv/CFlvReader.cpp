@@ -4,9 +4,9 @@
 #include <array>
 #include <cstdio>
 
+#include "kit/base/core/Bytes.h"
 #include "kit/base/core/ResultCodes.h"
 #include "kit/base/files/CVMFileSimple.h"
-#include "kit/replay/Bytes.h"
 
 namespace {
 

@@ -7,15 +7,6 @@ namespace {
 
 constexpr auto none = std::string_view::npos;
 
-// Not the C functions: they follow the user's language in what a decimal point is.
-template <class Number>
-Number numberOf(std::string_view text) {
-    text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n+"), text.size()));
-    Number value = 0;
-    std::from_chars(text.data(), text.data() + text.size(), value);
-    return value;
-}
-
 size_t behind(std::string_view text, std::string_view wanted, size_t from) {
     const size_t at = findMarkup(text, wanted, from);
     return at == none ? none : at + wanted.size();
@@ -67,9 +58,13 @@ std::optional<std::string_view> GetAttribute(std::string_view tag, std::string_v
     return {};
 }
 
-double decimalOf(std::string_view text) { return numberOf<double>(text); }
-
-uint32_t integerOf(std::string_view text) { return static_cast<uint32_t>(numberOf<int64_t>(text)); }
+// Not the C function: it follows the user's language in what a decimal point is.
+double decimalOf(std::string_view text) {
+    text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n+"), text.size()));
+    double value = 0;
+    std::from_chars(text.data(), text.data() + text.size(), value);
+    return value;
+}
 
 uint32_t wholeMilliseconds(double milliseconds) {
     return milliseconds > 0 ? static_cast<uint32_t>(std::min<double>(milliseconds, UINT32_MAX)) : 0;

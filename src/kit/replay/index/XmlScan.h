@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "kit/base/core/TextUtil.h"
+
 // Indexes are not always well-formed XML, so they are searched as text. The writers of records rely
 // on these rules, which makes them a part of the format.
 
@@ -24,9 +26,8 @@ std::optional<std::string_view> FindElement(std::string_view text, size_t& posit
 /// The value of the first attribute whose name ends with the given one, as it is written.
 std::optional<std::string_view> GetAttribute(std::string_view tag, std::string_view name);
 
-// Text that is no number reads as 0.
+/// Text that is no number reads as 0.
 double decimalOf(std::string_view text);
-uint32_t integerOf(std::string_view text);
 /// Cuts the fraction off, and what a time can't hold.
 uint32_t wholeMilliseconds(double milliseconds);
 
@@ -38,7 +39,7 @@ struct Attributes {
     std::string Text(std::string_view name) const { return std::string(Value(name)); }
     uint32_t Integer(std::string_view name, uint32_t absent = 0) const {
         const auto value = GetAttribute(tag, name);
-        return value ? integerOf(*value) : absent;
+        return value ? static_cast<uint32_t>(leadingNumber(*value)) : absent;
     }
     /// Seconds become milliseconds.
     uint32_t Time(std::string_view name) const {

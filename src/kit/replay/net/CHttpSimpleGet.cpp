@@ -8,8 +8,10 @@
 #include <cerrno>
 #include <cstdio>
 
+#include "kit/base/core/TextUtil.h"
 #include "kit/base/files/WholeFile.h"
 #include "kit/base/http/CHttpFactory.h"
+#include "kit/base/http/Resuming.h"
 #include "kit/base/thread/CThreadManager.h"
 #include "kit/base/thread/CTimerWrapper.h"
 
@@ -22,23 +24,18 @@ constexpr size_t writeSize = 32 << 10;
 constexpr size_t mostUnwritten = 1 << 20; // beyond this the disk is taken to be full for good
 constexpr uint64_t unknown = UINT64_MAX;
 
-int openForAppending(const std::string& path, int flags = 0) {
-    return open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC | flags, 0644);
-}
-
 bool prepareFile(const std::string& path, bool append) {
     makeFoldersFor(path);
     const int file = openForAppending(path, append ? 0 : O_TRUNC);
     return file >= 0 && close(file) == 0;
 }
 
-/// The number that the format finds in a header of the reply.
-uint64_t numberIn(const IHttpClient& client, std::string_view header, const char* format) {
-    std::string value;
-    unsigned long long number = unknown;
-    if (client.GetResponseHeader(header, value) == RESULT_OK)
-        std::sscanf(value.c_str(), format, &number);
-    return number;
+/// Of the whole resource, as the head of a reply names it.
+uint64_t lengthIn(const IHttpClient& client, bool continues) {
+    if (continues) return static_cast<uint64_t>(contentRange(client).total);
+    std::string length;
+    if (client.GetResponseHeader("Content-Length", length) != RESULT_OK) return unknown;
+    return leadingUnsigned(length);
 }
 
 } // namespace
@@ -91,8 +88,8 @@ private:
             if (m_bForce2Get) return Restart();
             return Fail(begun_ ? RESULT_FAILURE : result);
         }
-        setFlag(*m_httpclient, HTTP_OPT_NO_CONTENT_LENGTH, true);
-        setFlag(*m_httpclient, HTTP_OPT_RESPONSE_IN_PARTS, true);
+        tune<uint8_t>(*m_httpclient, HTTP_OPT_NO_CONTENT_LENGTH, true);
+        tune<uint8_t>(*m_httpclient, HTTP_OPT_RESPONSE_IN_PARTS, true);
         if (m_dwRecved != 0)
             m_httpclient->SetRequestHeader("RANGE", "bytes=" + std::to_string(m_dwRecved) + "-");
         m_bWaitHeader = true;
@@ -106,9 +103,9 @@ private:
     void OnReceive(CDataPackage& data, ITransport*) override {
         m_dwLastRecvTick = GetTickCount();
         if (std::exchange(m_bWaitHeader, false) && !ReadHead()) return;
-        data.VisitUnread([this](const uint8_t* bytes, uint32_t count) {
-            m_strBuffer.append(reinterpret_cast<const char*>(bytes), count);
-            m_dwRecved += count;
+        data.VisitUnread([this](std::string_view piece) {
+            m_strBuffer.append(piece);
+            m_dwRecved += piece.size();
         });
 
         const bool ended = getFlag(*m_httpclient, HTTP_OPT_RESPONSE_ENDED);
@@ -126,7 +123,7 @@ private:
         int status = 0;
         m_httpclient->GetResponseStatus(status);
         const bool continues =
-            status == 206 && numberIn(*m_httpclient, "Content-Range", "bytes %llu") == m_dwRecved;
+            status == 206 && std::cmp_equal(contentRange(*m_httpclient).first, m_dwRecved.load());
         if (status != 200 && !continues) {
             logInfo("CHttpSimpleGet::OnReceive, get wrong status, nStatus=", status);
             const bool rangeRefused = m_dwRecved != 0 && (status == 416 || status == 206);
@@ -138,8 +135,7 @@ private:
             Refused();
             return false;
         }
-        m_dwLength = continues ? numberIn(*m_httpclient, "Content-Range", "bytes %*u-%*u/%llu")
-                               : numberIn(*m_httpclient, "Content-Length", "%llu");
+        m_dwLength = lengthIn(*m_httpclient, continues);
         if (!std::exchange(begun_, true)) Callback(&IHttpSimpleGetSink::OnInit, RESULT_OK);
         return true;
     }
@@ -194,8 +190,7 @@ private:
     bool SaveData() {
         if (m_strBuffer.empty()) return true;
         const int file = openForAppending(file_);
-        const auto written = file < 0 ? -1 : write(file, m_strBuffer.data(), m_strBuffer.size());
-        if (written > 0) m_strBuffer.erase(0, written);
+        if (file >= 0) m_strBuffer.erase(0, writeWhole(file, m_strBuffer));
         if (!m_strBuffer.empty())
             logInfo("CHttpSimpleGet::SaveData, can't write the file:", file_, ", errorno =", errno);
         if (file >= 0) close(file);

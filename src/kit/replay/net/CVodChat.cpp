@@ -1,8 +1,5 @@
 #include "kit/replay/net/CVodChat.h"
 
-#include <strings.h>
-
-#include <cstdlib>
 #include <optional>
 
 #include "kit/base/core/TextUtil.h"
@@ -17,7 +14,7 @@ constexpr int retries = 10;
 
 /// The service counts the seconds of the local calendar as if it were UTC.
 std::time_t fromServiceTime(const char* text) {
-    const std::time_t seconds = std::strtoll(text, nullptr, 10);
+    const std::time_t seconds = leadingNumber(text);
     std::tm calendar{};
     return gmtime_r(&seconds, &calendar) ? std::mktime(&calendar) : 0;
 }
@@ -64,7 +61,7 @@ bool CVodChat::TakePage(const std::string& reply) {
         return false;
     }
     const char* more = list->Attribute("more");
-    return TakeChats(*list) && (!more || strcasecmp(more, "true") == 0);
+    return TakeChats(*list) && (!more || equalWithoutCase(more, "true"));
 }
 
 /// Chats within a second of the first one, and the next behind that, are shown together.

@@ -36,11 +36,7 @@ bool hasPagePictures(const std::string& folder) {
 
 /// The play lists of older records can't be relied on.
 bool playsAsHls(const std::string& index) {
-    const auto value = [&](std::string_view name) {
-        std::string text;
-        GetXmlValue(index, name, text);
-        return text;
-    };
+    const auto value = [&](std::string_view name) { return xmlAttribute(index, name); };
     return !value("hls").empty() && !value("hlsaudioonly").empty() &&
            value("starttime") > "2015-1-1" && value("continue") != "false";
 }

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "kit/replay/Bytes.h"
+#include "kit/base/core/Bytes.h"
 
 /// One unit of H.264 without its start code, or the sound of one PES packet.
 struct CTsTag {

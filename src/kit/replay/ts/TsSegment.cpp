@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kit/base/core/CLogWrapper.h"
+#include "kit/base/core/TextUtil.h"
 #include "kit/replay/codec/Adts.h"
 #include "kit/replay/index/XmlScan.h"
 
@@ -13,13 +14,6 @@ constexpr uint64_t ticksPerSecond = 90'000;
 /// The service begins its streams at one second.
 uint32_t recordTime(uint64_t ticks) {
     return static_cast<uint32_t>((std::max(ticks, ticksPerSecond) - ticksPerSecond) / 90);
-}
-
-std::string_view takeLine(std::string_view& text) {
-    std::string_view line = text.substr(0, text.find('\n'));
-    text.remove_prefix(std::min(line.size() + 1, text.size()));
-    if (line.ends_with('\r')) line.remove_suffix(1);
-    return line;
 }
 
 /// Only the first frame of a packet has a time. The others share out the time up to the next

@@ -19,7 +19,7 @@ std::string chatXml(const UserInfo& sender, bool isPublic, std::string_view text
                                   {"sender", sender.name},
                                   {"senderId", toNumber(sender.id)},
                                   {"senderRole", sender.role}});
-    xml::addWholeCData(ems, ReplaceEmoji(text));
-    xml::addWholeCData(xml::add(ems, "richtext"), ReplaceEmoji(richText));
+    xml::addCData(ems, ReplaceEmoji(text));
+    xml::addCData(xml::add(ems, "richtext"), ReplaceEmoji(richText));
     return xml::print(document);
 }

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
 
+#include "kit/base/core/TextUtil.h"
 #include "kit/base/http/CHttpAtomList.h"
 
 namespace {
@@ -29,8 +29,7 @@ std::string RgbToHex(const std::string& color) {
     if (open == none || second == none || color.find(')') == none) return color;
 
     const auto numberBehind = [&](size_t mark) {
-        return static_cast<uint8_t>(
-            std::clamp(std::strtol(&color[mark + 1], nullptr, 10), 0L, 255L));
+        return static_cast<uint8_t>(std::clamp(leadingNumber(&color[mark + 1]), 0L, 255L));
     };
     char hex[8];
     std::snprintf(hex, sizeof hex, "#%02X%02X%02X", numberBehind(open), numberBehind(first),

@@ -35,7 +35,7 @@ std::array<long, 4> versionOf(std::string text) {
     for (long& number : version) {
         const size_t dot = text.find('.');
         if (dot == text.npos && &number != &version.back()) break;
-        number = std::strtol(text.c_str(), nullptr, 10);
+        number = leadingNumber(text);
         text.erase(0, dot + 1);
     }
     return version;

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "kit/base/core/Bytes.h"
 #include "kit/base/core/CRelativeTimeStamp.h"
 #include "kit/media/codec/h264_coderbase.h"
 #include "kit/room/config/ConferenceSettings.h"
-#include "kit/room/module/Texts.h"
 #include "kit/room/routine/RoutineCore.h"
 
 namespace {

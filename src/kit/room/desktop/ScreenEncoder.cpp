@@ -1,7 +1,7 @@
 #include "kit/room/desktop/ScreenEncoder.h"
 
+#include "kit/base/core/Bytes.h"
 #include "kit/media/codec/h264_coderbase.h"
-#include "kit/room/module/Texts.h"
 #include "kit/room/routine/RoutineCore.h"
 
 ScreenEncoder::ScreenEncoder(RoutineCore& routine, int frameRate, bool reduce)

@@ -4,9 +4,9 @@
 #include <filesystem>
 #include <random>
 
+#include "kit/base/core/TimeValue.h"
 #include "kit/room/config/ConferenceSettings.h"
 #include "kit/room/files/FtMessages.h"
-#include "kit/room/module/Texts.h"
 #include "kit/room/routine/RoutineCore.h"
 
 namespace {

@@ -1,5 +1,6 @@
 #include "kit/room/lod/LodItem.h"
 
+#include "kit/base/core/TextUtil.h"
 #include "kit/room/config/ConferenceSettings.h"
 
 namespace {
@@ -23,7 +24,7 @@ LodId ParseLodId(std::string_view id) {
     const std::string kind = takeFirst(id);
     if (kind == "local") parsed.type = LOD_LOCAL;
     if (kind == "relay") parsed.type = LOD_RELAY;
-    parsed.owner = UserId{std::strtoull(takeFirst(id).c_str(), nullptr, 10)};
+    parsed.owner = UserId{leadingUnsigned(takeFirst(id))};
     if (parsed.type == LOD_RELAY) {
         for (int field = 0; field < 3; ++field) takeLast(id);
     } else {

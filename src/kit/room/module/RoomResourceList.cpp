@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kit/base/core/ResultCodes.h"
+#include "kit/base/core/TextUtil.h"
 
 namespace {
 
@@ -35,9 +36,7 @@ std::string RoomResourceList::GetText(uint16_t type) const {
     return found ? found->text : std::string();
 }
 
-uint64_t RoomResourceList::GetNumber(uint16_t type) const {
-    return std::strtoull(GetText(type).c_str(), nullptr, 10);
-}
+uint64_t RoomResourceList::GetNumber(uint16_t type) const { return leadingUnsigned(GetText(type)); }
 
 bool RoomResourceList::SetValue(uint16_t type, uint32_t value, UserId owner) {
     MeetingResource changed = FindOrNew(type, owner);

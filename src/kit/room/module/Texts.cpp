@@ -1,7 +1,8 @@
 #include "kit/room/module/Texts.h"
 
-#include <ctime>
 #include <random>
+
+#include "kit/base/core/Bytes.h"
 
 namespace {
 
@@ -45,5 +46,3 @@ std::string NewUuid() {
     }
     return uuid;
 }
-
-uint32_t secondsSince1970() { return static_cast<uint32_t>(std::time(nullptr)); }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <cstdint>
-#include <span>
 #include <string>
 #include <string_view>
 
@@ -12,8 +10,3 @@ std::string ReplaceAll(std::string_view text, std::string_view old, std::string_
 std::string ReplaceSurrogates(std::string_view text, std::string_view replacement = "*");
 
 std::string NewUuid(); // a random one, in 36 characters
-uint32_t secondsSince1970();
-
-inline std::span<const uint8_t> asBytes(std::string_view bytes) {
-    return {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()};
-}

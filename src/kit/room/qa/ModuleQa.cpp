@@ -4,6 +4,8 @@
 
 #include <zlib.h>
 
+#include "kit/base/core/Bytes.h"
+#include "kit/base/core/TimeValue.h"
 #include "kit/room/config/Config.h"
 #include "kit/room/module/Texts.h"
 #include "kit/room/qa/QaXml.h"

@@ -39,7 +39,7 @@ std::string tagAudioXml(const CQaQuestion& question) {
 std::string highlightXml(const CQaQuestion& question) {
     TiXmlDocument document;
     xml::Element& command = addCommand(document, question, "highlight");
-    xml::addWholeCData(addPost(command, "question", question), question.content);
+    xml::addCData(addPost(command, "question", question), question.content);
     for (const CQaAnswer& answer : question.answers)
         xml::addText(addPost(command, "answer", answer), answer.content);
     return xml::print(document);

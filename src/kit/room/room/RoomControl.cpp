@@ -1,7 +1,8 @@
+#include "kit/base/core/TextUtil.h"
+#include "kit/base/core/TimeValue.h"
 #include "kit/base/core/Xml.h"
 #include "kit/room/config/Config.h"
 #include "kit/room/module/ModuleBase.h"
-#include "kit/room/module/Texts.h"
 #include "kit/room/room/RoomImpl.h"
 #include "kit/room/routine/RoutineCore.h"
 
@@ -193,7 +194,7 @@ void RoomImpl::OnUserLogQuery(const UserLogQuery& query) {
     const UserInfo& me = users_.Me();
     logInfo("Room.OnReceiveData: type=PDU_TYPE_ROOM_QUERY_USER_LOG, type=", query.whom,
             ", xml=", query.text, ",myRole=", me.role, " this=", this);
-    const UserId named{std::strtoull(query.text.c_str(), nullptr, 10)};
+    const UserId named{leadingUnsigned(query.text)};
     const bool meant = (query.whom == Organizers && me.HasRole(ROLE_ORGANIZER)) ||
                        (query.whom == Presenters && me.HasRole(ROLE_PRESENTER)) ||
                        (query.whom == ByName && query.text == me.name) ||

@@ -5,7 +5,7 @@
 #include "kit/conference/meeting/IMeeting.h"
 #include "kit/room/events/IRoomEvent.h"
 #include "kit/room/module/RoomResourceList.h"
-#include "kit/room/room/RoomMessages.h"
+#include "kit/room/room/ControlMessages.h"
 #include "kit/room/users/PrvgStrategy.h"
 #include "kit/room/users/UserMgr.h"
 

@@ -1,7 +1,7 @@
+#include "kit/base/core/TimeValue.h"
 #include "kit/base/core/Xml.h"
 #include "kit/room/config/Config.h"
 #include "kit/room/module/ModuleBytes.h"
-#include "kit/room/module/Texts.h"
 #include "kit/room/room/RoomImpl.h"
 #include "kit/room/routine/RoutineCore.h"
 

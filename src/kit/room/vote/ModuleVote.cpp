@@ -300,7 +300,7 @@ void ModuleVote::HandleCardCommand(const pdu_vote_command& message) {
     const auto module = xml::parse(message.xml);
     if (message.command == CARD_CMD_PUBLISH) card_.OnCardPublishXml(module.get(), routine_);
     if (message.command == CARD_CMD_PUBLISHRESULT)
-        AnswerCard::OnCardResultXml(module.get(), routine_);
+        CAnswerCard::OnCardResultXml(module.get(), routine_);
     if (message.command == CARD_CMD_FINISH) card_.OnCardEndCmd(routine_);
 }
 

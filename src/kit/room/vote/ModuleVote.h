@@ -2,7 +2,7 @@
 
 #include "kit/base/http/IHttpGetFile.h"
 #include "kit/room/module/ModuleBase.h"
-#include "kit/room/vote/AnswerCard.h"
+#include "kit/room/vote/CAnswerCard.h"
 #include "kit/room/vote/VoteMessages.h"
 #include "kit/room/vote/VoteXml.h"
 
@@ -61,7 +61,7 @@ private:
     void HandleSubmission(const pdu_vote_command& message, UserId sender);
 
     std::vector<CVoteGroup> groups_;
-    AnswerCard card_;
+    CAnswerCard card_;
     std::vector<std::string> templateUrls_;
     CSmartPointerT<IHttpGetFile> templates_; // there once they were asked for
 };

@@ -37,7 +37,7 @@ xml::Element& addModule(TiXmlDocument& document, const VoteAuthor& author, bool 
 }
 
 void addSubject(xml::Element& parent, const std::string& subject) {
-    xml::addWholeCData(xml::add(parent, "subject"), subject);
+    xml::addCData(xml::add(parent, "subject"), subject);
 }
 
 /// "1,3"
@@ -63,7 +63,7 @@ void addQuestions(xml::Element& command, const CVoteGroup& group, bool withTotal
             xml::Element& item = xml::add(element, "item", {{"id", option.id}});
             if (withTotals) xml::set(item, {"total", option.users.size()});
             xml::set(item, {"correct", spelt(option.correct)});
-            xml::addWholeCData(item, option.content);
+            xml::addCData(item, option.content);
         }
     }
 }
@@ -73,8 +73,7 @@ void addMyAnswer(xml::Element& command, const CVoteQuestion& question) {
         return xml::add(command, "question", {{"id", question.id}, {"score", question.score}});
     };
     if (question.type == "text" && !question.essayAnswer.empty())
-        return xml::addWholeCData(xml::add(addQuestion(), "item", {{"idx", "0"}}),
-                                  question.essayAnswer);
+        return xml::addCData(xml::add(addQuestion(), "item", {{"idx", "0"}}), question.essayAnswer);
     if (question.type != "single" && question.type != "multi") return;
     if (std::ranges::none_of(question.options, &CVoteAnwser::selected)) return;
 

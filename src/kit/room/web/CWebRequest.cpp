@@ -75,6 +75,7 @@ void CWebRequest::OnConnect(int result, IHttpClient*) {
         Close();
         return End(WEB_RESULT_CANT_CONNECT);
     }
+    tune<int32_t>(*client_, TP_OPT_TRANSPORT_TCP_NODELAY, 0);
     m_status = Connected;
     if (IsBusy()) SendRequest_i();
 }

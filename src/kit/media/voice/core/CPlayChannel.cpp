@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kit/base/codec/CRTPPacket.h"
+#include "kit/base/core/Bytes.h"
 #include "kit/media/RtpHeader.h"
 
 namespace {
@@ -18,7 +19,7 @@ std::span<const uint8_t> payloadOf(std::span<const uint8_t> packet) {
     size_t start = rtpHeaderSize + 4 * size_t{packet[0] & 0x0Fu};
     if (packet[0] & 0x10) {
         if (start + 4 > packet.size()) return {};
-        start += 4 + 4 * static_cast<size_t>(packet[start + 2] << 8 | packet[start + 3]);
+        start += 4 + 4 * size_t{bigEndian(packet.subspan(start + 2, 2))};
     }
     const size_t padding = packet[0] & 0x20 ? packet.back() : 0;
     if (start + padding > packet.size()) return {};

@@ -6,14 +6,7 @@
 #include <vector>
 
 #include "kit/base/codec/CVmAudioConvert.h"
-#include "kit/sound/ISoundSystem.h"
-
-struct SoundFormat {
-    int rate = soundRate;
-    int channels = 1;
-
-    bool operator==(const SoundFormat&) const = default;
-};
+#include "kit/base/codec/Sound.h"
 
 /// Samples that go in in one format and come out in another, in portions of any size.
 class CSoundQueue {

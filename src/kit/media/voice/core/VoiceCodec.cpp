@@ -21,14 +21,6 @@ const VoiceCodec* findVoiceCodec(int payloadType) {
     return codec == std::end(codecs) ? nullptr : codec;
 }
 
-int speechLevel(std::span<const int16_t> samples) {
-    static constexpr uint8_t byThousands[33] = {0, 1, 2, 3, 4, 4, 5, 5, 5, 5, 6, 6, 6, 6, 6, 7, 7,
-                                                7, 7, 8, 8, 8, 9, 9, 9, 9, 9, 9, 9, 9, 9, 9, 9};
-    int peak = 0;
-    for (const int sample : samples) peak = std::max(peak, std::abs(sample));
-    return byThousands[peak / 1000];
-}
-
 void mixInto(std::span<int16_t> sum, std::span<const int16_t> sound, float gain) {
     for (size_t i = 0; i < sum.size(); ++i) sum[i] = clipped(sum[i] + sound[i] * gain);
 }

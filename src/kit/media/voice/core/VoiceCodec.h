@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <span>
 
+#include "kit/base/codec/Sound.h"
 #include "kit/base/codec/Speex.h"
-#include "kit/sound/ISoundSystem.h"
 
 /// The voice core works in blocks of 20 ms.
 inline constexpr size_t voiceBlock = soundRate / 50;
@@ -26,9 +26,6 @@ inline constexpr VoiceCodec speexWideband{97, 16000, 1, 960, 22000};
 inline constexpr VoiceCodec plainWideband{108, 16000, 1, 160, 0};
 
 const VoiceCodec* findVoiceCodec(int payloadType);
-
-/// From 0 to 9, by the loudest sample.
-int speechLevel(std::span<const int16_t> samples);
 
 /// Adds the sound, made louder or softer, and cuts what gets too loud.
 void mixInto(std::span<int16_t> sum, std::span<const int16_t> sound, float gain = 1);

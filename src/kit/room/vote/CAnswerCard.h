@@ -7,7 +7,7 @@ class RoutineCore;
 
 /// The present answer card: one quick question with numbered options. Only its publisher knows the
 /// options, and so only he counts them.
-class AnswerCard {
+class CAnswerCard {
 public:
     bool Exists() const { return !m_currentCardCmdId.empty() && !m_currentCardId.empty(); }
     const std::string& GetCommandId() const { return m_currentCardCmdId; }

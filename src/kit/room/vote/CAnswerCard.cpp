@@ -1,4 +1,4 @@
-#include "kit/room/vote/AnswerCard.h"
+#include "kit/room/vote/CAnswerCard.h"
 
 #include <algorithm>
 
@@ -23,7 +23,7 @@ bool isAmong(const CardItem& item, const std::vector<int>& ids) {
 
 } // namespace
 
-std::string AnswerCard::Publish(CardType type, const std::vector<CardItem>& items, int timeout) {
+std::string CAnswerCard::Publish(CardType type, const std::vector<CardItem>& items, int timeout) {
     *this = {};
     m_currentCardCmdId = NewUuid();
     m_currentCardId = NewUuid();
@@ -43,7 +43,7 @@ std::string AnswerCard::Publish(CardType type, const std::vector<CardItem>& item
     return xml::print(document);
 }
 
-std::string AnswerCard::PublishResult(const std::vector<int>& correctItems) const {
+std::string CAnswerCard::PublishResult(const std::vector<int>& correctItems) const {
     TiXmlDocument document;
     xml::Element& module = xml::add(document, "module", {{"name", "vote"}, {"ver", "3"}});
     xml::Element& command =
@@ -59,7 +59,7 @@ std::string AnswerCard::PublishResult(const std::vector<int>& correctItems) cons
     return xml::print(document);
 }
 
-std::string AnswerCard::Submit(UserId me, const std::vector<int>& chosenItems) const {
+std::string CAnswerCard::Submit(UserId me, const std::vector<int>& chosenItems) const {
     TiXmlDocument document;
     xml::Element& module =
         xml::add(document, "module", {{"name", "vote"}, {"userid", toNumber(me)}, {"ver", "3"}});
@@ -71,7 +71,7 @@ std::string AnswerCard::Submit(UserId me, const std::vector<int>& chosenItems) c
     return xml::print(document);
 }
 
-void AnswerCard::OnCardPublishXml(const xml::Element* module, RoutineCore& routine) {
+void CAnswerCard::OnCardPublishXml(const xml::Element* module, RoutineCore& routine) {
     const xml::Element* question = questionOf(module);
     if (!question) return;
     const xml::Element* command = xml::child(module, "command");
@@ -85,7 +85,7 @@ void AnswerCard::OnCardPublishXml(const xml::Element* module, RoutineCore& routi
                                               xml::number(command, "timestamp"));
 }
 
-void AnswerCard::OnCardResultXml(const xml::Element* module, RoutineCore& routine) {
+void CAnswerCard::OnCardResultXml(const xml::Element* module, RoutineCore& routine) {
     const xml::Element* question = questionOf(module);
     if (!question) return;
     std::vector<CardItemResult> results;
@@ -96,7 +96,7 @@ void AnswerCard::OnCardResultXml(const xml::Element* module, RoutineCore& routin
         typeOf(question), xml::number<uint32_t>(question, "total"), results);
 }
 
-void AnswerCard::OnCardSubmitXml(const xml::Element* module, UserId user, RoutineCore& routine) {
+void CAnswerCard::OnCardSubmitXml(const xml::Element* module, UserId user, RoutineCore& routine) {
     const xml::Element* question = questionOf(module);
     if (!question) return;
     std::vector<int> chosen;
@@ -107,7 +107,7 @@ void AnswerCard::OnCardSubmitXml(const xml::Element* module, UserId user, Routin
     routine.Sink<IVoteEvent>()->OnCardSubmit(user, chosen);
 }
 
-void AnswerCard::OnCardEndCmd(RoutineCore& routine) {
+void CAnswerCard::OnCardEndCmd(RoutineCore& routine) {
     *this = {};
     routine.Sink<IVoteEvent>()->OnCardEnd();
 }

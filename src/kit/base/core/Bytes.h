@@ -4,7 +4,7 @@
 #include <span>
 #include <string_view>
 
-// Files and packages are kept as strings; formats and codecs read them as numbers.
+// Files and messages are kept as strings; formats and codecs read them as numbers.
 using Bytes = std::span<const uint8_t>;
 
 inline Bytes asBytes(std::string_view text) {

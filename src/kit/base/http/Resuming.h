@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+class IHttpClient;
+
+// What downloads need that go on where an earlier one has stopped.
+
+/// "bytes 500-999/1000": the first byte that comes, and how many the whole file has. What the reply
+/// doesn't say is -1.
+struct ContentRange {
+    int64_t first = -1;
+    int64_t total = -1;
+};
+
+ContentRange contentRange(const IHttpClient& client);
+
+/// A descriptor, or -1. The flags are further ones of open().
+int openForAppending(const std::string& path, int flags = 0);
+/// Answers how much of it the file has taken.
+int64_t writeWhole(int file, std::string_view data);
