@@ -1,6 +1,6 @@
 #include "downloads/VideoDownload.h"
 
-#include <QFile>
+#include <QFileInfo>
 
 #include "api/client/UserDataCenter.h"
 #include "downloads/LessonAccount.h"
@@ -39,11 +39,20 @@ void VideoDownload::startVideoDownload() {
     suspend();
     info_ = {};
     store_.getAllDownloadingItems();
-    for (const auto& item : store_.unfinishedItems()) {
-        if (item->videoDownloadStatus != Paused) item->videoDownloadStatus = Waiting;
-    }
+    for (const auto& item : store_.unfinishedItems()) recover(*item);
     if (Reachability::shared().isWifi()) startNext();
     publish();
+}
+
+/// Only a whole lesson gets its name, and the process may have ended before its record said so.
+void VideoDownload::recover(LXDownloadItem& item) const {
+    if (const QFileInfo file(*store_.lessonPath(item.videoId)); file.isFile()) {
+        item.videoFileSize = item.videoDownloadedSize = float(file.size());
+        item.videoDownloadProgress = 1;
+        item.videoDownloadStatus = Finished;
+    } else if (item.videoDownloadStatus != Paused) {
+        item.videoDownloadStatus = Waiting;
+    }
 }
 
 Download VideoDownload::downloadItem() const { return store_.item(info_.downloadItem); }

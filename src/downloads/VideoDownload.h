@@ -29,6 +29,7 @@ public:
     void removeItems(const QList<Download>& items);
 
 private:
+    void recover(LXDownloadItem& item) const;
     // The steps, which tell nobody.
     void start(const Download& item);
     void startNext();

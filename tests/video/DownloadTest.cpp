@@ -204,6 +204,13 @@ TEST_F(Queue, WaitsForWifiAndUsesCellularDataOnlyWhenAllowed) {
     EXPECT_TRUE(host->running.isEmpty());
 }
 
+TEST_F(Queue, KeepsALessonThatWasWholeBeforeItsRecordSaidSo) {
+    platform::replaceFile(*store.lessonPath("C1"), "whole");
+    app.restart();
+    EXPECT_EQ(statuses(), "4, 2, 0");
+    EXPECT_EQ(hands::joined(files()), "C1.pcm");
+}
+
 TEST_F(Queue, BelongsToItsStudentAndOutlivesTheProcess) {
     app.tap("函数");
     auto& user = UserDataCenter::defaultCenter();

@@ -60,8 +60,10 @@ void Playback::run() {
 }
 
 void Playback::wake() {
-    const std::lock_guard lock(mutex_);
-    hasWork_ = true;
+    {
+        const std::lock_guard lock(mutex_);
+        hasWork_ = true;
+    }
     work_.notify_one();
 }
 
@@ -75,7 +77,7 @@ std::optional<Playback::Wishes> Playback::waitForWork() {
 
 /// A main thread that is busy misses pictures; they don't pile up.
 void Playback::publish(const Status& status, std::optional<double> reached) {
-    const std::lock_guard lock(mutex_);
+    std::unique_lock lock(mutex_);
     if (wishes_.seek == reached) wishes_.seek.reset();
     const auto before = std::exchange(status_, status);
     const bool hasOnlyMovedOn = status.stage == Status::Stage::Playable && !reached &&
@@ -83,6 +85,7 @@ void Playback::publish(const Status& status, std::optional<double> reached) {
                                 status.duration == before.duration &&
                                 status.picture.cacheKey() == before.picture.cacheKey();
     if (hasOnlyMovedOn || std::exchange(isAnnounced_, true)) return;
+    lock.unlock(); // or the main thread wakes only to wait for it
     QMetaObject::invokeMethod(
         this, [this] { announce(); }, Qt::QueuedConnection);
 }

@@ -49,6 +49,7 @@ public:
         select_->setHidden(!editing);
         for (auto* label : {size_, state_}) label->setAlpha(editing ? 0 : 1); // they would be cut
         card_->setLeft(editing ? 40 : 0);
+        source_->setWidth(right_ - source_->left() - card_->left());
     }
 
 private:
