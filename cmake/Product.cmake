@@ -40,6 +40,13 @@ find_package(PkgConfig REQUIRED)
 enable_testing()
 include(GoogleTest)
 
+# find_headers(NAME package...): PkgConfig::NAME, which links nothing.
+function(find_headers name)
+    pkg_check_modules(${name} REQUIRED IMPORTED_TARGET ${ARGN})
+    set_target_properties(PkgConfig::${name} PROPERTIES
+        INTERFACE_LINK_LIBRARIES "" INTERFACE_LINK_OPTIONS "")
+endfunction()
+
 # product_library(NAME FOLDER folder [USES library...] [PRECOMPILE header...] [PRECOMPILED_AS library])
 #
 # One static library a folder below src/, with its sub-folders. Its headers are reached by their
@@ -79,8 +86,6 @@ function(product_tests name)
     if(NOT sources)
         message(FATAL_ERROR "tests/${arg_FOLDER} holds no tests")
     endif()
-    # The voice-processing library exports a main of its own, which wins over one in an archive.
-    list(TRANSFORM arg_USES REPLACE "^GTest::gmock_main$" "$<LINK_LIBRARY:WHOLE_ARCHIVE,\\0>")
     add_executable(${name} ${sources})
     target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR}/tests)
     target_link_libraries(${name} PRIVATE ${arg_USES} sanitiser-options)

@@ -1,9 +1,13 @@
 #include "platform/core/Files.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <QDir>
 #include <QFile>
 #include <QSaveFile>
 #include <QStandardPaths>
+#include <QThreadPool>
 
 #include "platform/core/Clock.h"
 #include "platform/core/PropertyList.h"
@@ -27,6 +31,24 @@ std::optional<QByteArray> readFile(const QString& path) {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly)) return {};
     return file.readAll();
+}
+
+/// A list that is new replaces nothing, and what a power cut leaves of it reads as none. So nobody
+/// waits until it is on the disk, which would hold up the very first start three times.
+bool writeNewList(const QString& path, const QByteArray& content, Access access) {
+    auto permissions = QFile::ReadOwner | QFile::WriteOwner;
+    if (access == Access::Everybody) permissions |= QFile::ReadGroup | QFile::ReadOther;
+    QFile file(path);
+    if (!file.open(QIODevice::NewOnly | QIODevice::Unbuffered, permissions)) return false;
+    if (file.write(content) != content.size()) {
+        file.remove();
+        return false;
+    }
+    QThreadPool::globalInstance()->start([written = fcntl(file.handle(), F_DUPFD_CLOEXEC, 0)] {
+        fdatasync(written);
+        close(written);
+    });
+    return true;
 }
 
 QString defaultsPath() { return documentsFolder() + "/Defaults.plist"; }
@@ -79,7 +101,8 @@ std::optional<QVariantMap> readPropertyList(const QString& path) {
 }
 
 bool writePropertyList(const QString& path, const QVariantMap& root, Access access) {
-    return replaceFile(path, propertyListBytes(root), access);
+    const auto content = propertyListBytes(root);
+    return writeNewList(path, content, access) || replaceFile(path, content, access);
 }
 
 QVariant UserDefaults::value(const QString& key) {

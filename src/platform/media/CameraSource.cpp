@@ -10,8 +10,21 @@
 #include <QPainter>
 #include <utility>
 
+#include "kit/base/core/CSharedLibrary.h"
+
 namespace platform {
 namespace {
+
+struct V4l2 : CSharedLibrary {
+    V4l2() : CSharedLibrary("v4l2", 0) {}
+
+    decltype(v4l2_open)* const open = Find("v4l2_open");
+    decltype(v4l2_close)* const close = Find("v4l2_close");
+    decltype(v4l2_ioctl)* const ioctl = Find("v4l2_ioctl");
+    decltype(v4l2_read)* const read = Find("v4l2_read");
+};
+
+const V4l2* v4l2() { return loadLibrary<V4l2>(); }
 
 /// A picture that lies on a table, as the camera of a phone sees it.
 QImage onTable(const QImage& picture) {
@@ -40,14 +53,14 @@ QImage patternAt(int frame, const QSize& size) {
 } // namespace
 
 CameraSource::~CameraSource() {
-    if (device_ >= 0) v4l2_close(device_);
+    if (device_ >= 0) v4l2()->close(device_);
 }
 
 QImage CameraSource::frame() {
     if (path_ == pattern) return patternAt(frames_++, size_);
     if (!std::exchange(isOpen_, true)) open();
     if (!picture_.isNull() || bytes_.isEmpty()) return picture_;
-    if (v4l2_read(device_, bytes_.data(), size_t(bytes_.size())) != bytes_.size()) return {};
+    if (v4l2()->read(device_, bytes_.data(), size_t(bytes_.size())) != bytes_.size()) return {};
     return QImage(reinterpret_cast<const uchar*>(bytes_.constData()), size_.width(), size_.height(),
                   rowLength_, QImage::Format_RGB888)
         .convertToFormat(QImage::Format_RGB32);
@@ -69,14 +82,15 @@ void CameraSource::open() {
         if (const QImage picture(path_); !picture.isNull()) picture_ = onTable(picture);
         return;
     }
-    device_ = v4l2_open(QFile::encodeName(path_).constData(), O_RDWR | O_NONBLOCK);
+    if (!v4l2()) return;
+    device_ = v4l2()->open(QFile::encodeName(path_).constData(), O_RDWR | O_NONBLOCK);
     v4l2_format format{};
     auto& pixels = format.fmt.pix;
     format.type = V4L2_BUF_TYPE_VIDEO_CAPTURE;
     pixels.width = uint(size_.width());
     pixels.height = uint(size_.height());
     pixels.pixelformat = V4L2_PIX_FMT_RGB24; // made from whatever the camera has
-    if (device_ < 0 || v4l2_ioctl(device_, VIDIOC_S_FMT, &format) != 0) return;
+    if (device_ < 0 || v4l2()->ioctl(device_, VIDIOC_S_FMT, &format) != 0) return;
     if (pixels.pixelformat != V4L2_PIX_FMT_RGB24) return;
     size_ = {int(pixels.width), int(pixels.height)};
     rowLength_ = int(pixels.bytesperline);

@@ -3,46 +3,33 @@
 #include <mpv/client.h>
 #include <mpv/render.h>
 
-#include <QLibrary>
+#include "kit/base/core/CSharedLibrary.h"
 
 namespace platform {
 
-/// The functions of libmpv. With all that it needs it would take several times as long to load as
-/// the application takes to start, so it isn't linked.
-class Mpv {
-    QLibrary library_{"mpv", MPV_CLIENT_API_VERSION >> 16};
-    bool isComplete_ = true;
+/// With all that it needs it takes several times as long to load as the application takes to start:
+/// the first loadLibrary is not for the main thread.
+struct Mpv : CSharedLibrary {
+    Mpv() : CSharedLibrary("mpv", MPV_CLIENT_API_VERSION >> 16) {}
 
-    template <class Function>
-    Function* find(const char* name) {
-        const auto function = library_.resolve(name);
-        isComplete_ = isComplete_ && function;
-        return reinterpret_cast<Function*>(function);
-    }
-
-public:
-    /// Loads it at the first call, which is not for the main thread. Null where there is none.
-    static const Mpv* library() {
-        static const Mpv* const mpv = new Mpv;
-        return mpv->isComplete_ ? mpv : nullptr;
-    }
-
-#define FUNCTION(name) decltype(mpv_##name)* const name = find<decltype(mpv_##name)>("mpv_" #name)
-    FUNCTION(create);
-    FUNCTION(set_option_string);
-    FUNCTION(initialize);
-    FUNCTION(terminate_destroy);
-    FUNCTION(command_async);
-    FUNCTION(get_property_async);
-    FUNCTION(observe_property);
-    FUNCTION(set_wakeup_callback);
-    FUNCTION(wait_event);
-    FUNCTION(render_context_create);
-    FUNCTION(render_context_set_update_callback);
-    FUNCTION(render_context_update);
-    FUNCTION(render_context_render);
-    FUNCTION(render_context_free);
-#undef FUNCTION
+    decltype(mpv_create)* const create = Find("mpv_create");
+    decltype(mpv_set_option_string)* const set_option_string = Find("mpv_set_option_string");
+    decltype(mpv_initialize)* const initialize = Find("mpv_initialize");
+    decltype(mpv_terminate_destroy)* const terminate_destroy = Find("mpv_terminate_destroy");
+    decltype(mpv_command_async)* const command_async = Find("mpv_command_async");
+    decltype(mpv_get_property_async)* const get_property_async = Find("mpv_get_property_async");
+    decltype(mpv_observe_property)* const observe_property = Find("mpv_observe_property");
+    decltype(mpv_set_wakeup_callback)* const set_wakeup_callback = Find("mpv_set_wakeup_callback");
+    decltype(mpv_wait_event)* const wait_event = Find("mpv_wait_event");
+    decltype(mpv_render_context_create)* const render_context_create =
+        Find("mpv_render_context_create");
+    decltype(mpv_render_context_set_update_callback)* const render_context_set_update_callback =
+        Find("mpv_render_context_set_update_callback");
+    decltype(mpv_render_context_update)* const render_context_update =
+        Find("mpv_render_context_update");
+    decltype(mpv_render_context_render)* const render_context_render =
+        Find("mpv_render_context_render");
+    decltype(mpv_render_context_free)* const render_context_free = Find("mpv_render_context_free");
 };
 
 } // namespace platform

@@ -66,7 +66,8 @@ void makeOpaque(QImage& picture) {
 
 } // namespace
 
-MpvEngine::MpvEngine(std::function<void()> wake) : mpv_(Mpv::library()), wake_(std::move(wake)) {
+MpvEngine::MpvEngine(std::function<void()> wake)
+    : mpv_(loadLibrary<Mpv>()), wake_(std::move(wake)) {
     hasFailed_ = !startCore();
 }
 

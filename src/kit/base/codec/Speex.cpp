@@ -5,7 +5,30 @@
 #include <algorithm>
 #include <array>
 
+#include "kit/base/core/CSharedLibrary.h"
+
 namespace {
+
+struct Speex : CSharedLibrary {
+    Speex() : CSharedLibrary("speex", 1) {}
+
+    decltype(speex_lib_get_mode)* const lib_get_mode = Find("speex_lib_get_mode");
+    decltype(speex_encoder_init)* const encoder_init = Find("speex_encoder_init");
+    decltype(speex_encoder_ctl)* const encoder_ctl = Find("speex_encoder_ctl");
+    decltype(speex_encoder_destroy)* const encoder_destroy = Find("speex_encoder_destroy");
+    decltype(speex_encode_int)* const encode_int = Find("speex_encode_int");
+    decltype(speex_decoder_init)* const decoder_init = Find("speex_decoder_init");
+    decltype(speex_decoder_destroy)* const decoder_destroy = Find("speex_decoder_destroy");
+    decltype(speex_decode_int)* const decode_int = Find("speex_decode_int");
+    decltype(speex_bits_init_buffer)* const bits_init_buffer = Find("speex_bits_init_buffer");
+    decltype(speex_bits_set_bit_buffer)* const bits_set_bit_buffer =
+        Find("speex_bits_set_bit_buffer");
+    decltype(speex_bits_insert_terminator)* const bits_insert_terminator =
+        Find("speex_bits_insert_terminator");
+    decltype(speex_bits_write)* const bits_write = Find("speex_bits_write");
+};
+
+const Speex* speex() { return loadLibrary<Speex>(); }
 
 // The bits of a frame's layers by their mode, with the bits that name it.
 constexpr std::array<size_t, 9> lowLayerBits{5, 43, 119, 160, 220, 300, 364, 492, 79};
@@ -13,7 +36,7 @@ constexpr std::array<size_t, 5> highLayerBits{4, 36, 112, 192, 352};
 constexpr size_t widestFrame = 320;
 
 const SpeexMode* modeOf(SpeexBand band) {
-    return speex_lib_get_mode(band == SpeexBand::Wide ? SPEEX_MODEID_WB : SPEEX_MODEID_NB);
+    return speex()->lib_get_mode(band == SpeexBand::Wide ? SPEEX_MODEID_WB : SPEEX_MODEID_NB);
 }
 
 size_t frameSizeOf(SpeexBand band) {
@@ -55,46 +78,56 @@ std::vector<std::vector<uint8_t>> splitSpeexFrames(std::span<const uint8_t> pack
 }
 
 CSpeexEncoder::CSpeexEncoder(SpeexBand band, int bitRate)
-    : state_(speex_encoder_init(modeOf(band))), frameSize_(frameSizeOf(band)) {
+    : state_(speex() ? speex()->encoder_init(modeOf(band)) : nullptr),
+      frameSize_(frameSizeOf(band)) {
+    if (!state_) return;
     int quality = 8, complexity = 6;
-    speex_encoder_ctl(state_, SPEEX_SET_QUALITY, &quality);
-    speex_encoder_ctl(state_, SPEEX_SET_COMPLEXITY, &complexity);
-    speex_encoder_ctl(state_, SPEEX_SET_BITRATE, &bitRate);
+    speex()->encoder_ctl(state_, SPEEX_SET_QUALITY, &quality);
+    speex()->encoder_ctl(state_, SPEEX_SET_COMPLEXITY, &complexity);
+    speex()->encoder_ctl(state_, SPEEX_SET_BITRATE, &bitRate);
 }
 
-CSpeexEncoder::~CSpeexEncoder() { speex_encoder_destroy(state_); }
+CSpeexEncoder::~CSpeexEncoder() {
+    if (state_) speex()->encoder_destroy(state_);
+}
 
 size_t CSpeexEncoder::Encode(std::span<const int16_t> samples, std::span<uint8_t> packet) {
+    if (!state_) return 0;
     char buffer[1024];
     SpeexBits bits;
-    speex_bits_init_buffer(&bits, buffer, sizeof buffer);
+    speex()->bits_init_buffer(&bits, buffer, sizeof buffer);
     for (; samples.size() >= frameSize_; samples = samples.subspan(frameSize_)) {
         int16_t frame[widestFrame]; // the encoder may write to it
         std::copy_n(samples.begin(), frameSize_, frame);
-        speex_encode_int(state_, frame, &bits);
+        speex()->encode_int(state_, frame, &bits);
     }
-    speex_bits_insert_terminator(&bits);
-    return static_cast<size_t>(speex_bits_write(&bits, reinterpret_cast<char*>(packet.data()),
-                                                static_cast<int>(packet.size())));
+    speex()->bits_insert_terminator(&bits);
+    return static_cast<size_t>(speex()->bits_write(&bits, reinterpret_cast<char*>(packet.data()),
+                                                   static_cast<int>(packet.size())));
 }
 
 CSpeexDecoder::CSpeexDecoder(SpeexBand band)
-    : state_(speex_decoder_init(modeOf(band))), frameSize_(frameSizeOf(band)) {}
+    : state_(speex() ? speex()->decoder_init(modeOf(band)) : nullptr),
+      frameSize_(frameSizeOf(band)) {}
 
-CSpeexDecoder::~CSpeexDecoder() { speex_decoder_destroy(state_); }
+CSpeexDecoder::~CSpeexDecoder() {
+    if (state_) speex()->decoder_destroy(state_);
+}
 
 bool CSpeexDecoder::Decode(std::span<const uint8_t> packet, std::vector<int16_t>& samples) {
+    if (!state_) return false;
     auto frames = splitSpeexFrames(packet);
     for (std::vector<uint8_t>& frame : frames) {
         SpeexBits bits;
-        speex_bits_set_bit_buffer(&bits, frame.data(), static_cast<int>(frame.size()));
-        speex_decode_int(state_, &bits, AddFrameTo(samples));
+        speex()->bits_set_bit_buffer(&bits, frame.data(), static_cast<int>(frame.size()));
+        speex()->decode_int(state_, &bits, AddFrameTo(samples));
     }
     return !frames.empty();
 }
 
 void CSpeexDecoder::Conceal(std::vector<int16_t>& samples) {
-    speex_decode_int(state_, nullptr, AddFrameTo(samples));
+    int16_t* const frame = AddFrameTo(samples);
+    if (state_) speex()->decode_int(state_, nullptr, frame);
 }
 
 int16_t* CSpeexDecoder::AddFrameTo(std::vector<int16_t>& samples) const {

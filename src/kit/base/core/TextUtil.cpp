@@ -1,11 +1,10 @@
 #include "kit/base/core/TextUtil.h"
 
-#include <openssl/evp.h>
-
 #include <algorithm>
 #include <cctype>
 #include <cstdlib>
 
+#include "kit/base/core/OpenSsl.h"
 #include "kit/base/core/ResultCodes.h"
 
 namespace {
@@ -34,9 +33,10 @@ std::string tagged(std::string_view open, std::string_view tag, std::string_view
 } // namespace
 
 std::string MD5Bytes(std::string_view bytes) {
+    if (!loadLibrary<OpenSsl>()) return {};
     unsigned char digest[EVP_MAX_MD_SIZE];
     unsigned length = 0;
-    EVP_Digest(bytes.data(), bytes.size(), digest, &length, EVP_md5(), nullptr);
+    ssl().EVP_Digest(bytes.data(), bytes.size(), digest, &length, ssl().EVP_md5(), nullptr);
     return {reinterpret_cast<char*>(digest), length};
 }
 
@@ -50,10 +50,11 @@ std::string MD5Hex(std::string_view bytes) {
 }
 
 std::string Base64Encode(std::string_view bytes) {
+    if (!loadLibrary<OpenSsl>()) return {};
     std::string text((bytes.size() + 2) / 3 * 4, '\0'); // OpenSSL's own end goes where ours is
-    EVP_EncodeBlock(reinterpret_cast<unsigned char*>(text.data()),
-                    reinterpret_cast<const unsigned char*>(bytes.data()),
-                    static_cast<int>(bytes.size()));
+    ssl().EVP_EncodeBlock(reinterpret_cast<unsigned char*>(text.data()),
+                          reinterpret_cast<const unsigned char*>(bytes.data()),
+                          static_cast<int>(bytes.size()));
     return text;
 }
 

@@ -1,5 +1,6 @@
 #include "kit/base/net/CTlsConnector.h"
 
+#include "kit/base/core/OpenSsl.h"
 #include "kit/base/net/CThreadProxyConnector.h"
 #include "kit/base/tp/CTPMgr.h"
 
@@ -12,6 +13,7 @@ int CTlsConnector::Create(CSmartPointerT<IConnector>& connector) {
 int CTlsConnector::AsyncConnect(IAcceptorConnectorSink* sink, const CNetAddress& remote,
                                 CTimeValueWrapper timeout, const std::string& text,
                                 const CNetAddress* local) {
+    if (!loadLibrary<OpenSsl>()) return RESULT_FAILURE;
     m_sink = sink;
     host_ = remote.GetHostText(); // never empty: without a name any certificate would do
     const int result = CTPMgr::Instance().CreateBaseConnector(CONNECTION_TCP, tcp_);

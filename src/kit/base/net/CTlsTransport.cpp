@@ -1,24 +1,23 @@
 #include "kit/base/net/CTlsTransport.h"
 
 #include <arpa/inet.h>
-#include <openssl/err.h>
-#include <openssl/x509v3.h>
 
 #include <cstdlib>
 #include <vector>
 
+#include "kit/base/core/OpenSsl.h"
 #include "kit/base/thread/CThreadManager.h"
 
 namespace {
 
 SSL_CTX* context() {
     static const std::unique_ptr<SSL_CTX, decltype(&SSL_CTX_free)> shared(
-        SSL_CTX_new(TLS_client_method()), &SSL_CTX_free);
+        ssl().SSL_CTX_new(ssl().TLS_client_method()), ssl().SSL_CTX_free);
     static std::once_flag prepared;
     std::call_once(prepared, [] {
-        SSL_CTX_set_default_verify_paths(shared.get());
-        SSL_CTX_set_verify(shared.get(), SSL_VERIFY_PEER, nullptr);
-        SSL_CTX_set_min_proto_version(shared.get(), TLS1_2_VERSION);
+        ssl().SSL_CTX_set_default_verify_paths(shared.get());
+        ssl().SSL_CTX_set_verify(shared.get(), SSL_VERIFY_PEER, nullptr);
+        ssl().SSL_CTX_set_min_proto_version(shared.get(), TLS1_2_VERSION);
         // What was started last ends first: the network thread must be gone before the library is.
         std::atexit(CThreadManager::Shutdown);
     });
@@ -32,15 +31,18 @@ bool isAddress(const std::string& host) {
 
 } // namespace
 
+void CTlsTransport::Deleter::operator()(SSL* tls) const { ssl().SSL_free(tls); }
+
 CTlsTransport::CTlsTransport(CSmartPointerT<ITransport> inner, const std::string& host)
-    : inner_(std::move(inner)), tls_(SSL_new(context())) {
-    SSL_set_bio(tls_.get(), BIO_new(BIO_s_mem()), BIO_new(BIO_s_mem()));
-    SSL_set_connect_state(tls_.get());
+    : inner_(std::move(inner)), tls_(ssl().SSL_new(context())) {
+    ssl().SSL_set_bio(tls_.get(), ssl().BIO_new(ssl().BIO_s_mem()),
+                      ssl().BIO_new(ssl().BIO_s_mem()));
+    ssl().SSL_set_connect_state(tls_.get());
     if (isAddress(host)) {
-        X509_VERIFY_PARAM_set1_ip_asc(SSL_get0_param(tls_.get()), host.c_str());
+        ssl().X509_VERIFY_PARAM_set1_ip_asc(ssl().SSL_get0_param(tls_.get()), host.c_str());
     } else {
-        SSL_set1_host(tls_.get(), host.c_str());
-        SSL_set_tlsext_host_name(tls_.get(), host.c_str());
+        ssl().SSL_set1_host(tls_.get(), host.c_str());
+        ssl().SSL_set_tlsext_host_name(tls_.get(), host.c_str());
     }
 }
 
@@ -57,17 +59,17 @@ int CTlsTransport::Handshake(std::function<void(int)> onEnd) {
 }
 
 void CTlsTransport::ContinueHandshake() {
-    ERR_clear_error(); // what others left there would count as ours
-    const int done = SSL_do_handshake(tls_.get());
-    const int error = SSL_get_error(tls_.get(), done);
+    ssl().ERR_clear_error(); // what others left there would count as ours
+    const int done = ssl().SSL_do_handshake(tls_.get());
+    const int error = ssl().SSL_get_error(tls_.get(), done);
     Flush();
     if (done == 1) return std::exchange(onHandshake_, nullptr)(RESULT_OK);
     if (error == SSL_ERROR_WANT_READ) return;
 
     char reason[256];
-    ERR_error_string_n(ERR_get_error(), reason, sizeof reason);
-    logWarn("CTlsTransport::ContinueHandshake, err=", reason,
-            ", certificate=", X509_verify_cert_error_string(SSL_get_verify_result(tls_.get())),
+    ssl().ERR_error_string_n(ssl().ERR_get_error(), reason, sizeof reason);
+    logWarn("CTlsTransport::ContinueHandshake, err=", reason, ", certificate=",
+            ssl().X509_verify_cert_error_string(ssl().SSL_get_verify_result(tls_.get())),
             " this=", this);
     End(RESULT_FAILURE);
 }
@@ -85,7 +87,7 @@ int CTlsTransport::SendData(CDataPackage& package) {
     bool taken = true;
     package.VisitUnread([&](std::string_view piece) {
         size_t written = 0;
-        taken = taken && SSL_write_ex(tls_.get(), piece.data(), piece.size(), &written) == 1;
+        taken = taken && ssl().SSL_write_ex(tls_.get(), piece.data(), piece.size(), &written) == 1;
     });
     return taken ? Flush() : RESULT_SOCKET_FAILED;
 }
@@ -93,11 +95,11 @@ int CTlsTransport::SendData(CDataPackage& package) {
 // What the peer is to get waits in the memory of the TLS object.
 int CTlsTransport::Flush() {
     char* bytes = nullptr;
-    BIO* const output = SSL_get_wbio(tls_.get());
-    const long count = BIO_get_mem_data(output, &bytes);
+    BIO* const output = ssl().SSL_get_wbio(tls_.get());
+    const long count = ssl().BIO_get_mem_data(output, &bytes);
     if (count > 0) {
         unsent_.Append(CDataPackage::Copy(bytes, count));
-        BIO_reset(output);
+        ssl().BIO_ctrl(output, BIO_CTRL_RESET, 0, nullptr);
     }
     if (!inner_ || unsent_.GetPackageLength() == 0) return RESULT_OK;
     const int result = inner_->SendData(unsent_);
@@ -117,7 +119,7 @@ void CTlsTransport::OnReceive(CDataPackage& package, ITransport*) {
     const CSmartPointerT<CTlsTransport> self(this);
     package.VisitUnread([this](std::string_view piece) {
         size_t written = 0;
-        BIO_write_ex(SSL_get_rbio(tls_.get()), piece.data(), piece.size(), &written);
+        ssl().BIO_write_ex(ssl().SSL_get_rbio(tls_.get()), piece.data(), piece.size(), &written);
     });
     if (onHandshake_) ContinueHandshake();
     ReadPlain();
@@ -127,13 +129,14 @@ void CTlsTransport::ReadPlain() {
     // One call brings one record of at most 16 KiB: hand over several at once.
     static thread_local std::vector<char> buffer(size_t{128} * 1024);
     while (m_sink && inner_) {
-        ERR_clear_error();
+        ssl().ERR_clear_error();
         size_t filled = 0;
         size_t count = 0;
-        while (filled < buffer.size() &&
-               SSL_read_ex(tls_.get(), buffer.data() + filled, buffer.size() - filled, &count) == 1)
+        while (filled < buffer.size() && ssl().SSL_read_ex(tls_.get(), buffer.data() + filled,
+                                                           buffer.size() - filled, &count) == 1)
             filled += count;
-        const int error = filled == buffer.size() ? SSL_ERROR_NONE : SSL_get_error(tls_.get(), 0);
+        const int error =
+            filled == buffer.size() ? SSL_ERROR_NONE : ssl().SSL_get_error(tls_.get(), 0);
         Flush();
         if (filled > 0) {
             auto plain = CDataPackage::View(buffer.data(), filled);
@@ -165,7 +168,7 @@ int CTlsTransport::Disconnect(int reason) {
     m_sink = nullptr;
     onHandshake_ = nullptr;
     if (!inner_) return RESULT_OK;
-    if (SSL_is_init_finished(tls_.get())) SSL_shutdown(tls_.get());
+    if (ssl().SSL_is_init_finished(tls_.get())) ssl().SSL_shutdown(tls_.get());
     Flush();
     return TakeInner()->Disconnect(reason);
 }

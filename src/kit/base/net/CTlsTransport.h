@@ -1,6 +1,6 @@
 #pragma once
 
-#include <openssl/ssl.h>
+#include <openssl/types.h>
 
 #include <atomic>
 #include <functional>
@@ -11,6 +11,7 @@
 #include "kit/base/net/ITransport.h"
 
 /// An encrypted connection over another transport. The server must prove that it is the host.
+/// Only to be made where OpenSsl can be loaded.
 class CTlsTransport : public CReferenceControlTimerDeleteT<ITransport>, private ITransportSink {
 public:
     CTlsTransport(CSmartPointerT<ITransport> inner, const std::string& host);
@@ -28,7 +29,7 @@ public:
 
 private:
     struct Deleter {
-        void operator()(SSL* tls) const { SSL_free(tls); }
+        void operator()(SSL* tls) const;
     };
 
     void OnReceive(CDataPackage& package, ITransport* transport) override;

@@ -1,6 +1,6 @@
 #include "kit/base/proxy/CDigestAuth.h"
 
-#include <openssl/rand.h>
+#include <unistd.h>
 
 #include "kit/base/core/CLogWrapper.h"
 #include "kit/base/core/TextUtil.h"
@@ -17,7 +17,7 @@ std::string join(std::initializer_list<std::string_view> parts) {
 
 std::string randomText() {
     unsigned char bytes[8];
-    if (RAND_bytes(bytes, sizeof bytes) != 1) return {};
+    if (getentropy(bytes, sizeof bytes) != 0) return {};
     std::string text;
     for (const auto byte : bytes)
         text.append({"0123456789abcdef"[byte >> 4], "0123456789abcdef"[byte & 15]});

@@ -9,17 +9,34 @@
 
 #include "kit/base/codec/AvcFormat.h"
 #include "kit/base/core/CLogWrapper.h"
+#include "kit/base/core/CSharedLibrary.h"
 #include "kit/base/core/ResultCodes.h"
 
 namespace {
+
+struct X264 : CSharedLibrary {
+    X264() : CSharedLibrary("x264", X264_BUILD) {}
+
+    decltype(x264_param_default)* const param_default = Find("x264_param_default");
+    decltype(x264_param_apply_profile)* const param_apply_profile =
+        Find("x264_param_apply_profile");
+    decltype(x264_picture_init)* const picture_init = Find("x264_picture_init");
+    decltype(x264_encoder_headers)* const encoder_headers = Find("x264_encoder_headers");
+    decltype(x264_encoder_encode)* const encoder_encode = Find("x264_encoder_encode");
+    decltype(x264_encoder_close)* const encoder_close = Find("x264_encoder_close");
+    decltype(x264_encoder_open)* const encoder_open =
+        Find(("x264_encoder_open_" + std::to_string(X264_BUILD)).c_str());
+};
+
+const X264* x264() { return loadLibrary<X264>(); }
 
 constexpr int shortestKeyInterval = 150;
 constexpr int longestKeyInterval = 300;
 
 x264_param_t settingsFor(const VideoCodecParam& param) {
     x264_param_t settings;
-    x264_param_default(&settings);
-    x264_param_apply_profile(&settings, "baseline");
+    x264()->param_default(&settings);
+    x264()->param_apply_profile(&settings, "baseline");
     settings.i_width = param.width;
     settings.i_height = param.height;
     settings.i_keyint_max =
@@ -51,19 +68,20 @@ std::span<const uint8_t> bytesOf(const x264_nal_t& unit) {
 
 } // namespace
 
-void CFFcodec::Close::operator()(x264_t* encoder) const { x264_encoder_close(encoder); }
+void CFFcodec::Close::operator()(x264_t* encoder) const { x264()->encoder_close(encoder); }
 
 int CFFcodec::Init(const VideoCodecParam& param) {
     logInfo("CFFcodec::Init cx ", param.width, " cy ", param.height, " qp = ", param.m_iQP);
+    if (!x264()) return RESULT_FAILURE;
     record_.clear();
     width_ = param.width;
     height_ = param.height;
     x264_param_t settings = settingsFor(param);
-    encoder_.reset(x264_encoder_open(&settings));
+    encoder_.reset(x264()->encoder_open(&settings));
 
     x264_nal_t* units = nullptr;
     int count = 0;
-    if (!encoder_ || x264_encoder_headers(encoder_.get(), &units, &count) < 0 || count < 2) {
+    if (!encoder_ || x264()->encoder_headers(encoder_.get(), &units, &count) < 0 || count < 2) {
         encoder_.reset();
         return RESULT_FAILURE;
     }
@@ -77,7 +95,7 @@ VideoFrameType CFFcodec::Encode(std::span<const uint8_t> picture, std::span<cons
     if (!encoder_ || picture.size() < luma * 3 / 2) return FRAME_NONE;
 
     x264_picture_t input, output;
-    x264_picture_init(&input);
+    x264()->picture_init(&input);
     input.i_type = std::exchange(forceKey_, false) ? X264_TYPE_IDR : X264_TYPE_AUTO;
     input.i_pts = pictures_++;
     auto* planes = const_cast<uint8_t*>(picture.data()); // only read
@@ -88,7 +106,7 @@ VideoFrameType CFFcodec::Encode(std::span<const uint8_t> picture, std::span<cons
 
     x264_nal_t* units = nullptr;
     int count = 0;
-    if (x264_encoder_encode(encoder_.get(), &units, &count, &input, &output) <= 0)
+    if (x264()->encoder_encode(encoder_.get(), &units, &count, &input, &output) <= 0)
         return FRAME_NONE;
 
     VideoFrameType type = FRAME_NONE;

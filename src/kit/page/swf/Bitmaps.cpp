@@ -7,8 +7,24 @@
 #include <jpeglib.h>
 #include <zlib.h>
 
+#include "kit/base/core/CSharedLibrary.h"
+
 namespace page {
 namespace {
+
+struct Jpeg : CSharedLibrary {
+    Jpeg() : CSharedLibrary("jpeg", JPEG_LIB_VERSION) {}
+
+    decltype(jpeg_std_error)* const std_error = Find("jpeg_std_error");
+    decltype(jpeg_CreateDecompress)* const CreateDecompress = Find("jpeg_CreateDecompress");
+    decltype(jpeg_destroy_decompress)* const destroy_decompress = Find("jpeg_destroy_decompress");
+    decltype(jpeg_mem_src)* const mem_src = Find("jpeg_mem_src");
+    decltype(jpeg_read_header)* const read_header = Find("jpeg_read_header");
+    decltype(jpeg_start_decompress)* const start_decompress = Find("jpeg_start_decompress");
+    decltype(jpeg_read_scanlines)* const read_scanlines = Find("jpeg_read_scanlines");
+};
+
+const Jpeg* libjpeg() { return loadLibrary<Jpeg>(); }
 
 // Each scan of a progressive picture is a pass over all of it. Encoders write about ten.
 constexpr int maxScans = 50;
@@ -23,7 +39,7 @@ uint32_t pixel(uint8_t red, uint8_t green, uint8_t blue, uint8_t alpha) {
 class JpegDecoder {
 public:
     JpegDecoder() {
-        jpeg_.err = jpeg_std_error(&errors_);
+        jpeg_.err = libjpeg()->std_error(&errors_);
         jpeg_.client_data = this;
         errors_.error_exit = giveUp;
         errors_.output_message = [](j_common_ptr) {};
@@ -32,15 +48,16 @@ public:
                 giveUp(jpeg);
         };
     }
-    ~JpegDecoder() { jpeg_destroy_decompress(&jpeg_); }
+    ~JpegDecoder() { libjpeg()->destroy_decompress(&jpeg_); }
 
     bool decode(std::string_view bytes, Allowance& allowance, Bitmap& bitmap) {
         if (setjmp(exit_)) return false;
-        jpeg_create_decompress(&jpeg_);
+        libjpeg()->CreateDecompress(&jpeg_, JPEG_LIB_VERSION, sizeof jpeg_);
         jpeg_.progress = &progress_;
-        jpeg_mem_src(&jpeg_, reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
-        if (jpeg_read_header(&jpeg_, false) == JPEG_HEADER_TABLES_ONLY)
-            jpeg_read_header(&jpeg_, true);
+        libjpeg()->mem_src(&jpeg_, reinterpret_cast<const unsigned char*>(bytes.data()),
+                           bytes.size());
+        if (libjpeg()->read_header(&jpeg_, false) == JPEG_HEADER_TABLES_ONLY)
+            libjpeg()->read_header(&jpeg_, true);
 
         const size_t width = jpeg_.image_width;
         if (!allowance.takePixels(width * jpeg_.image_height)) return false;
@@ -49,10 +66,10 @@ public:
         bitmap.pixels.resize(width * jpeg_.image_height);
 
         jpeg_.out_color_space = JCS_EXT_BGRA;
-        jpeg_start_decompress(&jpeg_);
+        libjpeg()->start_decompress(&jpeg_);
         while (jpeg_.output_scanline < jpeg_.output_height) {
             auto* row = reinterpret_cast<JSAMPROW>(&bitmap.pixels[jpeg_.output_scanline * width]);
-            jpeg_read_scanlines(&jpeg_, &row, 1);
+            libjpeg()->read_scanlines(&jpeg_, &row, 1);
         }
         return true;
     }
@@ -92,7 +109,7 @@ Bitmap readJpeg(std::string_view bytes, Allowance& allowance) {
     else if (bytes.starts_with("\xff\xd9")) bytes.remove_prefix(2);
 
     Bitmap bitmap;
-    if (!JpegDecoder().decode(bytes, allowance, bitmap)) return {};
+    if (!libjpeg() || !JpegDecoder().decode(bytes, allowance, bitmap)) return {};
     return bitmap;
 }
 

@@ -6,10 +6,22 @@
 
 #include "kit/base/codec/CVmAudioConvert.h"
 #include "kit/base/codec/Speex.h"
+#include "kit/base/core/CSharedLibrary.h"
 #include "kit/base/core/ResultCodes.h"
 #include "kit/replay/codec/IVmxAudioDecoder.h"
 
 namespace {
+
+struct Faad : CSharedLibrary {
+    Faad() : CSharedLibrary("faad", 2) {}
+
+    decltype(NeAACDecOpen)* const open = Find("NeAACDecOpen");
+    decltype(NeAACDecInit)* const init = Find("NeAACDecInit");
+    decltype(NeAACDecDecode)* const decode = Find("NeAACDecDecode");
+    decltype(NeAACDecClose)* const close = Find("NeAACDecClose");
+};
+
+const Faad* faad() { return loadLibrary<Faad>(); }
 
 /// What both codecs do with the samples of a packet.
 class CAudioDecoder : public IVmxAudioDecoder {
@@ -52,7 +64,7 @@ public:
         while (!packet.empty()) {
             NeAACDecFrameInfo frame{};
             const auto* samples = static_cast<const int16_t*>(
-                NeAACDecDecode(decoder_.get(), &frame, Input(packet), packet.size()));
+                faad()->decode(decoder_.get(), &frame, Input(packet), packet.size()));
             if (frame.error || frame.bytesconsumed == 0) break;
             if (samples && frame.samples) {
                 samples_.insert(samples_.end(), samples, samples + frame.samples);
@@ -65,7 +77,7 @@ public:
 
 private:
     struct Close {
-        void operator()(void* decoder) const { NeAACDecClose(decoder); }
+        void operator()(void* decoder) const { faad()->close(decoder); }
     };
 
     // The library only reads it.
@@ -73,12 +85,12 @@ private:
 
     bool Open(Bytes packet) {
         constexpr size_t headerSize = 7;
-        if (packet.size() < headerSize) return false;
-        decoder_.reset(NeAACDecOpen());
+        if (packet.size() < headerSize || !faad()) return false;
+        decoder_.reset(faad()->open());
         unsigned long rate = 0;
         unsigned char channels = 0;
         if (decoder_ &&
-            NeAACDecInit(decoder_.get(), Input(packet), packet.size(), &rate, &channels) < 0)
+            faad()->init(decoder_.get(), Input(packet), packet.size(), &rate, &channels) < 0)
             decoder_.reset();
         return bool(decoder_);
     }

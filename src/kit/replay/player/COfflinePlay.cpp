@@ -220,6 +220,7 @@ int COfflinePlay::SpeedPlay(int index) {
         logError("COfflinePlay::SpeedPlay error speed:", index);
         return RESULT_FAILURE;
     }
+    if (index != 0 && !TempoChanger::IsAvailable()) return RESULT_FAILURE;
     logInfo("COfflinePlay::SpeedPlay speed:", index, " value:", factors[index]);
     if (std::exchange(speed_, factors[index]) == factors[index]) return RESULT_OK;
     tempo_ = index == 0 ? nullptr : std::make_shared<TempoChanger>(soundFormat_, speed_);

@@ -1,18 +1,17 @@
 #pragma once
 
-#include <memory>
 #include <vector>
 
 #include "kit/replay/codec/IVmxAudioDecoder.h"
 
-namespace soundtouch {
-class SoundTouch;
-}
-
 /// Makes sound faster and keeps its pitch.
 class TempoChanger {
 public:
+    /// Without its library none can be made.
+    static bool IsAvailable();
+
     TempoChanger(SoundFormat format, float factor);
+    TempoChanger(const TempoChanger&) = delete;
     ~TempoChanger();
 
     void Put(Bytes pcm);
@@ -21,8 +20,7 @@ public:
     void Clear();
 
 private:
-    const std::unique_ptr<soundtouch::SoundTouch> processor_;
+    void* const processor_;
     const size_t channels_;
-    std::vector<float> floats_;
     std::vector<int16_t> samples_;
 };

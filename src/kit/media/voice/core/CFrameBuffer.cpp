@@ -2,7 +2,27 @@
 
 #include <speex/speex_jitter.h>
 
+#include "kit/base/core/CSharedLibrary.h"
+
 namespace {
+
+struct Jitter : CSharedLibrary {
+    Jitter() : CSharedLibrary("speexdsp", 1) {}
+
+    decltype(jitter_buffer_init)* const init = Find("jitter_buffer_init");
+    decltype(jitter_buffer_destroy)* const destroy = Find("jitter_buffer_destroy");
+    decltype(jitter_buffer_ctl)* const ctl = Find("jitter_buffer_ctl");
+    decltype(jitter_buffer_reset)* const reset = Find("jitter_buffer_reset");
+    decltype(jitter_buffer_put)* const put = Find("jitter_buffer_put");
+    decltype(jitter_buffer_get)* const get = Find("jitter_buffer_get");
+    decltype(jitter_buffer_tick)* const tick = Find("jitter_buffer_tick");
+    decltype(jitter_buffer_get_pointer_timestamp)* const get_pointer_timestamp =
+        Find("jitter_buffer_get_pointer_timestamp");
+    decltype(jitter_buffer_remaining_span)* const remaining_span =
+        Find("jitter_buffer_remaining_span");
+};
+
+const Jitter* jitter() { return loadLibrary<Jitter>(); }
 
 constexpr int frameSpan = 320; // in the library's units, which it is tuned for
 constexpr size_t largestFrame = 4096;
@@ -10,30 +30,30 @@ constexpr int longestGap = 20; // frames
 
 } // namespace
 
-void CFrameBuffer::Destroy::operator()(JitterBuffer_* buffer) const {
-    jitter_buffer_destroy(buffer);
-}
+void CFrameBuffer::Destroy::operator()(JitterBuffer_* buffer) const { jitter()->destroy(buffer); }
 
-CFrameBuffer::CFrameBuffer() : buffer_(jitter_buffer_init(frameSpan)) {
+CFrameBuffer::CFrameBuffer() : buffer_(jitter() ? jitter()->init(frameSpan) : nullptr) {
+    if (!buffer_) return;
     int margin = frameSpan, latePercent = 3; // with fewer it is slow to follow a drift
-    jitter_buffer_ctl(buffer_.get(), JITTER_BUFFER_SET_MARGIN, &margin);
-    jitter_buffer_ctl(buffer_.get(), JITTER_BUFFER_SET_MAX_LATE_RATE, &latePercent);
+    jitter()->ctl(buffer_.get(), JITTER_BUFFER_SET_MARGIN, &margin);
+    jitter()->ctl(buffer_.get(), JITTER_BUFFER_SET_MAX_LATE_RATE, &latePercent);
 }
 
 void CFrameBuffer::Reset() {
-    jitter_buffer_reset(buffer_.get());
+    if (buffer_) jitter()->reset(buffer_.get());
     end_.reset();
     started_ = false;
     owed_ = missed_ = 0;
 }
 
 void CFrameBuffer::Put(uint32_t number, std::span<const std::vector<uint8_t>> frames) {
+    if (!buffer_) return;
     uint32_t time = number * frameSpan;
     const uint32_t end = time + static_cast<uint32_t>(frames.size()) * frameSpan;
     if (!end_ || static_cast<int32_t>(end - *end_) > 0) {
         // After a stall even the newest comes too late, and the library would throw good frames
         // away for seconds.
-        const uint32_t next = jitter_buffer_get_pointer_timestamp(buffer_.get());
+        const uint32_t next = jitter()->get_pointer_timestamp(buffer_.get());
         if (started_ && static_cast<int32_t>(end - next) < 0) Reset();
         end_ = end;
     }
@@ -44,14 +64,15 @@ void CFrameBuffer::Put(uint32_t number, std::span<const std::vector<uint8_t>> fr
         packet.len = static_cast<uint32_t>(frame.size());
         packet.timestamp = time;
         packet.span = frameSpan;
-        jitter_buffer_put(buffer_.get(), &packet);
+        jitter()->put(buffer_.get(), &packet);
         time += frameSpan;
     }
 }
 
 std::vector<uint8_t> CFrameBuffer::Take() {
+    if (!buffer_) return {};
     if (owed_ > 0) {
-        jitter_buffer_remaining_span(buffer_.get(), --owed_ * frameSpan);
+        jitter()->remaining_span(buffer_.get(), --owed_ * frameSpan);
         return {};
     }
 
@@ -60,8 +81,8 @@ std::vector<uint8_t> CFrameBuffer::Take() {
     packet.data = bytes;
     packet.len = sizeof bytes;
     int offset = 0;
-    const int result = jitter_buffer_get(buffer_.get(), &packet, frameSpan, &offset);
-    jitter_buffer_tick(buffer_.get());
+    const int result = jitter()->get(buffer_.get(), &packet, frameSpan, &offset);
+    jitter()->tick(buffer_.get());
     started_ = true;
     if (result == JITTER_BUFFER_OK) {
         missed_ = 0;

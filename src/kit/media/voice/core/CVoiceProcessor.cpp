@@ -5,9 +5,17 @@
 #include <algorithm>
 #include <array>
 
+#include "kit/base/core/CSharedLibrary.h"
 #include "kit/sound/ISoundSystem.h"
 
 namespace {
+
+struct VoiceProcessing : CSharedLibrary {
+    VoiceProcessing() : CSharedLibrary("webrtc_audio_processing", 1) {}
+
+    // AudioProcessing::Create(). All else is virtual.
+    webrtc::AudioProcessing* (*const create)() = Find("_ZN6webrtc15AudioProcessing6CreateEv");
+};
 
 constexpr size_t chunkSize = soundRate / 100;
 constexpr int echoDelayMs = 100; // mostly the blocks that the speaker is ahead
@@ -27,7 +35,7 @@ CVoiceProcessor::CVoiceProcessor() = default;
 CVoiceProcessor::~CVoiceProcessor() = default;
 
 bool CVoiceProcessor::Process(std::span<int16_t> block) {
-    if (switches == VoiceSwitches{}) return true;
+    if (switches == VoiceSwitches{} || !loadLibrary<VoiceProcessing>()) return true;
     if (switches != applied_) ApplySwitches();
 
     const webrtc::StreamConfig mono(soundRate, 1);
@@ -57,7 +65,7 @@ void CVoiceProcessor::AnalyzePlayed(std::span<const int16_t> block) {
 
 void CVoiceProcessor::ApplySwitches() {
     if (!processing_) {
-        processing_.reset(webrtc::AudioProcessing::Create());
+        processing_.reset(loadLibrary<VoiceProcessing>()->create());
         processing_->echo_cancellation()->set_suppression_level(
             webrtc::EchoCancellation::kHighSuppression);
         processing_->gain_control()->set_mode(webrtc::GainControl::kAdaptiveDigital);
