@@ -12,6 +12,7 @@
 #include "platform/core/Settings.h"
 #include "platform/kits/OpenedUrls.h"
 #include "platform/net/HttpClient.h"
+#include "platform/view/base/Renderer.h"
 #include "platform/view/base/Window.h"
 
 /// What is still on its way to the service may take another second; the window is gone by then.
@@ -31,7 +32,8 @@ static void joinDesktop() {
 /// application [ADDRESS]: one that is already running comes to the front and gets the address. A
 /// second one would write the same files.
 int main(int count, char** arguments) {
-    QGuiApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // for the web page, once one opens
+    // For the web page, once one opens. Only where OpenGL draws: it loads the graphics driver.
+    QGuiApplication::setAttribute(Qt::AA_ShareOpenGLContexts, !ui::drawsInSoftware());
     QGuiApplication::setApplicationName("corvina");
     QGuiApplication::setApplicationDisplayName("Corvina");
     QGuiApplication::setApplicationVersion("2.1");

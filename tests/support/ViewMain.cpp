@@ -14,7 +14,6 @@ int main(int count, char** arguments) {
     const QTemporaryDir home;
     qputenv("XDG_RUNTIME_DIR", home.path().toUtf8());
     platform::setHomeFolder(home.path());
-    QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // for web pages
     QGuiApplication application(count, arguments);
     const int result = RUN_ALL_TESTS();
     // What waits to be deleted is no leak, nor what that lets go of in its turn.

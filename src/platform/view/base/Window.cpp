@@ -3,10 +3,10 @@
 #include <qpa/qwindowsysteminterface.h>
 
 #include <QCoreApplication>
-#include <QDir>
 
 #include "platform/core/Device.h"
 #include "platform/view/base/QuickWindow.h"
+#include "platform/view/base/Renderer.h"
 #include "platform/view/text/InputPanel.h"
 
 namespace ui {
@@ -22,29 +22,13 @@ public:
     }
 };
 
-bool hasGraphicsCard() {
-    const auto has = [](const char* folder, const QStringList& devices) {
-        return !QDir(folder).entryList(devices, QDir::System).isEmpty();
-    };
-    return has("/dev/dri", {"renderD*"}) || has("/dev", {"nvidia0", "dxg"});
-}
-
-/// Without a graphics card OpenGL is imitated by the processor, every pixel of every frame. Qt's
-/// own software renderer paints only what has changed.
-void chooseRenderer() {
-    const bool isChosen = qEnvironmentVariableIsSet("QT_QUICK_BACKEND") ||
-                          qEnvironmentVariableIsSet("QSG_RHI_BACKEND");
-    if (!isChosen && !hasGraphicsCard())
-        QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
-}
-
 Window* made = nullptr;
 
 } // namespace
 
 Window& Window::shared() {
     if (made) return *made;
-    chooseRenderer();
+    if (drawsInSoftware()) QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
     made = new Window;
     // The window has to go before the application does. Its views may still ask for it meanwhile.
     qAddPostRoutine([] {

@@ -1,5 +1,6 @@
 #include "platform/view/web/WebView.h"
 
+#include <private/qopenglcontext_p.h>
 #include <unistd.h>
 
 #include <QLibrary>
@@ -29,8 +30,17 @@ bool isHeaderValue(const QString& value) {
     return !value.isNull() && std::ranges::none_of(value, [](QChar c) { return c < u' '; });
 }
 
+/// The engine crashes without one, also where the window is drawn in software and so has none.
+void provideSharedContext() {
+    if (QOpenGLContext::globalShareContext()) return;
+    auto* context = new QOpenGLContext; // as long as the engine: to the end
+    context->create();
+    qt_gl_set_global_share_context(context);
+}
+
 WebEngine& startedEngine() {
     if (engine) return *engine;
+    provideSharedContext();
     // Its sandbox refuses to run for root.
     if (geteuid() == 0) qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
     QLibrary library(WEB_ENGINE_LIBRARY);
