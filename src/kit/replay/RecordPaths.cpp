@@ -4,6 +4,7 @@
 
 #include "kit/base/core/CLogWrapper.h"
 #include "kit/base/core/SetupConfig.h"
+#include "kit/base/files/Paths.h"
 #include "kit/base/files/SafePath.h"
 #include "kit/base/files/WholeFile.h"
 
@@ -23,17 +24,6 @@ std::string findRecordPath() {
 }
 
 } // namespace
-
-std::string folderOf(std::string_view path) {
-    return std::string(path.substr(0, path.rfind('/') + 1));
-}
-
-std::string nameOf(std::string_view path) { return std::string(path.substr(path.rfind('/') + 1)); }
-
-std::string withSlash(std::string folder) {
-    if (!folder.ends_with('/')) folder += '/';
-    return folder;
-}
 
 std::string recordFile(const std::string& folder, const std::string& name) {
     if (name.empty()) return {};

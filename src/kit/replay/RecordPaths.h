@@ -1,12 +1,6 @@
 #pragma once
 
 #include <string>
-#include <string_view>
-
-// For paths and addresses alike.
-std::string folderOf(std::string_view path); // with its "/"; empty without one
-std::string nameOf(std::string_view path);
-std::string withSlash(std::string folder);
 
 /// Where a file that an index or play list names is kept. Empty, which no file can be opened by,
 /// for a name that would leave the folder.

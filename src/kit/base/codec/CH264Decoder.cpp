@@ -26,10 +26,6 @@ bool isPlanar(const AVFrame& frame) {
     return frame.format == AV_PIX_FMT_YUV420P || frame.format == AV_PIX_FMT_YUVJ420P;
 }
 
-size_t planesSize(int width, int height) {
-    return static_cast<size_t>(width) * static_cast<size_t>(height) * 3 / 2;
-}
-
 /// Gives the library memory in which the planes follow each other without gaps, as pictures are
 /// handed out, where the size lets all rows be aligned as it needs them.
 int getGaplessBuffer(AVCodecContext* context, AVFrame* frame, int flags) {
@@ -38,7 +34,7 @@ int getGaplessBuffer(AVCodecContext* context, AVFrame* frame, int flags) {
         return avcodec().default_get_buffer2(context, frame, flags);
 
     // Motion compensation reads one line too much.
-    frame->buf[0] = av().buffer_alloc(planesSize(width, height + 2));
+    frame->buf[0] = av().buffer_alloc(planarSize(width, height + 2));
     if (!frame->buf[0]) return AVERROR(ENOMEM);
     av().image_fill_arrays(frame->data, frame->linesize, frame->buf[0]->data, AV_PIX_FMT_YUV420P,
                            width, height, 1);
@@ -204,9 +200,9 @@ bool CH264Decoder::GivesPlanes() const {
 std::span<const uint8_t> CH264Decoder::Planes() {
     const int width = frame_->width, height = frame_->height;
     const bool whole = width == videoWidth_ && height == videoHeight_;
-    if (whole && isGapless(*frame_)) return {frame_->data[0], planesSize(width, height)};
+    if (whole && isGapless(*frame_)) return {frame_->data[0], planarSize(width, height)};
 
-    planes_.resize(planesSize(videoWidth_, videoHeight_));
+    planes_.resize(planarSize(videoWidth_, videoHeight_));
     uint8_t* to = copyPlane(frame_->data[0], frame_->linesize[0], width, height, planes_.data(),
                             videoWidth_, videoHeight_, blackLuma);
     for (int plane : {1, 2})

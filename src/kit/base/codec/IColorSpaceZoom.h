@@ -33,6 +33,11 @@ struct PictureFormat {
     bool operator==(const PictureFormat&) const = default;
 };
 
+/// The bytes of planes Y, U, V with half the colour in both directions.
+inline size_t planarSize(int width, int height) {
+    return static_cast<size_t>(width) * static_cast<size_t>(height) * 3 / 2;
+}
+
 /// A raw picture in memory: its planes, and the bytes from one row to the next in each of them.
 /// They are negative for a picture that is stored bottom-up.
 struct PicturePlanes {

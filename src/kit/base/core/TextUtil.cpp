@@ -40,14 +40,16 @@ std::string MD5Bytes(std::string_view bytes) {
     return {reinterpret_cast<char*>(digest), length};
 }
 
-std::string MD5Hex(std::string_view bytes) {
+std::string hexText(std::string_view bytes) {
     std::string text;
-    for (const unsigned char byte : MD5Bytes(bytes)) {
+    for (const unsigned char byte : bytes) {
         text += lowerHex[byte >> 4];
         text += lowerHex[byte & 15];
     }
     return text;
 }
+
+std::string MD5Hex(std::string_view bytes) { return hexText(MD5Bytes(bytes)); }
 
 std::string Base64Encode(std::string_view bytes) {
     if (!loadLibrary<OpenSsl>()) return {};

@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+std::string hexText(std::string_view bytes);  // in small letters
 std::string MD5Bytes(std::string_view bytes); // 16 of them
 std::string MD5Hex(std::string_view bytes);
 std::string Base64Encode(std::string_view bytes);

@@ -5,6 +5,7 @@
 
 #include "kit/base/core/CLogWrapper.h"
 #include "kit/base/core/TextUtil.h"
+#include "kit/base/files/Paths.h"
 #include "kit/base/http/CHttpAtomList.h"
 
 namespace {
@@ -97,7 +98,7 @@ std::string CHttpUrl::Combine(std::string_view link) const {
     const auto linkRest = link.substr(linkPath.size());
     if (linkPath.empty()) return server + std::string(page).append(linkRest);
     if (linkPath.starts_with('/')) return server + withoutDots(linkPath).append(linkRest);
-    const auto folder = std::string(page.substr(0, page.rfind('/') + 1));
+    const std::string folder = folderOf(page);
     return server + withoutDots(folder + std::string(linkPath)).append(linkRest);
 }
 

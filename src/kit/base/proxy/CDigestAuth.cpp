@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include "kit/base/core/Bytes.h"
 #include "kit/base/core/CLogWrapper.h"
 #include "kit/base/core/TextUtil.h"
 #include "kit/base/http/CHttpAtomList.h"
@@ -18,10 +19,7 @@ std::string join(std::initializer_list<std::string_view> parts) {
 std::string randomText() {
     unsigned char bytes[8];
     if (getentropy(bytes, sizeof bytes) != 0) return {};
-    std::string text;
-    for (const auto byte : bytes)
-        text.append({"0123456789abcdef"[byte >> 4], "0123456789abcdef"[byte & 15]});
-    return text;
+    return hexText(asText(bytes));
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "kit/base/core/CJasonDecoder.h"
 #include "kit/base/core/TextUtil.h"
+#include "kit/base/files/Paths.h"
 #include "kit/base/http/CNetHttpRequest.h"
 #include "kit/conference/common/Addresses.h"
 
@@ -50,9 +51,7 @@ std::vector<Record> listIn(const CDataPackage& json, Record (*recordOf)(Row)) {
 } // namespace
 
 CHongbaoImp::CHongbaoImp(std::string baseUrl, HongbaoIdentity identity, IHongBaoSink* sink)
-    : baseUrl_(std::move(baseUrl)), me_(std::move(identity)), sink_(sink) {
-    if (!baseUrl_.ends_with('/')) baseUrl_ += '/';
-}
+    : baseUrl_(withSlash(std::move(baseUrl))), me_(std::move(identity)), sink_(sink) {}
 
 int CHongbaoImp::QueryBalance() { return Ask(Request::Balance, "getConfBalance?" + ConfFields()); }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kit/base/files/CVMFileSimple.h"
+#include "kit/base/files/Paths.h"
 #include "kit/base/tp/CTPMgr.h"
 #include "kit/conference/messages/UploadMessages.h"
 #include "kit/conference/net/Connections.h"
@@ -107,7 +108,7 @@ void CUploadFile::SendRequest() {
     Send(CUpLoadRequestExPdu{
         .siteId = identity_.siteId,
         .userId = identity_.userId,
-        .fileName = task_.path.substr(task_.path.rfind('/') + 1),
+        .fileName = nameOf(task_.path),
         .fileSize = fileSize_,
         .confId = identity_.confId,
         .albAddress = identity_.albAddress,

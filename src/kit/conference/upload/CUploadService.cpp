@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kit/base/files/Paths.h"
 #include "kit/base/http/CNetHttpRequest.h"
 
 namespace {
@@ -11,7 +12,7 @@ constexpr auto none = std::string::npos;
 std::string nodePickUrl(const std::string& server) {
     CHttpUrl url;
     if (!url.Initialize(server) || url.GetPath().size() > 1) return server;
-    return server + (server.ends_with('/') ? "" : "/") + "nodes/pick?role=ul";
+    return withSlash(server) + "nodes/pick?role=ul";
 }
 
 /// The value of "upload_url", without quotes, blanks and the escapes of slashes.

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "kit/media/video/VideoPacket.h"
-
 bool CaptureSink::UpdateParam(const VideoCaptureParam& param) {
     std::scoped_lock lock(lock_);
     const bool changed = param.Width != param_.Width || param.Height != param_.Height ||

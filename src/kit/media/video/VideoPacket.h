@@ -20,8 +20,3 @@ struct VideoParameterSets {
 };
 
 inline constexpr int videoPayloadType = 98;
-
-/// Of planes Y, U, V with half the colour in both directions.
-inline size_t planarSize(int width, int height) {
-    return static_cast<size_t>(width) * static_cast<size_t>(height) * 3 / 2;
-}

@@ -2,9 +2,9 @@
 
 #include <cstdio>
 
+#include "kit/base/files/Paths.h"
 #include "kit/base/files/WholeFile.h"
 #include "kit/base/http/CHttpUrl.h"
-#include "kit/replay/RecordPaths.h"
 #include "kit/replay/download/CRemotePlayback.h"
 
 CRecordDownloadImp::CRecordDownloadImp(bool pageSource, bool withChat)

@@ -6,6 +6,7 @@
 
 #include "kit/base/core/ResultCodes.h"
 #include "kit/base/core/SetupConfig.h"
+#include "kit/base/files/Paths.h"
 #include "kit/base/files/WholeFile.h"
 #include "kit/base/http/CHttpUrl.h"
 #include "kit/replay/RecordPaths.h"

@@ -4,6 +4,7 @@
 
 #include "kit/base/core/CLogWrapper.h"
 #include "kit/base/core/ResultCodes.h"
+#include "kit/base/files/Paths.h"
 #include "kit/base/files/WholeFile.h"
 #include "kit/replay/RecordPaths.h"
 #include "kit/replay/index/XmlScan.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kit/base/files/Paths.h"
 #include "kit/base/files/WholeFile.h"
 #include "kit/base/http/CHttpUrl.h"
 #include "kit/replay/RecordPaths.h"

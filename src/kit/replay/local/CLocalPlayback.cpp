@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "kit/base/files/Paths.h"
 #include "kit/base/files/WholeFile.h"
 #include "kit/replay/RecordPaths.h"
 #include "kit/replay/reader/IDFlvReader.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cerrno>
 
+#include "kit/base/files/Paths.h"
 #include "kit/base/files/WholeFile.h"
 #include "kit/base/http/CNetHttpRequest.h"
-#include "kit/replay/RecordPaths.h"
 #include "kit/replay/reader/FrameGroup.h"
 
 namespace {

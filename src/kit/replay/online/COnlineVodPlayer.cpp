@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "kit/base/files/DirectoryTree.h"
-#include "kit/replay/RecordPaths.h"
+#include "kit/base/files/Paths.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "kit/replay/online/CStreamingReader.h"
 
+#include "kit/base/files/Paths.h"
 #include "kit/base/files/WholeFile.h"
 #include "kit/replay/RecordPaths.h"
 

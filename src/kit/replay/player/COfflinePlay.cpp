@@ -5,6 +5,7 @@
 
 #include "kit/base/core/TextUtil.h"
 #include "kit/base/files/DirectoryTree.h"
+#include "kit/base/files/Paths.h"
 #include "kit/base/files/WholeFile.h"
 #include "kit/base/http/CNetHttpRequest.h"
 #include "kit/replay/RecordPaths.h"

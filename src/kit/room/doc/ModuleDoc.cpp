@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kit/base/files/Paths.h"
 #include "kit/room/config/ConferenceSettings.h"
 #include "kit/room/doc/DocMessages.h"
 #include "kit/room/routine/RoutineCore.h"
@@ -110,7 +111,7 @@ const KtDocument* ModuleDoc::OpenDoc(const std::string& path) {
     if (translating_ || fileHandles_.empty() || path.empty()) return nullptr;
     translating_ = std::make_shared<KtDocument>();
     translating_->id = fileHandles_.front();
-    translating_->name = path.substr(path.rfind('/') + 1);
+    translating_->name = nameOf(path);
     translating_->owner = routine_.Me().id;
     translateEndPending_ = false;
     fileHandles_.pop_front();

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "kit/base/core/TimeValue.h"
+#include "kit/base/files/Paths.h"
 #include "kit/room/config/ConferenceSettings.h"
 #include "kit/room/files/FtMessages.h"
 #include "kit/room/routine/RoutineCore.h"
@@ -29,7 +30,7 @@ bool ModuleFt::SendFile(const std::string& path) {
     std::ifstream source(path, std::ios::binary);
     if (!source) return false;
 
-    const std::string name = path.substr(path.rfind('/') + 1);
+    const std::string name = nameOf(path);
     const size_t dot = name.rfind('.');
     const pdu_ft_offer offer{.handle = NewHandle(),
                              .name = name,
