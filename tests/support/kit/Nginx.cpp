@@ -64,7 +64,8 @@ const fs::path& certificate() {
 } // namespace
 
 Nginx::Port::Port() : socket(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
-    sockaddr_in address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
+    // On every address, since nginx will listen on two. This socket itself never listens.
+    sockaddr_in address{AF_INET, 0, {htonl(INADDR_ANY)}, {}};
     socklen_t length = sizeof address;
     bind(socket, reinterpret_cast<sockaddr*>(&address), length);
     getsockname(socket, reinterpret_cast<sockaddr*>(&address), &length);
