@@ -1,15 +1,17 @@
 #!/bin/sh
-# make-records.sh SLIDES FOLDER: the sample records, each in a folder of its name.
+# make-records.sh KIND SLIDES FOLDER: sample records, each in a folder of its name. Those "shown":
 #   lecture   two minutes to watch; a play list, and one FLV file for downloads
 #   pictures  the same as that FLV file, with pictures for pages
+# Those "tested", which are made from them:
 #   segments  the same class in 12 seconds, as a play list
 #   parts     in three FLV files
 #   speex     in one FLV file with Speex
 # Beside them lies their voice: voice.raw for the class on air, voice.wav for the recorded lesson.
 set -eu
 here=$(cd "$(dirname "$0")" && pwd)
-slides=$1
-folder=$2
+kind=$1
+slides=$2
+folder=$3
 
 code() { ffmpeg -nostdin -v error -y "$@"; }
 video="-c:v libx264 -threads 1 -preset veryfast -profile:v baseline -pix_fmt yuv420p -g 20 -sc_threshold 0"
@@ -21,6 +23,7 @@ teacher="$teacher,$text:y=140:fontsize=28:text='%{pts\:hms}'"
 
 # begin NAME
 begin() {
+    rm -rf "${folder:?}/$1"
     mkdir -p "$folder/$1/hls"
     cd "$folder/$1"
     cp "$slides"/page?.swf .
@@ -58,38 +61,42 @@ streamed() {
         'ver="1" flv="media.flv" audiocodec="10" hls="hls/record.m3u8" hlsaudioonly="hls/sound.m3u8"' videokey
 }
 
-rm -rf "$folder"
-mkdir -p "$folder"
-cd "$folder"
-awk '$3 == "say" { print $1, $4 }' "$here/lesson.txt" | while read -r page words; do
-    espeak-ng -v cmn-latn-pinyin+f3 -s 170 -w "said$page.wav" "$words"
-done
-code $(printf -- '-i %s ' said?.wav) -filter_complex \
-    "$(for n in 0 1 2 3 4 5 6; do printf '[%d]apad,atrim=0:20[p%d];' $n $n; done)[p0][p1][p2][p3][p4][p5][p6]concat=7:0:1,volume=0.7" \
-    -ar 32000 voice.wav
-code -i voice.wav -af apad -t 140 -f s16le -ar 16000 voice.raw
+shown() {
+    rm -rf "$folder"
+    mkdir -p "$folder"
+    cd "$folder"
+    awk '$3 == "say" { print $1, $4 }' "$here/lesson.txt" | while read -r page words; do
+        espeak-ng -v cmn-latn-pinyin+f3 -s 170 -w "said$page.wav" "$words"
+    done
+    code $(printf -- '-i %s ' said?.wav) -filter_complex \
+        "$(for n in 0 1 2 3 4 5 6; do printf '[%d]apad,atrim=0:20[p%d];' $n $n; done)[p0][p1][p2][p3][p4][p5][p6]concat=7:0:1,volume=0.7" \
+        -ar 32000 voice.wav
+    rm said?.wav
+    code -i voice.wav -af apad -t 140 -f s16le -ar 16000 voice.raw
 
-begin lecture
-streamed 120 10 "$teacher"
+    begin lecture
+    streamed 120 10 "$teacher"
 
-mkdir ../pictures
-cp media.flv anno.xml chat.xml "$slides"/page?.jpg ../pictures
-sed -E 's/ hls(audioonly)?="[^"]*"//g; s/(page[0-9])\.swf/\1.jpg/' record.xml >../pictures/record.xml
+    mkdir ../pictures
+    cp media.flv anno.xml chat.xml "$slides"/page?.jpg ../pictures
+    sed -E 's/ hls(audioonly)?="[^"]*"//g; s/(page[0-9])\.swf/\1.jpg/' record.xml >../pictures/record.xml
+}
 
-begin segments
-streamed 12 4 "$pattern"
+tested() {
+    begin segments
+    streamed 12 4 "$pattern"
 
-begin parts
-for start in 0 4 8; do
-    code -f lavfi -i "$pattern,trim=$start,setpts=PTS-STARTPTS" -ss $start -i ../voice.wav -t 4 $video $aac "part$start.flv"
-    echo "<multirecord starttimestamp=\"$start\" stoptimestamp=\"$((start + 4))\" duration=\"4\"" \
-        "multimedia=\"part$start.flv\"><videokeys>$(keys "part$start.flv")</videokeys></multirecord>"
-done | index 12 'ver="2" audiocodec="10" videowidth="160" videoheight="120"' multirecord
+    begin parts
+    for start in 0 4 8; do
+        code -f lavfi -i "$pattern,trim=$start,setpts=PTS-STARTPTS" -ss $start -i ../voice.wav -t 4 $video $aac "part$start.flv"
+        echo "<multirecord starttimestamp=\"$start\" stoptimestamp=\"$((start + 4))\" duration=\"4\"" \
+            "multimedia=\"part$start.flv\"><videokeys>$(keys "part$start.flv")</videokeys></multirecord>"
+    done | index 12 'ver="2" audiocodec="10" videowidth="160" videoheight="120"' multirecord
 
-begin speex
-code -f lavfi -i "$pattern" -i ../voice.wav -t 12 $video -c:a libspeex -ar 16000 -frames_per_packet 2 media.flv
-index 12 'flv="media.flv" audiocodec="11"' videokey </dev/null
+    begin speex
+    code -f lavfi -i "$pattern" -i ../voice.wav -t 12 $video -c:a libspeex -ar 16000 -frames_per_packet 2 media.flv
+    index 12 'flv="media.flv" audiocodec="11"' videokey </dev/null
+}
 
-cd "$folder"
-rm said?.wav
-touch made
+$kind
+touch "$folder/$kind.made"
