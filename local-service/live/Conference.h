@@ -100,7 +100,7 @@ private:
     void enter(Member& member, ScopeId scope);
     void leave(Member& member, ScopeId scope);
     std::optional<ResourceUpdateItem> apply(Scope& scope, ResourceUpdateItem update);
-    void setToken(const Member& by, ScopeId scope, CTokenInfo token);
+    void setToken(const Member& by, ScopeId scope, const CTokenInfo& token);
     void sendTokensAndData(const Member& to, ScopeId scope) const;
 
     const std::string id_;

@@ -116,7 +116,7 @@ std::optional<ResourceUpdateItem> Conference::apply(Scope& scope, ResourceUpdate
 }
 
 // A token that somebody owns is his alone to change.
-void Conference::setToken(const Member& by, ScopeId scope, CTokenInfo token) {
+void Conference::setToken(const Member& by, ScopeId scope, const CTokenInfo& token) {
     auto& tokens = scopes_[scope].tokens;
     const NodeId me = by.id(scope);
     const auto held = tokens.find(token.name);

@@ -98,8 +98,8 @@ Completion<> signingIn(LXViewController* screen) {
 QString freshAvatarUrl() {
     const auto& onpic = UserDataCenter::defaultCenter().onpic;
     if (platform::isBlank(onpic)) return {};
-    const auto url = onpic + (onpic.contains('?') ? '&' : '?') +
-                     platform::format("t=%f", platform::Clock::unixTime());
+    auto url = onpic + (onpic.contains('?') ? '&' : '?') +
+               platform::format("t=%f", platform::Clock::unixTime());
     // Nobody will ask for the address before it again.
     static QString last;
     for (const auto& old : {onpic, std::exchange(last, url)}) ui::WebImages::shared().forget(old);

@@ -67,9 +67,8 @@ QBrush gradientBrush(const Gradient& fill, const ColourTransform& colours) {
 /// The painter looks at four pixels for each that it draws, which tears small print apart when a
 /// picture shrinks much. Such a picture is halved first, as often as needed, and kept so.
 QImage imageFor(const Bitmap& bitmap, float scale) {
-    const QImage whole(reinterpret_cast<const uchar*>(bitmap.pixels.data()), bitmap.width,
-                       bitmap.height,
-                       bitmap.opaque ? QImage::Format_RGB32 : QImage::Format_ARGB32_Premultiplied);
+    QImage whole(reinterpret_cast<const uchar*>(bitmap.pixels.data()), bitmap.width, bitmap.height,
+                 bitmap.opaque ? QImage::Format_RGB32 : QImage::Format_ARGB32_Premultiplied);
     QSize size = whole.size();
     for (; scale < 0.6f && size != QSize(1, 1); scale *= 2) size = (size / 2).expandedTo({1, 1});
     if (size == whole.size()) return whole;

@@ -46,10 +46,10 @@ struct Camera::Run {
         : video(std::move(wanted)), source(std::in_place, video.device, video.size) {}
 
     QImage takeFrame() {
-        const QImage frame = source->frame();
+        QImage frame = source->frame();
         const std::lock_guard lock(mutex);
         if (frame.isNull() || !video.onPicture) return frame;
-        const QImage sized = filling(frame, video.size);
+        QImage sized = filling(frame, video.size);
         video.onPicture(planesOf(sized));
         return sized;
     }

@@ -72,7 +72,7 @@ QJsonObject OVReport::toJson() const {
 QJsonDocument dictionaryWithJsonString(const QString& text) {
     if (text.isNull()) return {};
     QJsonParseError error;
-    const auto document = QJsonDocument::fromJson(text.toUtf8(), &error);
+    auto document = QJsonDocument::fromJson(text.toUtf8(), &error);
     if (document.isNull()) logWarn("json解析失败：", error.errorString().toStdString());
     return document;
 }

@@ -45,7 +45,7 @@ std::shared_ptr<OVAnnoBase> emptyAnno(qint64 kind) {
 std::shared_ptr<OVAnnoBase> annoOf(const QXmlStreamAttributes& attributes) {
     const auto text = [&](const char* name) { return attributes.value(name).toString(); };
     const auto byte = [&](const char* name) { return quint8(longValue(text(name))); };
-    const auto anno = emptyAnno(longValue(text("type")));
+    auto anno = emptyAnno(longValue(text("type")));
     if (!anno) return nullptr;
 
     anno->annoID = longValue(text("id"));

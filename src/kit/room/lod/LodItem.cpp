@@ -6,13 +6,13 @@
 namespace {
 
 std::string takeFirst(std::string_view& fields) {
-    const std::string first(fields.substr(0, fields.find('*')));
+    std::string first(fields.substr(0, fields.find('*')));
     fields.remove_prefix(std::min(first.size() + 1, fields.size()));
     return first;
 }
 
 std::string takeLast(std::string_view& fields) {
-    const std::string last(fields.substr(fields.rfind('*') + 1));
+    std::string last(fields.substr(fields.rfind('*') + 1));
     fields.remove_suffix(std::min(last.size() + 1, fields.size()));
     return last;
 }
