@@ -9,7 +9,7 @@
 #include <chrono>
 #include <cstdio>
 
-#include "ui/CTFrameParser.h"
+#include "ui/text/CTFrameParser.h"
 
 namespace {
 

@@ -95,10 +95,10 @@ void subjects(QPainter& p, int) {
 }
 
 void download(QPainter& p, int) {
-    const QColor green(52, 186, 120);
-    line(p, green, QPolygonF({{9, 1}, {9, 11}}), 1.3);
-    line(p, green, QPolygonF({{5, 7.2}, {9, 11.2}, {13, 7.2}}), 1.3);
-    line(p, green, QPolygonF({{1.5, 11.5}, {1.5, 15.8}, {16.5, 15.8}, {16.5, 11.5}}), 1.3);
+    const QColor jade(52, 186, 120);
+    line(p, jade, QPolygonF({{9, 1}, {9, 11}}), 1.3);
+    line(p, jade, QPolygonF({{5, 7.2}, {9, 11.2}, {13, 7.2}}), 1.3);
+    line(p, jade, QPolygonF({{1.5, 11.5}, {1.5, 15.8}, {16.5, 15.8}, {16.5, 11.5}}), 1.3);
 }
 
 void bubble(QPainter& p, const QColor& color) {
@@ -154,11 +154,6 @@ std::vector<ui::NamedPicture> account::pictures() {
         {"icon_login_phone", {20, 20}, phone},
         {"icon_login_code", {20, 20}, shield},
         {"prompt", {18, 18}, [](QPainter& p, int) { letter(p, orange, "!"); }},
-        {"disclosure_arrow_",
-         {7, 12},
-         [](QPainter& p, int) {
-             line(p, gray, QPolygonF({{1, 1}, {6, 6}, {1, 11}}));
-         }},
         {"icon_login_addschool",
          {18, 18},
          [](QPainter& p, int) {

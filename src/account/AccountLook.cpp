@@ -5,6 +5,7 @@
 #include "app/Failure.h"
 #include "app/routes/AppRoutes.h"
 #include "platform/core/Clock.h"
+#include "platform/core/Device.h"
 #include "platform/core/Settings.h"
 #include "platform/core/Text.h"
 #include "platform/core/Weak.h"
@@ -15,6 +16,8 @@
 #include "ui/Checker.h"
 
 namespace account {
+
+bool isPad() { return platform::Device::current().model == "iPad"; }
 
 ui::Button* addMainButton(ui::View* parent, double top, const QString& title,
                           std::function<void()> onTap, double margin) {
@@ -30,16 +33,8 @@ ui::TextField* addWideField(ui::View* parent, double top, const QString& placeho
     field->setBackgroundColor(Qt::white);
     field->setLeftInset(12);
     // On a whole point: a screen with a pixel for each point would push it under the next field.
-    if (hasLine) addFill(field, {10, 49, field->width(), 0.5}, ui::rgb(220, 220, 220));
+    if (hasLine) addFill(field, {10, 49, field->width(), 0.5}, artwork::ruleGray);
     return field;
-}
-
-ui::Button* newBlueBarItem(const QString& title, double width, std::function<void()> onTap) {
-    auto* item = plain::newBarItem(title, std::move(onTap));
-    item->setSize({width, 40});
-    item->setFont(ui::systemFont(16));
-    item->setTitleColor(artwork::deepBlue);
-    return item;
 }
 
 std::pair<Checker*, ui::Button*> addTerms(LXViewController* screen, double boxX, double linkX,

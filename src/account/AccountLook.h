@@ -17,11 +17,12 @@ using plain::addText;
 
 std::vector<ui::NamedPicture> pictures();
 
+bool isPad();
+
 ui::Button* addMainButton(ui::View* parent, double top, const QString& title,
                           std::function<void()> onTap, double margin = 10);
 /// White and as wide as the screen; with a line when another one follows.
 ui::TextField* addWideField(ui::View* parent, double top, const QString& placeholder, bool hasLine);
-ui::Button* newBlueBarItem(const QString& title, double width, std::function<void()> onTap);
 /// The ticked box, and beside it the link to the terms of service.
 std::pair<Checker*, ui::Button*> addTerms(LXViewController* screen, double boxX, double linkX,
                                           double top);

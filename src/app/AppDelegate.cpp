@@ -5,9 +5,9 @@
 #include "api/client/UserDataCenter.h"
 #include "api/misc/LXPushHitsCommand.h"
 #include "app/LXLaunchAnimationManager.h"
-#include "app/LXSkipUrlViewController.h"
 #include "app/LXSplashManager.h"
 #include "app/LaunchView.h"
+#include "app/Links.h"
 #include "app/routes/AccountRoutes.h"
 #include "app/routes/CourseRoutes.h"
 #include "app/routes/PracticeRoutes.h"
@@ -72,8 +72,7 @@ void AppDelegate::enterAppAfterSplash(const QString& link) {
         splash_.reset();
     });
     if (launchOptions.contains("aps")) dealLaunchWithRemoteNotification();
-    if (!platform::isBlank(link))
-        LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(link, studyMainVC.get());
+    if (!platform::isBlank(link)) openLink(link, studyMainVC.get());
 }
 
 void AppDelegate::showMain(int tab) {

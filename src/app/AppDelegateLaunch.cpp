@@ -5,7 +5,7 @@
 #include "platform/core/Device.h"
 #include "platform/core/Settings.h"
 #include "platform/kits/Partners.h"
-#include "ui/LXAttributedLabel.h"
+#include "ui/text/LXAttributedLabel.h"
 
 using platform::setting;
 

@@ -6,7 +6,7 @@
 #include "api/misc/LXPushHitsCommand.h"
 #include "api/misc/LXSubmitTokenCommand.h"
 #include "app/AppDelegate.h"
-#include "app/LXSkipUrlViewController.h"
+#include "app/Links.h"
 #include "platform/core/Settings.h"
 #include "platform/core/Text.h"
 #include "platform/kits/Partners.h"
@@ -82,8 +82,7 @@ void AppDelegate::dealLaunchWithRemoteNotification() {
             break;
         }
         case OpenLink:
-            LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(aps.value("id").toString(),
-                                                                  visibleScreen());
+            openLink(aps.value("id").toString(), visibleScreen());
             break;
         default:
             break;

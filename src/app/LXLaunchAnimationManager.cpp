@@ -2,6 +2,7 @@
 
 #include "platform/view/base/Animation.h"
 #include "platform/view/base/Window.h"
+#include "ui/Artwork.h"
 
 using namespace std::chrono_literals;
 
@@ -17,9 +18,7 @@ void LXLaunchAnimationManager::start(std::function<void()> done) {
     window.setRoot(screen);
     auto* view = screen->view();
 
-    std::vector<ui::Image> pictures;
-    for (int frame = 1; frame <= frames; ++frame)
-        pictures.push_back(ui::Image::named(QString("launchanimate_%1").arg(frame)));
+    auto pictures = artwork::frames("launchanimate_", frames);
     const auto size = pictures.back().size() / 2;
     animation_ = view->add<ui::ImageView>(QRectF({0, 0}, size), pictures.back());
     animation_->setCenter(

@@ -1,12 +1,12 @@
 #include "app/LXScanCodeViewController.h"
 
-#include "app/LXSkipUrlViewController.h"
+#include "app/Links.h"
+#include "app/views/PlainLook.h"
 #include "platform/core/Device.h"
 #include "platform/media/Codes.h"
 #include "platform/view/base/Animation.h"
 #include "platform/view/screens/Dialogs.h"
 #include "platform/view/text/Label.h"
-#include "ui/LXFont.h"
 
 namespace {
 
@@ -44,8 +44,8 @@ void LXScanCodeViewController::addScanView() {
     box_->setContentMode(ui::ContentMode::Fill);
     box_->setBorder(1, Qt::white);
     line_ = box_->add<ui::ImageView>(ui::Image::named("qr_scan_line"));
-    hint_ = view()->add<ui::Label>(QRectF(), "请将条形码/二维码放入扫描区域内",
-                                   lx_systemFontOfSize(14), Qt::white, ui::Alignment::Center);
+    hint_ = plain::addText(view(), {}, "请将条形码/二维码放入扫描区域内", 14, Qt::white,
+                           ui::Alignment::Center);
 }
 
 void LXScanCodeViewController::addRoundView() {
@@ -107,5 +107,5 @@ void LXScanCodeViewController::captureOutput(const QImage& frame) {
 
 void LXScanCodeViewController::dealWithResult(const QString& text) {
     stopReading();
-    LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(text, this);
+    openLink(text, this);
 }

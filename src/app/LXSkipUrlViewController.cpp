@@ -19,7 +19,6 @@
 
 namespace {
 
-const QString ownScheme = "velmar://?";
 const QString sisterScheme = "kestrin://";
 
 /// A link of the application, and the screen that it is followed from, if any.
@@ -35,10 +34,7 @@ struct Link {
 using Action = std::function<void(const Link&)>;
 
 void push(const Link& link, const auto& route) {
-    if (!link.source) return;
-    const auto next = screens::make(route);
-    next->hidesTabBarWhenPushed = true;
-    link.source->pushView(next);
+    if (link.source) link.source->pushWithoutTabBar(screens::make(route));
 }
 
 void countPractice(const QString& name, const QString& subject) {
@@ -120,7 +116,7 @@ void openOutside(const Link& link) { platform::openOutside(percentDecoded(link["
 
 void scanCode(const Link& link) {
     push(link, routes::Scanner{});
-    countEvent("find", {{"action", "扫一扫"}});
+    countEvent("find", "action", "扫一扫");
 }
 
 void call(const Link& link) {

@@ -73,13 +73,13 @@ void LXSplashManager::advTapMethod() {
     const auto& uid = UserDataCenter::defaultCenter().uid;
     LXPushHitsCommand().startVideoStaticWithDic(
         {{"ct", "ad"}, {"uid", uid.isNull() ? QString("") : uid}, {"id", adv_.adsid}});
-    countEvent("ad", {{"start", "hits"}});
+    countEvent("ad", "start", "hits");
     enterMainLogic(adv_.url);
 }
 
 void LXSplashManager::skipButtonMethod() {
     if (!done_) return;
-    countEvent("ad", {{"start", "skip"}});
+    countEvent("ad", "start", "skip");
     enterMainLogic();
 }
 

@@ -8,6 +8,7 @@
 
 #include "platform/core/Callback.h"
 #include "platform/kits/Partners.h"
+#include "ui/Artwork.h"
 
 namespace {
 
@@ -15,10 +16,16 @@ platform::Analytics& analytics() { return *platform::Partners::shared().analytic
 
 } // namespace
 
-void LXViewController::viewDidLoad() { view()->setBackgroundColor(ui::rgb(238, 238, 238)); }
+void LXViewController::viewDidLoad() { view()->setBackgroundColor(artwork::pageGray); }
 
-void LXViewController::viewWillAppear(bool) { analytics().pageBegins(pageName()); }
-void LXViewController::viewWillDisappear(bool) { analytics().pageEnds(pageName()); }
+void LXViewController::viewWillAppear(bool animated) {
+    if (hidesNavigationBar && navigation()) navigation()->setBarHidden(true, animated);
+    analytics().pageBegins(pageName());
+}
+void LXViewController::viewWillDisappear(bool animated) {
+    if (hidesNavigationBar && navigation()) navigation()->setBarHidden(false, animated);
+    analytics().pageEnds(pageName());
+}
 
 QString LXViewController::name() const {
     const std::unique_ptr<char, decltype(&std::free)> name(
@@ -52,11 +59,8 @@ void LXViewController::refreshView() { call(onPressed_); }
 void LXViewController::showLoadingAnimationInView(ui::View* view) {
     if (loading_ && loading_->superview() != view) removeAnimationView();
     if (!loading_) {
-        std::vector<ui::Image> frames;
-        for (int frame = 1; frame <= 4; ++frame)
-            frames.push_back(ui::Image::named(QString("loading_%1").arg(frame)));
         loading_ = view->add<ui::ImageView>(QRectF(0, 0, 120, 140));
-        loading_->setFrames(std::move(frames), 0.14);
+        loading_->setFrames(artwork::frames("loading_", 4), 0.14);
         loading_->startAnimating();
     }
     loading_->setCenter(view->bounds().center());
@@ -76,19 +80,23 @@ void LXViewController::pushView(const ui::ScreenRef& screen) {
     if (navigation()) navigation()->push(screen);
 }
 
-/// A screen keeps its stack while it slides away; an answer that comes then must not move others.
-static bool isOnStack(const ui::Screen* screen) {
-    if (!screen->navigation()) return false;
-    const auto& screens = screen->navigation()->screens();
-    return std::ranges::find(screens, screen, &ui::ScreenRef::get) != screens.end();
+void LXViewController::pushWithoutTabBar(const ui::ScreenRef& screen) {
+    screen->hidesTabBarWhenPushed = true;
+    pushView(screen);
+}
+
+bool LXViewController::isOnStack() const {
+    if (!navigation()) return false;
+    const auto& screens = navigation()->screens();
+    return std::ranges::find(screens, this, &ui::ScreenRef::get) != screens.end();
 }
 
 void LXViewController::popView() {
-    if (isOnStack(this)) navigation()->pop();
+    if (isOnStack()) navigation()->pop();
 }
 
 void LXViewController::popViewWithoutAnimation() {
-    if (isOnStack(this)) navigation()->pop(false);
+    if (isOnStack()) navigation()->pop(false);
 }
 
 void LXViewController::popView(ui::Screen* screen, bool animated) {
@@ -98,7 +106,7 @@ void LXViewController::popView(ui::Screen* screen, bool animated) {
 void LXViewController::popToSelf(bool animated) { popView(this, animated); }
 
 void LXViewController::giveWayTo(const ui::ScreenRef& next, const ui::Screen* kept) {
-    if (!isOnStack(this)) return;
+    if (!isOnStack()) return;
     std::vector<ui::ScreenRef> stack;
     for (const auto& screen : navigation()->screens()) {
         if (screen.get() == this) break;

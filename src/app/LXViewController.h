@@ -15,8 +15,9 @@ public:
     void viewWillAppear(bool animated) override;
     void viewWillDisappear(bool animated) override;
 
-    QString logPageName;          // null: the title
-    virtual QString name() const; // of its class
+    QString logPageName;             // null: the title
+    bool hidesNavigationBar = false; // while it is seen
+    QString name() const;            // of its class
 
     /// Tips in the middle of a view, in place of those shown before. A tap runs the action. A null
     /// title or picture name stands for "nothing here".
@@ -33,8 +34,13 @@ public:
     void setCanDragBack(bool canDragBack); // by a swipe from the edge
     bool canDragBack() const { return canDragBack_; }
 
+    /// False already while it slides away, when an answer that comes must not move other screens.
+    bool isOnStack() const;
+    bool isOnTop() const { return navigation() && navigation()->top() == this; }
+
     // Nothing happens on a screen that is in no navigation stack.
     void pushView(const ui::ScreenRef& screen);
+    void pushWithoutTabBar(const ui::ScreenRef& screen); // nor is it there on the screens after it
     void popView();
     void popViewWithoutAnimation();
     void popView(ui::Screen* screen, bool animated = true);

@@ -5,12 +5,12 @@
 #include "api/client/LXAPIManager.h"
 #include "api/client/LXSettings.h"
 #include "api/client/UserDataCenter.h"
-#include "app/LXSkipUrlViewController.h"
 #include "app/Links.h"
 #include "app/SharedCookies.h"
 #include "platform/core/Clock.h"
 #include "platform/view/base/Animation.h"
 #include "platform/view/base/Window.h"
+#include "ui/Artwork.h"
 
 namespace {
 
@@ -36,8 +36,8 @@ platform::Fields clientHeaders() {
 
 } // namespace
 
-LXWebViewController::LXWebViewController(const QString& urlString)
-    : urlString_(urlString), mayRouteUntapped_(!isRoutingUntapped) {}
+LXWebViewController::LXWebViewController(const routes::WebPage& route)
+    : urlString_(route.urlString), mayRouteUntapped_(!isRoutingUntapped) {}
 
 void LXWebViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
@@ -56,7 +56,7 @@ void LXWebViewController::viewDidLoad() {
 
     const double barBottom = ui::navigationBarHeight - ui::statusBandHeight;
     progressBar_ = new ui::View({0, barBottom - barHeight, 0, barHeight});
-    progressBar_->setBackgroundColor(ui::rgb(52, 149, 232));
+    progressBar_->setBackgroundColor(artwork::deepBlue);
     progressBar_->setTouchable(false);
     addToBar(progressBar_);
 
@@ -87,7 +87,7 @@ void LXWebViewController::leftBtnTap() {
 bool LXWebViewController::shouldLoad(const QUrl& url) {
     const auto link = url.toString();
     const bool isTapped = webView_->takeTap();
-    if (link.startsWith("velmar://?") || link.startsWith("kestrin://?")) {
+    if (link.startsWith(ownScheme) || link.startsWith("kestrin://?")) {
         // Later, as it may lead away from this page.
         platform::later(this, [this, link, isTapped] { route(link, isTapped); });
         return false;
@@ -102,7 +102,7 @@ void LXWebViewController::route(const QString& link, bool isTapped) {
     if (ui::Window::shared().topScreen() != this) return;
     if (!isTapped && !std::exchange(mayRouteUntapped_, false)) return;
     const QScopedValueRollback routing(isRoutingUntapped, !isTapped);
-    LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(link, this);
+    openLink(link, this);
 }
 
 void LXWebViewController::setCookie(const QUrl& url) {

@@ -1,13 +1,14 @@
 #pragma once
 
 #include "app/LXViewController.h"
+#include "app/routes/AppRoutes.h"
 #include "platform/view/web/WebView.h"
 
 /// A web page. Those of the service see the same client as its interface does; links of the
 /// application lead back into it.
 class LXWebViewController : public LXViewController {
 public:
-    explicit LXWebViewController(const QString& urlString);
+    explicit LXWebViewController(const routes::WebPage& route);
 
     void viewDidLoad() override;
 

@@ -4,6 +4,12 @@
 #include <QStringDecoder>
 #include <QUrl>
 
+#include "app/LXSkipUrlViewController.h"
+
+void openLink(const QString& url, LXViewController* from) {
+    LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(url, from);
+}
+
 QString percentDecoded(const QString& text) {
     static const QRegularExpression broken("%(?![0-9A-Fa-f]{2})");
     if (text.contains(broken)) return text;

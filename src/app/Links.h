@@ -2,6 +2,14 @@
 
 #include <QString>
 
+class LXViewController;
+
+/// How the links of this application begin.
+inline constexpr QLatin1String ownScheme("velmar://?");
+
+/// Hands a link to the router, from a screen; without one only what needs no screen happens.
+void openLink(const QString& url, LXViewController* from);
+
 /// The decoded text, or the text as it is when a part of it can't be decoded.
 QString percentDecoded(const QString& text);
 

@@ -1,8 +1,8 @@
 #include "app/TipsView.h"
 
+#include "app/views/PlainLook.h"
 #include "platform/view/pictures/ImageView.h"
 #include "platform/view/text/Label.h"
-#include "ui/LXFont.h"
 
 Tips Tips::of(Type type) {
     static const Tips presets[] = {
@@ -26,14 +26,13 @@ TipsView::TipsView(const Tips& tips, const QSizeF& room, std::function<void()> o
     const auto addLine = [&](double top, const QString& text, const QColor& color, double size) {
         // A little higher than the text's own 14 points, so that no letter is cut.
         const double spare = 4;
-        auto* label = add<ui::Label>(QRectF(0, top - spare, width(), 14 + 2 * spare), text,
-                                     lx_systemFontOfSize(size), color, ui::Alignment::Center);
+        auto* label = plain::addText(this, {0, top - spare, width(), 14 + 2 * spare}, text, size,
+                                     color, ui::Alignment::Center);
         return label->bottom() - spare;
     };
-    const double titleBottom =
-        addLine(image->bottom() + 30, tips.title.isNull() ? empty.title : tips.title,
-                ui::rgb(51, 51, 51), 16);
-    const double hintBottom = addLine(titleBottom + 10, tips.hint, ui::rgb(153, 153, 153), 12);
+    const double titleBottom = addLine(
+        image->bottom() + 30, tips.title.isNull() ? empty.title : tips.title, artwork::ink, 16);
+    const double hintBottom = addLine(titleBottom + 10, tips.hint, artwork::gray, 12);
 
     setHeight(hintBottom + 10);
     setCenterY(room.height() / 2 - 32);

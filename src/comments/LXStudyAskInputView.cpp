@@ -8,13 +8,12 @@
 
 namespace {
 
-const QColor borderGray(204, 204, 204);
 constexpr double entryPadding = 5;
 
 void frameInWhite(ui::View& field) {
     field.setBackgroundColor(Qt::white);
     field.setCornerRadius(3);
-    field.setBorder(0.5, borderGray);
+    field.setBorder(0.5, artwork::borderGray);
 }
 
 } // namespace
@@ -24,7 +23,7 @@ LXStudyAskButtonCell::LXStudyAskButtonCell(Style style)
       cameraButton(add<ui::Button>(QRectF(3, 0, stripHeight, stripHeight))),
       askButton(add<ui::Button>()) {
     setBackgroundColor(ui::rgb(243, 243, 243));
-    add<ui::View>(QRectF(0, 0, width(), 0.5))->setBackgroundColor(borderGray);
+    plain::addFill(this, {0, 0, width(), 0.5}, artwork::borderGray);
     cameraButton->setHidden(style == TextOnly);
 
     const double left = style == TextOnly ? 10 : 50;

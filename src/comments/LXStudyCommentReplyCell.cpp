@@ -8,7 +8,6 @@ namespace {
 
 const QColor linkBlue(45, 135, 226);
 const QColor bandGray(242, 242, 242);
-const QColor lineGray(220, 220, 220);
 constexpr double padding = 11;
 constexpr double allRepliesHeight = 40;
 
@@ -19,14 +18,14 @@ double textWidth() { return bandWidth() - 16; }
 
 LXStudyReplyCell::LXStudyReplyCell()
     : spUpLine_(content()->add<ui::View>(QRectF(0, 0, bandWidth(), 0.5))) {
-    spUpLine_->setBackgroundColor(lineGray);
+    spUpLine_->setBackgroundColor(artwork::ruleGray);
     content()->setBackgroundColor(bandGray);
     setHighlightColor(Qt::transparent);
 }
 
 void LXStudyReplyCell::setHighlighted(bool highlighted) {
     TableCell::setHighlighted(highlighted);
-    content()->setBackgroundColor(highlighted ? lineGray : bandGray);
+    content()->setBackgroundColor(highlighted ? artwork::ruleGray : bandGray);
 }
 
 void LXStudyReplyCell::layoutSubviews() { content()->setFrame(50, 0, bandWidth(), height()); }

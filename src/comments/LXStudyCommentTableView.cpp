@@ -1,5 +1,6 @@
 #include "comments/LXStudyCommentTableView.h"
 
+#include "app/views/PlainLook.h"
 #include "comments/LXStudyCommentReplyCell.h"
 
 namespace {
@@ -9,8 +10,7 @@ constexpr double footerHeight = 10;
 struct Footer : ui::View {
     Footer() {
         setBackgroundColor(Qt::white);
-        add<ui::View>(QRectF(10, footerHeight - 0.5, ui::screenWidth() - 10, 0.5))
-            ->setBackgroundColor(ui::rgb(220, 220, 220));
+        plain::addHairline(this, 10, footerHeight, artwork::ruleGray);
     }
 };
 

@@ -6,7 +6,6 @@ using namespace artwork;
 
 namespace {
 
-const QColor toolGray(102, 102, 102);
 const QSizeF cardSize(351, 102);
 
 // The motifs of the cards, in white lines around the origin.
@@ -111,12 +110,6 @@ void playIcon(QPainter& p, int) {
     p.drawPolygon(QPolygonF({{8.4, 7}, {13.2, 10}, {8.4, 13}}));
 }
 
-void arrow(QPainter& p, const QSizeF& size) {
-    stroke(p, QColor(190, 190, 196), 1.3);
-    p.drawPolyline(
-        QPolygonF({{1, 1}, {size.width() - 1, size.height() / 2}, {1, size.height() - 1}}));
-}
-
 void cornerBadge(QPainter& p, const QColor& color, const QString& word) {
     fill(p, color);
     p.drawPolygon(QPolygonF({{0, 0}, {33, 0}, {33, 33}}));
@@ -126,7 +119,7 @@ void cornerBadge(QPainter& p, const QColor& color, const QString& word) {
 }
 
 void headset(QPainter& p, int) {
-    stroke(p, toolGray, 1.2);
+    stroke(p, darkGray, 1.2);
     p.drawArc(QRectF(3, 1.5, 16, 16), 0, 180 * 16);
     p.drawRoundedRect(QRectF(1.2, 9.5, 4, 6.5), 1.8, 1.8);
     p.drawRoundedRect(QRectF(16.8, 9.5, 4, 6.5), 1.8, 1.8);
@@ -136,13 +129,13 @@ void headset(QPainter& p, int) {
 }
 
 void cart(QPainter& p, int) {
-    stroke(p, toolGray, 1.2);
+    stroke(p, darkGray, 1.2);
     p.drawPolyline(QPolygonF({{1, 2}, {4, 2}, {7, 15}, {18, 15}, {21, 5.5}, {5, 5.5}}));
     for (const double x : {8.5, 16.5}) p.drawEllipse(QPointF(x, 19), 1.3, 1.3);
 }
 
 void cross(QPainter& p, int) {
-    stroke(p, toolGray, 1.5);
+    stroke(p, darkGray, 1.5);
     p.drawLine(QLineF(1, 1, 16, 16));
     p.drawLine(QLineF(16, 1, 1, 16));
 }
@@ -166,16 +159,6 @@ std::vector<ui::NamedPicture> course::pictures() {
          [](QPainter& p, int) {
              p.scale(0.8, 0.8);
              playIcon(p, 0);
-         }},
-        {"disclosure_arrow",
-         {7, 13},
-         [](QPainter& p, int) {
-             arrow(p, {7, 13});
-         }},
-        {"disclosure_arrow_",
-         {6, 10},
-         [](QPainter& p, int) {
-             arrow(p, {6, 10});
          }},
         {"study_lianBao", {33, 33}, [](QPainter& p, int) { cornerBadge(p, deepBlue, "联报"); }},
         {"study_xianShi", {33, 33}, [](QPainter& p, int) { cornerBadge(p, priceRed, "限时"); }},

@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "app/LXSkipUrlViewController.h"
 #include "platform/kits/Partners.h"
 #include "platform/view/base/Animation.h"
 #include "platform/view/base/Window.h"
@@ -38,10 +37,6 @@ void slideOut(ui::View* popup) {
     ui::animate(
         popup, slideSeconds, [popup] { popup->setTop(ui::screenHeight()); },
         [popup] { popup->removeFromSuperview(); });
-}
-
-void openLink(const QString& url, LXViewController* from) {
-    LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(url, from);
 }
 
 } // namespace course

@@ -1,5 +1,6 @@
 #include "course/LXDiscoverViewController.h"
 
+#include "app/Links.h"
 #include "app/Usage.h"
 #include "course/CourseLook.h"
 
@@ -15,8 +16,7 @@ public:
         setAccessory(Accessory::Arrow);
         icon_->setCornerRadius(icon_->width() / 2);
         icon_->setBackgroundColor(artwork::mist);
-        plain::addFill(this, {17, rowHeight - 0.5, ui::screenWidth() - 17, 0.5},
-                       ui::rgb(220, 220, 220));
+        plain::addHairline(this, 17, rowHeight, artwork::ruleGray);
     }
 
     void show(const LXDiscoveryItem& item) {
@@ -35,7 +35,7 @@ public:
 private:
     ui::ImageView* icon_ = content()->add<ui::ImageView>(QRectF(10, 15, 55, 55));
     ui::Label* name_ = plain::addText(content(), {}, {}, 16);
-    ui::Label* intro_ = plain::addText(content(), {}, {}, 11, noteGray);
+    ui::Label* intro_ = plain::addText(content(), {}, {}, 11, artwork::noteGray);
 };
 
 } // namespace

@@ -43,10 +43,10 @@ LXStudyToolBarView::LXStudyToolBarView(const QRectF& page)
     : View({0, page.height() - barHeight, page.width(), barHeight}) {
     setStretch(ui::FlexibleTop);
     setBackgroundColor(Qt::white);
-    plain::addFill(this, {0, 0, width(), 0.5}, course::lineGray);
+    plain::addFill(this, {0, 0, width(), 0.5}, artwork::lineGray);
     const auto* consultingBtn = addItem(Consult, margin, "study_zixun", "客服咨询");
     shoppingCartBtn_ = addItem(Cart, consultingBtn->right() + margin, "study_cart", "购物车");
-    enrollBtn_ = addAction(Enrol, width(), course::priceOrange, "立即报名");
+    enrollBtn_ = addAction(Enrol, width(), artwork::priceOrange, "立即报名");
     addToCartBtn_ = addAction(AddToCart, enrollBtn_->left(), ui::rgb(255, 186, 0), "加入购物车");
 
     redView_ = shoppingCartBtn_->add<ui::ImageView>(ui::Image::named("study_circle"));

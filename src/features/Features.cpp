@@ -7,6 +7,7 @@
 #include "comments/CommentLook.h"
 #include "course/Course.h"
 #include "live/Live.h"
+#include "player/PlayerArtwork.h"
 #include "practice/Practice.h"
 #include "shop/Shop.h"
 #include "ui/Artwork.h"
@@ -15,10 +16,9 @@
 static void addShell() {
     artwork::addAll();
     ui::addPictures(comments::pictures());
+    ui::addPictures(playerPictures());
     screens::add<routes::Scanner, LXScanCodeViewController>();
-    screens::factory<routes::WebPage>() = [](const routes::WebPage& page) {
-        return std::make_shared<LXWebViewController>(page.urlString);
-    };
+    screens::add<routes::WebPage, LXWebViewController>();
 }
 
 void addFeatures(AppDelegate& delegate) {

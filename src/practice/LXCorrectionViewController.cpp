@@ -7,7 +7,6 @@
 #include "app/Waiting.h"
 #include "platform/core/Notifications.h"
 #include "platform/core/Text.h"
-#include "platform/view/base/Window.h"
 #include "platform/view/text/InputPanel.h"
 #include "ui/ImageClick.h"
 #include "ui/LXFullScreenImageView.h"
@@ -77,13 +76,8 @@ void LXCorrectionViewController::pictureTapped() {
         LXImagePickerManager::defaultManager().setMyViewController(this);
         return LXImagePickerManager::defaultManager().showInView();
     }
-    auto* viewer = ui::Window::shared().addOverlay<LXFullScreenImageView>(
-        this, picture_, QRectF({0, 0}, ui::screenSize()),
-        thumbnail_->convertTo(nullptr, thumbnail_->bounds()), QString(), true);
-    viewer->onDeleteEvent = [this, viewer] {
-        selectWithImage({});
-        viewer->removeFromSuperview();
-    };
+    LXFullScreenImageView::showAttached(this, picture_, *thumbnail_,
+                                        [this] { selectWithImage({}); });
 }
 
 QString LXCorrectionViewController::missing() const {

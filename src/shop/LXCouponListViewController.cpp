@@ -27,8 +27,7 @@ public:
         worth_->setShrinksToWidth(0.5);
         info_->setLines(2);
         tick_->setCenter({card_->width() - 24, ticketHeight / 2});
-        card_->add<ui::View>(QRectF(stubWidth, ticketHeight - 0.5, card_->width(), 0.5))
-            ->setBackgroundColor(ui::rgb(229, 229, 229));
+        addFill(card_, {stubWidth, ticketHeight - 0.5, card_->width(), 0.5}, artwork::lineGray);
     }
 
     void fill(const LXCouponData& coupon, bool isExpired, bool isPicked) {
@@ -89,14 +88,13 @@ void LXCouponListViewController::viewDidLoad() {
 }
 
 void LXCouponListViewController::addCodeBar() {
-    auto* bar = view()->add<ui::View>(QRectF(0, 0, view()->width(), codeBarHeight));
-    bar->setBackgroundColor(Qt::white);
+    auto* bar = addFill(view(), {0, 0, view()->width(), codeBarHeight}, Qt::white);
     auto* add =
         addFilled(bar, {bar->width() - margin - 70, gap, 70, 36}, "添加", [this] { addCode(); });
     add->setCornerRadius(4);
     code_ =
         bar->add<ui::TextField>(QRectF(margin, gap, add->x() - margin - gap, 36), "请输入兑换码");
-    code_->setBackgroundColor(ui::rgb(245, 245, 245));
+    code_->setBackgroundColor(artwork::fieldGray);
     code_->setCornerRadius(4);
     code_->setLeftInset(gap);
     code_->onReturn = [this] {
@@ -108,7 +106,7 @@ void LXCouponListViewController::addCodeBar() {
 void LXCouponListViewController::addBottomButton(const QString& title,
                                                  std::function<void()> onTap) {
     auto* bar = addBottomBar(view());
-    bar->add<ui::Button>(bar->bounds(), title, ui::systemFont(14), darkGray)->onTap =
+    bar->add<ui::Button>(bar->bounds(), title, ui::systemFont(14), artwork::darkGray)->onTap =
         std::move(onTap);
 }
 

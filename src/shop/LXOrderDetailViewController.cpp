@@ -71,7 +71,7 @@ void LXOrderDetailViewController::addState() {
     auto* row = form_->addRow(60);
     const QRectF room(margin, 0, row->width() - 2 * margin, row->height());
     addText(row, room, orders::stateText(state), 18, orders::stateColor(state));
-    timeLeft_ = addText(row, room, {}, 13, darkGray, ui::Alignment::Right);
+    timeLeft_ = addText(row, room, {}, 13, artwork::darkGray, ui::Alignment::Right);
     tick_.stop();
     if (state != orders::Unpaid || Clock::now() >= deadline_) return;
     tick_.every(1s, [this] { showTimeLeft(); });

@@ -38,11 +38,11 @@ public:
             addText(card_, {split, y, 70, lineHeight}, right, 13, rightColor, ui::Alignment::Right);
             y += lineHeight;
         };
-        addPair("订单号:" + order.ordersn, 13, darkGray, orders::stateText(order.state),
+        addPair("订单号:" + order.ordersn, 13, artwork::darkGray, orders::stateText(order.state),
                 orders::stateColor(order.state));
         addLine(card_, y);
         for (const auto& goods : order.goods)
-            addPair(goods.name, 15, artwork::ink, priceText(goods.price), darkGray);
+            addPair(goods.name, 15, artwork::ink, priceText(goods.price), artwork::darkGray);
         addText(card_, {margin, y, card_->width() - 2 * margin, lineHeight}, {}, 14)
             ->setStyledText(
                 sum(QString("共%1件商品，合计：").arg(order.goods.size()), "¥" + order.price));

@@ -4,7 +4,7 @@
 
 #include "api/shop/LXShopCartDelCommand.h"
 #include "app/Failure.h"
-#include "app/LXSkipUrlViewController.h"
+#include "app/Links.h"
 #include "app/Waiting.h"
 #include "app/routes/CourseRoutes.h"
 #include "app/routes/ShopRoutes.h"
@@ -61,7 +61,7 @@ void LXShoppingCartViewController::viewDidLoad() {
 
     table_ = addFilling<LXRefreshTableView>(view(), 0, barHeight);
     table_->setRowHeight(cartRowHeight);
-    table_->setSeparators(true, boxWidth, ui::rgb(229, 229, 229));
+    table_->setSeparators(true, boxWidth, artwork::lineGray);
     addBar();
     list_.emplace(
         table_, 0, [](bool, auto done) { LXShopCartGetCommand().getShopCartWith(done); },
@@ -71,9 +71,7 @@ void LXShoppingCartViewController::viewDidLoad() {
             return output.cartArray;
         });
     list_->emptyTips = Tips::of(Tips::EmptyCart);
-    list_->onEmptyTips = [this] {
-        LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(courseurl_, this);
-    };
+    list_->onEmptyTips = [this] { openLink(courseurl_, this); };
     list_->onRows = [this](int) { showCart(); };
     list_->onEnded = [this] { removeAnimationView(); };
     table_->setDataSource(this);

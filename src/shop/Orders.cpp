@@ -1,5 +1,6 @@
 #include "shop/Orders.h"
 
+#include "api/client/UserDataCenter.h"
 #include "api/shop/LXOrderCancelCommand.h"
 #include "app/Failure.h"
 #include "app/Waiting.h"
@@ -12,7 +13,7 @@ namespace orders {
 
 void announcePurchase() {
     platform::notify(changedNotify);
-    platform::notify("UserDataCenterUpdateSuccessNotify");
+    platform::notify(userUpdatedNotify);
 }
 
 QString stateText(int state) {

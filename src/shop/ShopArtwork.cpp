@@ -4,8 +4,6 @@ using namespace artwork;
 
 namespace {
 
-const QColor green(52, 186, 96);
-
 /// In a disc that fills a square of the given side.
 void tick(QPainter& p, double side, const QColor& color) {
     p.scale(side / 20, side / 20);
@@ -39,7 +37,7 @@ void clockFace(QPainter& p, int) {
 std::vector<ui::NamedPicture> shop::pictures() {
     return {
         {"shop_unpicked", {20, 20}, [](QPainter& p, int) { ring(p, Qt::white); }},
-        {"shop_unpickable", {20, 20}, [](QPainter& p, int) { ring(p, QColor(238, 238, 238)); }},
+        {"shop_unpickable", {20, 20}, [](QPainter& p, int) { ring(p, pageGray); }},
         {"shop_picked", {20, 20}, [](QPainter& p, int) { tick(p, 20, blue); }},
         {"pay_alipay", {32, 32}, [](QPainter& p, int) { badge(p, blue, "支"); }},
         {"pay_wechat", {32, 32}, [](QPainter& p, int) { badge(p, green, "微"); }},

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "app/LXSkipUrlViewController.h"
 #include "app/LXViewController.h"
+#include "app/Links.h"
 #include "platform/core/Text.h"
 
 namespace shop {
@@ -11,7 +11,7 @@ namespace shop {
 ui::Button* addPill(ui::View* parent, const QString& title, bool isMain,
                     std::function<void()> onTap) {
     auto* button = parent->add<ui::Button>(QRectF(0, 0, 80, 30), title, ui::systemFont(13),
-                                           isMain ? artwork::blue : darkGray);
+                                           isMain ? artwork::blue : artwork::darkGray);
     button->setBorder(1, isMain ? artwork::blue : artwork::paleGray);
     button->setCornerRadius(4);
     button->onTap = std::move(onTap);
@@ -20,9 +20,7 @@ ui::Button* addPill(ui::View* parent, const QString& title, bool isMain,
 
 void showLinkInBar(LXViewController* screen, const QString& title, const QString& url) {
     if (platform::isBlank(url)) return;
-    screen->setRightItems({newBarItem(title, [screen, url] {
-        LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(url, screen);
-    })});
+    screen->setRightItems({newBarItem(title, [screen, url] { openLink(url, screen); })});
 }
 
 ui::StyledText sum(const QString& caption, const QString& amount) {

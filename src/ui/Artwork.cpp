@@ -8,6 +8,13 @@ void addAll() {
     ui::addPictures(scenes());
 }
 
+std::vector<ui::Image> frames(const QString& prefix, int count) {
+    std::vector<ui::Image> pictures;
+    for (int frame = 1; frame <= count; ++frame)
+        pictures.push_back(ui::Image::named(prefix + QString::number(frame)));
+    return pictures;
+}
+
 void stroke(QPainter& painter, const QColor& color, double width) {
     painter.setPen(QPen(color, width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
     painter.setBrush(Qt::NoBrush);

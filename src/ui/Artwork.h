@@ -18,16 +18,31 @@ std::vector<ui::NamedPicture> brand(); // the mark and everything that moves wit
 std::vector<ui::NamedPicture> icons();
 std::vector<ui::NamedPicture> scenes(); // introduction pages and tips
 
+/// The pictures of an animation, whose names end in their numbers from 1 on.
+std::vector<ui::Image> frames(const QString& prefix, int count);
+
 // The palette
 inline const QColor blue(40, 159, 243);
 inline const QColor deepBlue(52, 149, 232);
+inline const QColor barBlue(80, 157, 236); // of progress, and under the chosen title
 inline const QColor paleBlue(214, 234, 251);
 inline const QColor mist(238, 244, 250);
+inline const QColor green(52, 186, 96);
 inline const QColor orange(255, 168, 76);
+inline const QColor priceOrange(255, 102, 0);
 inline const QColor priceRed(245, 82, 64);
-inline const QColor gray(153, 153, 153);
-inline const QColor paleGray(214, 220, 226);
+
+// Its grays for texts, then those for lines and grounds, each from dark to light
 inline const QColor ink(51, 51, 51);
+inline const QColor darkGray(102, 102, 102);
+inline const QColor noteGray(136, 136, 136);
+inline const QColor gray(153, 153, 153);
+inline const QColor borderGray(204, 204, 204);
+inline const QColor paleGray(214, 220, 226);
+inline const QColor ruleGray(220, 220, 220);
+inline const QColor lineGray(229, 229, 229);
+inline const QColor pageGray(238, 238, 238);
+inline const QColor fieldGray(245, 245, 245);
 
 /// Round pens and plain fills, the two ways in which everything here is drawn.
 void stroke(QPainter& painter, const QColor& color, double width);

@@ -110,6 +110,12 @@ void tickBox(QPainter& p, bool ticked) {
     p.drawPolyline(QPolygonF({{4, 7.8}, {6.6, 10.4}, {11.2, 5}}));
 }
 
+void arrow(QPainter& p, const QSizeF& size) {
+    stroke(p, QColor(190, 190, 196), 1.3);
+    p.drawPolyline(
+        QPolygonF({{1, 1}, {size.width() - 1, size.height() / 2}, {1, size.height() - 1}}));
+}
+
 void bin(QPainter& p, const QColor& color) {
     stroke(p, color, 1.5);
     p.drawLine(QPointF(1.5, 5), QPointF(18.5, 5));
@@ -136,6 +142,16 @@ std::vector<ui::NamedPicture> icons() {
          [](QPainter& p, int) {
              stroke(p, ink, 1.6);
              p.drawPolyline(QPolygonF({{10, 2}, {2, 10.5}, {10, 19}}));
+         }},
+        {"disclosure_arrow",
+         {7, 13},
+         [](QPainter& p, int) {
+             arrow(p, {7, 13});
+         }},
+        {"disclosure_arrow_",
+         {6, 10},
+         [](QPainter& p, int) {
+             arrow(p, {6, 10});
          }},
         {"closeButton",
          {15, 15},

@@ -2,12 +2,13 @@
 
 #include "platform/core/Text.h"
 #include "platform/view/base/Window.h"
+#include "ui/Artwork.h"
 
 using ui::rgb;
 
 namespace {
 
-const QColor borderGray = rgb(170, 170, 170);
+const QColor outline = rgb(170, 170, 170);
 constexpr double besideBox = 54;
 constexpr double margin = 16; // inside the box, also between buttons in a row
 constexpr double buttonHeight = 40;
@@ -22,23 +23,23 @@ LXAlertView::LXAlertView(const QString& title, const QString& message, const ui:
       box_(add<ui::View>()),
       iconImageView_(box_->add<ui::ImageView>(iconImage.isNull() ? ui::Image::named("alert_default")
                                                                  : iconImage)),
-      titleLabel_(box_->add<ui::Label>(QRectF(), title, ui::systemFont(15), rgb(51, 51, 51),
+      titleLabel_(box_->add<ui::Label>(QRectF(), title, ui::systemFont(15), artwork::ink,
                                        ui::Alignment::Center)),
-      messageLabel_(box_->add<ui::Label>(QRectF(), message, ui::systemFont(14), rgb(102, 102, 102),
+      messageLabel_(box_->add<ui::Label>(QRectF(), message, ui::systemFont(14), artwork::darkGray,
                                          ui::Alignment::Center)) {
     dimLayer_->setBackgroundColor(rgb(0, 0, 0, 0.3));
     box_->setBackgroundColor(Qt::white);
     box_->setCornerRadius(4);
-    iconImageView_->setBorder(0.5, borderGray);
+    iconImageView_->setBorder(0.5, outline);
     messageLabel_->setLines(0);
 }
 
 void LXAlertView::addAction(const LXAlertAction& action) {
     const bool outlined = action.actionStyle == LXAlertAction::Outlined;
     auto* button = box_->add<ui::Button>(QRectF(), action.actionTitle, ui::systemFont(14),
-                                         outlined ? rgb(102, 102, 102) : QColor(Qt::white));
-    button->setBackgroundColor(outlined ? QColor(Qt::white) : rgb(40, 159, 243));
-    if (outlined) button->setBorder(0.5, borderGray);
+                                         outlined ? artwork::darkGray : QColor(Qt::white));
+    button->setBackgroundColor(outlined ? QColor(Qt::white) : artwork::blue);
+    if (outlined) button->setBorder(0.5, outline);
     button->setCornerRadius(4);
     button->setTag(firstButtonTag + int(actions_.size()));
     button->onTap = [this, button] { buttonPressed(*button); };

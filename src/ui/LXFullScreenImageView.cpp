@@ -3,6 +3,7 @@
 #include "platform/core/Callback.h"
 #include "platform/view/base/Animation.h"
 #include "platform/view/base/Gesture.h"
+#include "platform/view/base/Window.h"
 #include "platform/view/pictures/WebImages.h"
 
 static constexpr double deleteStrip = 40; // above the picture
@@ -28,6 +29,18 @@ LXFullScreenImageView::LXFullScreenImageView(const ui::Image& image, const QRect
     deleteButton_->setImage(ui::Image::named("exercise_del"));
     deleteButton_->setImageInsets({0, 0, -10, 0});
     deleteButton_->onTap = [this] { call(onDeleteEvent); };
+}
+
+void LXFullScreenImageView::showAttached(const platform::Living* owner, const ui::Image& image,
+                                         const ui::View& thumbnail,
+                                         std::function<void()> onDelete) {
+    auto* viewer = ui::Window::shared().addOverlay<LXFullScreenImageView>(
+        owner, image, QRectF({0, 0}, ui::screenSize()),
+        thumbnail.convertTo(nullptr, thumbnail.bounds()), QString(), true);
+    viewer->onDeleteEvent = [viewer, onDelete = std::move(onDelete)] {
+        onDelete();
+        viewer->removeFullScreenImage();
+    };
 }
 
 void LXFullScreenImageView::didMoveToWindow() {

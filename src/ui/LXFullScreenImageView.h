@@ -24,6 +24,10 @@ public:
     std::function<void()> onDeleteEvent; // the viewer stays open
     void removeFullScreenImage();
 
+    /// Over the window, for a picture that the student has attached and may delete there.
+    static void showAttached(const platform::Living* owner, const ui::Image& image,
+                             const ui::View& thumbnail, std::function<void()> onDelete);
+
     void didMoveToWindow() override;
 
 private:

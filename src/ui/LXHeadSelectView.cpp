@@ -2,21 +2,20 @@
 
 #include "platform/core/Callback.h"
 #include "platform/view/base/Animation.h"
-#include "ui/LXFont.h"
-
-static const QColor selectedBlue = ui::rgb(80, 157, 236);
+#include "ui/Artwork.h"
+#include "ui/text/LXFont.h"
 
 LXHeadSelectView::LXHeadSelectView(const QRectF& frame)
     : View(frame), bottomLine_(add<ui::View>()), selectionBar_(add<ui::View>()) {
-    bottomLine_->setBackgroundColor(ui::rgb(238, 238, 238));
-    selectionBar_->setBackgroundColor(selectedBlue);
+    bottomLine_->setBackgroundColor(artwork::pageGray);
+    selectionBar_->setBackgroundColor(artwork::barBlue);
 }
 
 void LXHeadSelectView::setItems(const QStringList& items) {
     for (auto* button : std::exchange(buttons_, {})) button->removeFromSuperview();
     for (const auto& item : items) {
-        auto* button = new ui::Button({}, item, lx_systemFontOfSize(15), ui::rgb(136, 136, 136));
-        button->setTitleColor(selectedBlue, ui::Button::Selected);
+        auto* button = new ui::Button({}, item, lx_systemFontOfSize(15), artwork::noteGray);
+        button->setTitleColor(artwork::barBlue, ui::Button::Selected);
         button->setTag(int(buttons_.size()));
         button->onTap = [this, button] { buttonClick(button->tag()); };
         insertSubview(button, button->tag()); // below the lines

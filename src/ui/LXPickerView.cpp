@@ -2,7 +2,8 @@
 
 #include "platform/view/base/Animation.h"
 #include "platform/view/controls/Button.h"
-#include "ui/LXFont.h"
+#include "ui/Artwork.h"
+#include "ui/text/LXFont.h"
 
 namespace {
 
@@ -21,7 +22,7 @@ LXPickerView::LXPickerView(Type myType, platform::Weak<LXPickerViewDelegate> myD
     dimLayer->setBackgroundColor(ui::rgb(100, 100, 100, 0.25));
 
     bar_ = add<ui::View>(QRectF(0, height() - panelHeight, width(), barHeight));
-    bar_->setBackgroundColor(ui::rgb(245, 245, 245));
+    bar_->setBackgroundColor(artwork::fieldGray);
     addButton("取消", 101, 10, [this] { cancelBtn(); });
     addButton("完成", 100, width() - 70, [this] { completeBtn(); });
 

@@ -1,6 +1,7 @@
 #include "ui/LXRefreshTableView.h"
 
 #include "platform/core/Callback.h"
+#include "ui/Artwork.h"
 #include "ui/LXRefreshHeader.h"
 
 namespace {
@@ -13,13 +14,6 @@ std::function<void()> runs(const std::function<void()>& action) {
     return [&action] { call(action); };
 }
 
-std::vector<ui::Image> releaseImages() {
-    std::vector<ui::Image> images;
-    for (int frame = 1; frame <= releaseFrames; ++frame)
-        images.push_back(ui::Image::named(QString("pull_release_%1").arg(frame)));
-    return images;
-}
-
 } // namespace
 
 LXRefreshTableView::LXRefreshTableView(const QRectF& frame, Style style) : TableView(frame, style) {
@@ -30,7 +24,7 @@ void LXRefreshTableView::setShowHeaderView(bool show) {
     if (show == showHeaderView()) return;
     if (!show) return setRefreshHeader(nullptr);
     auto header = std::make_unique<LXRefreshHeader>();
-    header->setImages(releaseImages(), releaseSeconds);
+    header->setImages(artwork::frames("pull_release_", releaseFrames), releaseSeconds);
     header->onRefresh = runs(onRefresh);
     setRefreshHeader(std::move(header));
 }

@@ -1,6 +1,7 @@
 #include "ui/Tool.h"
 
-#include "ui/LXFont.h"
+#include "ui/Artwork.h"
+#include "ui/text/LXFont.h"
 
 static QFont fontFor(double size) {
     if (size == 0) return ui::systemFont(12);
@@ -13,7 +14,7 @@ ui::Label* Tool::z_LabWithText(const QString& text, double alignment, std::optio
     const auto side = alignment == 1   ? ui::Alignment::Center
                       : alignment == 2 ? ui::Alignment::Right
                                        : ui::Alignment::Left;
-    return new ui::Label({}, text, fontFor(fontSize), color.value_or(ui::rgb(102, 102, 102)), side);
+    return new ui::Label({}, text, fontFor(fontSize), color.value_or(artwork::darkGray), side);
 }
 
 ui::Button* Tool::z_BtnWithTitle(const QString& title, std::optional<QColor> titleColor,

@@ -33,7 +33,7 @@ Image badgeOf(const Download& record) {
 
 class LXListItemCell : public ui::TableCell {
 public:
-    LXListItemCell() { video::addHairline(content(), 0, lineHeight); }
+    LXListItemCell() { plain::addHairline(content(), 0, lineHeight); }
 
     void cellForItem(const LXVideoListItemData& lesson) {
         const auto state = store().watchState(lesson.vid);
@@ -76,7 +76,7 @@ public:
             const bool isPlayed = store().watchState(lesson.vid) == WatchState::BeingPlayed;
             button->setTitle(QString::number(lesson.num));
             button->setTitleColor(isPlayed ? Qt::white : artwork::ink);
-            button->setBackgroundColor(isPlayed ? artwork::deepBlue : ui::rgb(245, 245, 245));
+            button->setBackgroundColor(isPlayed ? artwork::deepBlue : artwork::fieldGray);
             badges_[index]->setImage(badgeOf(store().item(lesson.ccid)));
         }
     }
@@ -103,8 +103,8 @@ LXPlayListTableView::LXPlayListTableView(const QRectF& frame, bool isFromCache)
 void LXPlayListTableView::addHeader() {
     auto* header = new ui::View({0, 0, width(), lineHeight});
     chapterNumberLabel_ =
-        plain::addText(header, {13, 0, 100, lineHeight}, "共0节", 14, video::gray);
-    video::addHairline(header, 0, lineHeight);
+        plain::addText(header, {13, 0, 100, lineHeight}, "共0节", 14, artwork::noteGray);
+    plain::addHairline(header, 0, lineHeight);
     const auto addButton = [header](const QString& name, double right) {
         const auto picture = Image::named(name);
         auto* button = header->add<ui::Button>(QRectF({0, 0}, picture.size()));

@@ -4,6 +4,7 @@
 #include "app/Failure.h"
 #include "app/Links.h"
 #include "app/routes/PracticeRoutes.h"
+#include "app/views/PlainLook.h"
 #include "comments/ItemComments.h"
 #include "downloads/LXDownloadingItems.h"
 #include "platform/core/Text.h"
@@ -19,7 +20,7 @@ namespace {
 /// Empty unless the lesson's link names a web page.
 QUrl testPointsOf(const LXVideoListItemData& lesson) {
     const auto link = percentDecoded(lesson.url);
-    const QUrl page(link.startsWith("velmar://?") ? link.split("&url=").value(1) : QString());
+    const QUrl page(link.startsWith(ownScheme) ? link.split("&url=").value(1) : QString());
     return platform::isWebAddress(page) ? page : QUrl();
 }
 
@@ -28,6 +29,7 @@ QUrl testPointsOf(const LXVideoListItemData& lesson) {
 LXVideoStudyViewController::LXVideoStudyViewController(routes::VideoStudy route)
     : route_(std::move(route)) {
     hidesTabBarWhenPushed = true;
+    hidesNavigationBar = true;
 }
 
 /// A screen that is taken from under another one never hears of it.
@@ -48,8 +50,8 @@ void LXVideoStudyViewController::viewDidLoad() {
 void LXVideoStudyViewController::addPlayer() {
     const double width = ui::screenWidth();
     // It is also what the player leaves behind in full screen.
-    auto* band = view()->add<ui::View>(QRectF(0, 0, width, ui::statusBandHeight + width * 14 / 25));
-    band->setBackgroundColor(Qt::black);
+    auto* band =
+        plain::addFill(view(), {0, 0, width, ui::statusBandHeight + width * 14 / 25}, Qt::black);
     videoPlayView_ =
         view()->add<LXCCPlayerView>(this, band->frame().adjusted(0, ui::statusBandHeight, 0, 0));
     videoPlayView_->onEvent = [this](LXCCPlayerView::Event event) {
@@ -90,27 +92,15 @@ QRectF LXVideoStudyViewController::frameOf(Page page) const {
 
 void LXVideoStudyViewController::viewWillAppear(bool animated) {
     LXViewController::viewWillAppear(animated);
-    if (navigation()) navigation()->setBarHidden(true, animated);
     listTableView_->reload(); // downloads may have come or gone
-}
-
-void LXVideoStudyViewController::viewWillDisappear(bool animated) {
-    LXViewController::viewWillDisappear(animated);
-    if (navigation()) navigation()->setBarHidden(false, animated);
 }
 
 /// Only now is it known whether the student has gone: a swipe back may be given up.
 void LXVideoStudyViewController::viewDidDisappear(bool) {
-    isClosed_ = hasLeftTheStack();
+    isClosed_ = !isOnStack();
     isClosed_ ? videoPlayView_->stopPlay() : videoPlayView_->pausePlay();
     videoPlayView_->shouldPause = true;
     uploadPlayStatus();
-}
-
-bool LXVideoStudyViewController::hasLeftTheStack() const {
-    if (!navigation()) return true;
-    const auto& stack = navigation()->screens();
-    return std::ranges::find(stack, this, &ui::ScreenRef::get) == stack.end();
 }
 
 void LXVideoStudyViewController::uploadPlayStatus() {
@@ -171,12 +161,9 @@ void LXVideoStudyViewController::playNextVideo() {
 void LXVideoStudyViewController::correctPressed() {
     if (!currentItemData_ || platform::isBlank(currentItemData_->vid))
         return ui::toast("请选择一个视频");
-    const auto form =
-        screens::make(routes::Correction{.correctType = routes::Correction::ErrorReport,
-                                         .isTest = true,
-                                         .fid = currentItemData_->vid});
-    form->hidesTabBarWhenPushed = true;
-    pushView(form);
+    pushView(screens::make(routes::Correction{.correctType = routes::Correction::ErrorReport,
+                                              .isTest = true,
+                                              .fid = currentItemData_->vid}));
 }
 
 // Pages

@@ -21,7 +21,6 @@ public:
 
     void viewDidLoad() override;
     void viewWillAppear(bool animated) override;
-    void viewWillDisappear(bool animated) override;
     void viewDidDisappear(bool animated) override;
 
 private:
@@ -42,7 +41,6 @@ private:
     void pagesCameToRest();
     void showTestPoints();
 
-    bool hasLeftTheStack() const;
     void uploadPlayStatus();
 
     const routes::VideoStudy route_;

@@ -4,8 +4,6 @@ using namespace artwork;
 
 namespace {
 
-const QColor green(52, 186, 96);
-
 /// Makes a square of that side one of 20, and gives the disc that fills it.
 QRectF disc(QPainter& p, double side) {
     p.scale(side / 20, side / 20);
@@ -51,13 +49,13 @@ void loadingBadge(QPainter& p, int) {
 }
 
 void download(QPainter& p, int) {
-    stroke(p, video::gray, 1.4);
+    stroke(p, noteGray, 1.4);
     arrowDown(p, {9.5, 12}, 11, 4);
     p.drawPolyline(QPolygonF({{1.5, 12}, {1.5, 17}, {17.5, 17}, {17.5, 12}}));
 }
 
 void tiles(QPainter& p, int) {
-    stroke(p, video::gray, 1.3);
+    stroke(p, noteGray, 1.3);
     for (const double x : {1.0, 11.0}) {
         for (const double y : {1.0, 9.5}) p.drawRoundedRect(QRectF(x, y, 7, 5.5), 1, 1);
     }

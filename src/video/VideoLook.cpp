@@ -2,23 +2,11 @@
 
 namespace video {
 
-ui::View* addHairline(ui::View* parent, double left, double bottom, const QColor& color) {
-    return plain::addFill(parent, {left, bottom - 0.5, ui::screenWidth() - left, 0.5}, color);
-}
-
 ui::ImageView* addPicture(ui::View* parent, const QString& name, double left, double centerY) {
     auto* picture = parent->add<ui::ImageView>(ui::Image::named(name));
     picture->setLeft(left);
     picture->setCenterY(centerY);
     return picture;
-}
-
-KSimpleProgressView* addProgressBar(ui::View* parent, double left, double top, double width) {
-    auto* bar = parent->add<KSimpleProgressView>(QRectF(left, top, width, 4));
-    bar->setTouchable(false);
-    bar->leftImageView()->setBackgroundColor(ui::rgb(80, 157, 236));
-    bar->rightImageView()->setBackgroundColor(ui::rgb(209, 209, 209));
-    return bar;
 }
 
 ui::Button* addBarButton(ui::View* bar, const QRectF& frame, const QString& title, double fontSize,
@@ -44,7 +32,7 @@ ui::Button* addSelectButton(ui::View* row, double rowHeight, std::function<void(
 ChapterHeader::ChapterHeader(double height, double fontSize, const QColor& line)
     : title(plain::addText(this, {15, 0, ui::screenWidth() - 30, height}, {}, fontSize)) {
     setBackgroundColor(Qt::white);
-    addHairline(this, 0, height, line);
+    plain::addHairline(this, 0, height, line);
 }
 
 } // namespace video

@@ -7,15 +7,11 @@
 /// What the screens of recorded lessons share.
 namespace video {
 
-inline const QColor gray(136, 136, 136);
-inline const QColor lineGray(229, 229, 229);
 inline const QColor actionBlue(50, 161, 240);
 
 std::vector<ui::NamedPicture> pictures();
 
-ui::View* addHairline(ui::View* parent, double left, double bottom, const QColor& color = lineGray);
 ui::ImageView* addPicture(ui::View* parent, const QString& name, double left, double centerY);
-KSimpleProgressView* addProgressBar(ui::View* parent, double left, double top, double width);
 ui::Button* addBarButton(ui::View* bar, const QRectF& frame, const QString& title, double fontSize,
                          const QColor& background, std::function<void()> onTap);
 /// At the left of a row, hidden at first. A tap toggles it.

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "api/client/UserDataCenter.h"
-#include "app/LXSkipUrlViewController.h"
 #include "app/routes/AppRoutes.h"
 #include "app/routes/CourseRoutes.h"
 #include "app/routes/LiveRoutes.h"
@@ -29,8 +28,7 @@ protected:
     }
 
     void follow(const QString& link) {
-        LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(
-            link, AppDelegate::shared().visibleScreen());
+        openLink(link, AppDelegate::shared().visibleScreen());
         app.pass(1s);
     }
 
@@ -169,7 +167,7 @@ TEST_F(Links, LeadToSigningInOnce) {
     auto* signIn = app.screen();
     app.tap("试试看");
     EXPECT_NE(app.screen(), signIn);
-    LXSkipUrlViewController::defualtSkip().skipUrlWithUrl("velmar://?act=login", app.screen());
+    openLink("velmar://?act=login", app.screen());
     app.pass(1s);
     EXPECT_EQ(app.screen(), signIn);
 }

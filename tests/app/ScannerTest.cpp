@@ -2,7 +2,7 @@
 #include <ZXing/MultiFormatWriter.h>
 #include <gtest/gtest.h>
 
-#include "app/LXSkipUrlViewController.h"
+#include "app/Links.h"
 #include "platform/core/Device.h"
 #include "platform/core/Settings.h"
 #include "tests/support/App.h"
@@ -27,7 +27,7 @@ void show(const QString& text, ZXing::BarcodeFormat format = ZXing::BarcodeForma
 }
 
 App& scan(App& app) {
-    LXSkipUrlViewController::defualtSkip().skipUrlWithUrl("velmar://?act=qrcode", app.screen());
+    openLink("velmar://?act=qrcode", app.screen());
     return app.pass(1s);
 }
 

@@ -3,7 +3,7 @@
 #include "api/client/LXSettings.h"
 #include "api/client/ServerConfig.h"
 #include "api/client/UserDataCenter.h"
-#include "app/LXSkipUrlViewController.h"
+#include "app/Links.h"
 #include "platform/core/Files.h"
 #include "platform/net/CookieStore.h"
 #include "tests/support/App.h"
@@ -14,8 +14,7 @@ namespace {
 class WebPage : public testing::Test {
 protected:
     void follow(const QString& link) {
-        LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(
-            link, AppDelegate::shared().visibleScreen());
+        openLink(link, AppDelegate::shared().visibleScreen());
         app.pass(1s);
     }
     QString url(const QString& path, const QString& host = "127.0.0.1") {

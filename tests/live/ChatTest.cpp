@@ -3,7 +3,7 @@
 #include "live/chat/ChatCell.h"
 #include "live/chat/GHInputToolView.h"
 #include "tests/support/App.h"
-#include "ui/LXAttributedLabel.h"
+#include "ui/text/LXAttributedLabel.h"
 
 namespace {
 

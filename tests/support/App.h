@@ -37,9 +37,7 @@ public:
     App& type(const QString& field, const QString& text); // known by its placeholder or its text
     template <class Route>
     App& open(const Route& route) { // as a link does, from the screen in front
-        const auto next = screens::make(route);
-        next->hidesTabBarWhenPushed = true;
-        screen()->pushView(next);
+        screen()->pushWithoutTabBar(screens::make(route));
         return pass(1s).pass(1s);
     }
     App& pass(platform::Clock::duration time);

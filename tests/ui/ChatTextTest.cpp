@@ -3,7 +3,7 @@
 #include "platform/view/base/Gesture.h"
 #include "platform/view/base/Window.h"
 #include "support/Hands.h"
-#include "ui/LXAttributedLabel.h"
+#include "ui/text/LXAttributedLabel.h"
 
 namespace {
 

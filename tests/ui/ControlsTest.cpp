@@ -4,7 +4,7 @@
 #include "ui/Checker.h"
 #include "ui/ImageClick.h"
 #include "ui/KSimpleProgressView.h"
-#include "ui/LPLabel.h"
+#include "ui/text/LPLabel.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include "local-service/http/Service.h"
 #include "platform/view/base/Window.h"
 #include "support/Hands.h"
-#include "ui/CTDisplayView.h"
-#include "ui/CTFrameParser.h"
+#include "ui/text/CTDisplayView.h"
+#include "ui/text/CTFrameParser.h"
 
 namespace {
 

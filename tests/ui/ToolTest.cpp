@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "ui/LXFont.h"
-#include "ui/LXTextSize.h"
 #include "ui/Tool.h"
+#include "ui/text/LXFont.h"
+#include "ui/text/LXTextSize.h"
 
 namespace {
 

@@ -44,7 +44,7 @@ ui::View* LXHelpViewController::loadBottomView() {
     addHalf(half, "myFeedback", "我的反馈")->onTap = [this] {
         pushView(std::make_shared<LXFeedBackListViewController>());
     };
-    account::addFill(bar, {half, 0, 0.5, barHeight}, artwork::paleGray);
+    plain::addFill(bar, {half, 0, 0.5, barHeight}, artwork::paleGray);
     return bar;
 }
 

@@ -25,7 +25,7 @@ CodeButton::CodeButton(const QRectF& frame, Look look, CodeCountdown& countdown)
     setFont(ui::systemFont(isSmall ? 11 : 13));
     setTitleColor(isSmall ? artwork::deepBlue : ui::rgb(37, 124, 230));
     setTitleColor(isSmall ? QColor(Qt::white) : ui::rgb(128, 128, 128), Disabled);
-    setBackgroundColor(ui::rgb(204, 204, 204));
+    setBackgroundColor(artwork::borderGray);
     if (isSmall) setCornerRadius(3);
     if (isSmall) setHitMargin(8);
     countdown.changed.connect(this, [this] {

@@ -47,7 +47,7 @@ ui::TextField* LXBindPhoneViewController::addField(const QRectF& frame,
                                                    const QString& placeholder) {
     auto* field = view()->add<ui::TextField>(frame, placeholder);
     field->setBackgroundColor(Qt::white);
-    field->setBorder(0.5, ui::rgb(204, 204, 204));
+    field->setBorder(0.5, artwork::borderGray);
     field->setKeyboard(ui::Keyboard::Number);
     field->setLeftInset(10);
     return field;

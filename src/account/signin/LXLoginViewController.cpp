@@ -6,26 +6,21 @@
 #include "api/client/UserDataCenter.h"
 #include "app/Usage.h"
 #include "app/routes/AccountRoutes.h"
-#include "platform/core/Device.h"
 #include "platform/core/Text.h"
 #include "platform/kits/Partners.h"
 #include "platform/view/base/Gesture.h"
 #include "platform/view/screens/Dialogs.h"
-#include "ui/LXFont.h"
-
-using ui::rgb;
+#include "ui/text/LXFont.h"
 
 namespace {
 
-const QColor plainLine = rgb(220, 220, 220);
-const QColor activeLine = rgb(40, 159, 243);
 constexpr double margin = 60;
 constexpr double fieldHeight = 40;
 
 bool isSmallScreen() { return ui::screenHeight() <= 568; }
 
 double logoTop() {
-    if (platform::Device::current().model == "iPad") return 45;
+    if (account::isPad()) return 45;
     return isSmallScreen() ? 60 : 133;
 }
 
@@ -44,13 +39,7 @@ void LXLoginViewController::loadView() {
     addButtons(pwd_.underline->bottom() + 22);
 }
 
-void LXLoginViewController::viewWillAppear(bool animated) {
-    if (navigation()) navigation()->setBarHidden(true, animated);
-    LXViewController::viewWillAppear(animated);
-}
-
 void LXLoginViewController::viewWillDisappear(bool animated) {
-    if (navigation()) navigation()->setBarHidden(false, animated);
     hideKeyBoard();
     LXViewController::viewWillDisappear(animated);
 }
@@ -101,7 +90,7 @@ void LXLoginViewController::addButtons(double top) {
     const double width = ui::screenWidth();
     auto* login = headerBgView_->add<ui::Button>(QRectF(margin, top, width - 2 * margin, 43),
                                                  "登录", ui::systemFont(15));
-    login->setBackgroundImage(ui::Image::solid(activeLine, login->size()));
+    login->setBackgroundImage(ui::Image::solid(artwork::blue, login->size()));
     login->setCornerRadius(4);
     login->onTap = [this] { loginButtonMethod(); };
 
@@ -131,7 +120,7 @@ LXLoginViewController::Row LXLoginViewController::addRow(const QString& icon, do
     row.field->setLeftInset(picture->width() + 8);
     row.underline = headerBgView_->add<ui::View>(
         QRectF(margin, underlineTop, ui::screenWidth() - 2 * margin, 0.5));
-    row.underline->setBackgroundColor(plainLine);
+    row.underline->setBackgroundColor(artwork::ruleGray);
     row.field->onBegin = [this, row] { highlight(row); };
     return row;
 }
@@ -139,14 +128,14 @@ LXLoginViewController::Row LXLoginViewController::addRow(const QString& icon, do
 ui::Button* LXLoginViewController::addLink(const QRectF& frame, const QString& title,
                                            ui::Alignment alignment) {
     auto* link =
-        headerBgView_->add<ui::Button>(frame, title, lx_systemFontOfSize(14), rgb(51, 51, 51));
+        headerBgView_->add<ui::Button>(frame, title, lx_systemFontOfSize(14), artwork::ink);
     link->setContentAlignment(alignment);
     return link;
 }
 
 void LXLoginViewController::highlight(const Row& row) {
     for (auto* line : {uname_.underline, pwd_.underline})
-        line->setBackgroundColor(line == row.underline ? activeLine : plainLine);
+        line->setBackgroundColor(line == row.underline ? artwork::blue : artwork::ruleGray);
 }
 
 void LXLoginViewController::hideKeyBoard() {
@@ -165,7 +154,7 @@ void LXLoginViewController::loginButtonMethod() {
     if (platform::isBlank(name) || platform::isBlank(password))
         return ui::toast("请输入用户名和密码");
 
-    countEvent("login", {{"action", "本站"}});
+    countEvent("login", "action", "本站");
     pwd_.field->unfocus();
     LXLoginCommand().requestWithDictionary({{"email", name}, {"passwd", password}, {"isbind", "0"}},
                                            account::signingIn(this));

@@ -7,8 +7,9 @@
 /// has signed in.
 class LXLoginViewController : public LXViewController {
 public:
+    LXLoginViewController() { hidesNavigationBar = true; }
+
     void loadView() override;
-    void viewWillAppear(bool animated) override;
     void viewWillDisappear(bool animated) override;
 
 private:

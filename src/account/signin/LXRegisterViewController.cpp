@@ -6,7 +6,6 @@
 #include "app/Failure.h"
 #include "app/PhoneNumber.h"
 #include "app/Usage.h"
-#include "platform/core/Device.h"
 #include "platform/core/Text.h"
 #include "ui/Checker.h"
 
@@ -22,8 +21,6 @@ CodeCountdown& countdown() {
     static auto* shared = new CodeCountdown;
     return *shared;
 }
-
-bool isPad() { return platform::Device::current().model == "iPad"; }
 
 /// How far a part moves up on the shortest screens.
 double lift(double points) { return ui::screenHeight() <= 480 || isPad() ? points : 0; }
@@ -61,7 +58,7 @@ void LXRegisterViewController::viewDidLoad() {
 void LXRegisterViewController::addSignInLink() {
     auto* link =
         view()->add<ui::Button>(QRectF(0, 30 - lift(27), 180, 28), "原Fennix用户 可直接登录",
-                                ui::systemFont(14), ui::rgb(136, 136, 136));
+                                ui::systemFont(14), artwork::noteGray);
     link->setCenterX(ui::screenWidth() / 2 + 10);
     link->setTitleInsets({-15, 0, 0, 0});
     link->add<ui::ImageView>(ui::Image::named("disclosure_arrow_"))->setCenter({172, 14});
@@ -78,7 +75,7 @@ ui::TextField* LXRegisterViewController::addRow(double& top, const QString& icon
     picture->setOrigin({margin, top});
     const auto* line =
         addFill(view(), {margin, picture->bottom() + 10, ui::screenWidth() - 2 * margin, 0.5},
-                ui::rgb(220, 220, 220));
+                artwork::ruleGray);
     top = line->top() + rowGap;
     return view()->add<ui::TextField>(
         QRectF(picture->right() + 10, picture->centerY() - 20, 150, 40), placeholder);

@@ -3,9 +3,11 @@
 #include "api/account/LXBindUserCommand.h"
 #include "api/client/HostApplication.h"
 #include "api/client/UserDataCenter.h"
-#include "app/LXSkipUrlViewController.h"
+#include "app/Failure.h"
+#include "app/Links.h"
 #include "app/Usage.h"
 #include "app/routes/AccountRoutes.h"
+#include "app/views/PlainLook.h"
 #include "platform/core/Settings.h"
 #include "platform/view/base/Gesture.h"
 #include "platform/view/controls/Button.h"
@@ -23,10 +25,6 @@ LXThirdPlantView::LXThirdPlantView(const QRectF& frame) : View(frame) {
     addButton(firstTag + 2, "youKe", "试试看", [this] { lookAround(); });
 }
 
-void LXThirdPlantView::setMyViewController(LXViewController* screen) {
-    screen_ = std::static_pointer_cast<LXViewController>(screen->shared_from_this());
-}
-
 void LXThirdPlantView::addButton(int tag, const QString& picture, const QString& caption,
                                  std::function<void()> action) {
     auto* button = add<ui::Button>(QRectF(0, 0, buttonSize, buttonSize));
@@ -34,15 +32,15 @@ void LXThirdPlantView::addButton(int tag, const QString& picture, const QString&
     button->setBackgroundImage(ui::Image::named(picture));
     button->setTag(tag);
     button->onTap = std::move(action);
-    auto* label = add<ui::Label>(QRectF(button->x(), button->bottom() + 6, buttonSize, 20), caption,
-                                 ui::systemFont(12), ui::rgb(136, 136, 136), ui::Alignment::Center);
+    auto* label = plain::addText(this, {button->x(), button->bottom() + 6, buttonSize, 20}, caption,
+                                 12, artwork::noteGray, ui::Alignment::Center);
     label->addGesture<ui::TapGesture>([button] { button->tap(); });
 }
 
 void LXThirdPlantView::signIn(Service service) {
     const bool isQQ = service == Service::QQ;
     auto& partners = platform::Partners::shared();
-    countEvent("login", {{"action", isQQ ? "QQ" : "微博"}});
+    countEvent("login", "action", isQQ ? "QQ" : "微博");
     partners.social->signIn(service, weakly(this, [this, isQQ](int code, const auto& account) {
                                 if (code != 200) return;
                                 bind({{"opentoken", account.token},
@@ -57,25 +55,21 @@ void LXThirdPlantView::signIn(Service service) {
 void LXThirdPlantView::bind(const QVariantMap& account) {
     LXBindUserCommand().requestWithDictionary(
         account, weakly(this, [this, account](auto* output, bool) {
-            const auto screen = screen_.lock();
-            if (!screen) return;
-            if (!output) return ui::toast("网络链接失败");
-            if (output->state < 0) return ui::toast(output->errmsg);
+            if (!screen_) return;
+            if (!output || output->state < 0) return toastFailure(output);
             if (output->state == 0) {
                 // After a double tap the first answer has opened it.
-                if (screen->navigation() && screen->navigation()->top() == screen.get())
-                    screen->pushView(screens::make(routes::BindAccount{account}));
+                if (screen_->isOnTop())
+                    screen_->pushView(screens::make(routes::BindAccount{account}));
                 return;
             }
             const bool complete = UserDataCenter::defaultCenter().isdone.value_or(0) != 0;
-            if (screen->navigation()) screen->navigation()->dismiss(complete);
+            if (screen_->navigation()) screen_->navigation()->dismiss(complete);
             HostApplication::current().addUserLoginStateObserver();
         }));
 }
 
 void LXThirdPlantView::lookAround() {
-    countEvent("login", {{"action", "随便看看"}});
-    const auto screen = screen_.lock();
-    LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(
-        platform::setting("mobileSite") + "/user/look", screen.get());
+    countEvent("login", "action", "随便看看");
+    openLink(platform::setting("mobileSite") + "/user/look", screen_.get());
 }

@@ -1,13 +1,15 @@
 #pragma once
 
 #include "app/LXViewController.h"
+#include "platform/core/Weak.h"
 #include "platform/kits/Partners.h"
 
 /// The other ways in: an account of QQ or Weibo, or a look around without signing in.
 class LXThirdPlantView : public ui::View {
 public:
     explicit LXThirdPlantView(const QRectF& frame);
-    void setMyViewController(LXViewController* screen); // every further step starts from it
+    /// Every further step starts from it.
+    void setMyViewController(LXViewController* screen) { screen_ = screen; }
 
 private:
     void addButton(int tag, const QString& picture, const QString& caption,
@@ -16,5 +18,5 @@ private:
     void bind(const QVariantMap& account);
     void lookAround();
 
-    std::weak_ptr<LXViewController> screen_;
+    platform::Weak<LXViewController> screen_;
 };

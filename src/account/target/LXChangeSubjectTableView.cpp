@@ -17,7 +17,7 @@ public:
         : Button(frame, name, ui::systemFont(12), isChosen ? artwork::deepBlue : artwork::ink) {
         setBackgroundColor(Qt::white);
         setCornerRadius(4);
-        setBorder(0.5, isChosen ? artwork::deepBlue : ui::rgb(204, 204, 204));
+        setBorder(0.5, isChosen ? artwork::deepBlue : artwork::borderGray);
         setImage(ui::Image::named("icon_subject_check"), Selected);
         setImageInsets({-10, 0, 0, 0});
         setSelected(isChosen);

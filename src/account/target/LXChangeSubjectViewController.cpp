@@ -1,6 +1,7 @@
 #include "account/target/LXChangeSubjectViewController.h"
 
 #include "api/account/LXChangeSubjectCommand.h"
+#include "api/client/UserDataCenter.h"
 #include "app/Failure.h"
 #include "platform/core/Callback.h"
 #include "platform/core/Notifications.h"
@@ -11,7 +12,8 @@ using namespace std::chrono_literals;
 void LXChangeSubjectViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
     setTitle("改科目");
-    setRightItems({account::newBlueBarItem("保存", 35, [this] { saveSubjectMethod(); })});
+    setRightItems({plain::newBarItem(
+        "保存", [this] { saveSubjectMethod(); }, plain::blueBarItem(35))});
     subjectTableView_ = plain::addFilling<LXChangeSubjectTableView>(view());
     sendGetSubjectListRequest();
 }
@@ -44,7 +46,7 @@ void LXChangeSubjectViewController::saveSubjectMethod() {
     auto leave = weakly(this, [this] {
         isSaved_ = true;
         platform::after(this, 200ms, [this] {
-            if (navigation() && navigation()->top() == this) popView();
+            if (isOnTop()) popView();
         });
     });
     // The other screens hear of new subjects also when the student has left this one meanwhile.
@@ -54,7 +56,7 @@ void LXChangeSubjectViewController::saveSubjectMethod() {
         leave();
         call(onBack, ids, names);
         ui::toast("修改成功");
-        platform::notify("UserDataCenterChangeSubjectNotify");
+        platform::notify(subjectsChangedNotify);
     };
     LXChangeSubjectCommand().startChangeSubjectWith(ids, {saved, sending_.begin()});
 }

@@ -39,9 +39,9 @@ public:
     LXNodeHeadView() {
         setBackgroundColor(Qt::white);
         iconImageView_->setContentMode(ui::ContentMode::Center);
-        numberLabel_->setBackgroundColor(ui::rgb(204, 204, 204));
+        numberLabel_->setBackgroundColor(artwork::borderGray);
         numberLabel_->setCornerRadius(8);
-        addFill(this, {0, headHeight - 0.5, ui::screenWidth(), 0.5}, ui::rgb(215, 215, 215));
+        plain::addHairline(this, 0, headHeight, ui::rgb(215, 215, 215));
     }
     void viewForData(const LXNodeHeadData& group) {
         iconImageView_->setImage(

@@ -51,7 +51,7 @@ LXSchoolsView::LXSchoolsView(const QRectF& frame, LXViewController* myViewContro
 
 void LXSchoolsView::addTopBar() {
     addFill(frameBgView_, {0, 0, width(), barHeight}, rgb(235, 235, 235));
-    addFill(frameBgView_, {0, 0, width(), 0.5}, rgb(229, 229, 229));
+    addFill(frameBgView_, {0, 0, width(), 0.5}, artwork::lineGray);
     addFill(frameBgView_, {0, barHeight, width(), 0.5}, rgb(221, 221, 221));
     const auto addButton = [this](double x, const QString& title, Alignment alignment) {
         auto* button = frameBgView_->add<ui::Button>(QRectF(x, 3, 50, barHeight), title,

@@ -18,7 +18,7 @@ ui::View* LXSearchProfileViewController::newSearchBar(LXViewController* from, Ty
     auto* field =
         bar->add<ui::SearchField>(QRectF(8, 2.5, bar->width() - 16, 29), "在该版块内搜索");
     field->setBackgroundColor(Qt::white);
-    field->setBorder(0.5, ui::rgb(220, 220, 220));
+    field->setBorder(0.5, artwork::ruleGray);
     field->setCornerRadius(6);
     field->onTapInstead = [=] { open(from, type, onEvent); };
     return bar;
@@ -37,7 +37,7 @@ void LXSearchProfileViewController::viewDidLoad() {
     searchBar_->onSearch = [this](const QString& keyword) { sendSearchRequest(keyword); };
     addToBar(searchBar_);
     auto* cancel =
-        new ui::Button({width - 50, 5, 45, 35}, "取消", ui::systemFont(16), plain::darkGray);
+        new ui::Button({width - 50, 5, 45, 35}, "取消", ui::systemFont(16), artwork::darkGray);
     cancel->onTap = [this] { popView(); };
     addToBar(cancel);
 }

@@ -1,10 +1,10 @@
 #include "account/target/LXSelectCourseViewController.h"
 
-#include "account/AccountLook.h"
 #include "account/help/LXPostFeedBackViewController.h"
 #include "account/target/LXSearchProfileViewController.h"
 #include "account/target/LXSelectMajorViewController.h"
 #include "app/Failure.h"
+#include "app/views/PlainLook.h"
 #include "platform/core/Text.h"
 
 constexpr int degreeIds[] = {1000, 2000};
@@ -20,7 +20,7 @@ void LXSelectCourseViewController::viewDidLoad() {
     const auto giveFeedback = [this] {
         pushView(std::make_shared<LXPostFeedBackViewController>());
     };
-    setRightItems({account::newBlueBarItem("专业反馈", 70, giveFeedback)});
+    setRightItems({plain::newBarItem("专业反馈", giveFeedback, plain::blueBarItem())});
     auto* search = LXSearchProfileViewController::newSearchBar(
         this, LXSearchProfileViewController::Majors, onEvent_);
     view()->addSubview(search);

@@ -1,15 +1,16 @@
 #include "account/target/LXSelectMajorViewController.h"
 
-#include "account/AccountLook.h"
 #include "account/target/LXSearchProfileViewController.h"
 #include "app/Failure.h"
+#include "app/views/PlainLook.h"
 
 void LXSelectMajorViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
     setTitle("选择报考专业");
-    setRightItems({account::newBlueBarItem("搜索", 35, [this] {
+    const auto search = [this] {
         LXSearchProfileViewController::open(this, LXSearchProfileViewController::Majors, onEvent_);
-    })});
+    };
+    setRightItems({plain::newBarItem("搜索", search, plain::blueBarItem(35))});
     auto* tree = view()->add<LXNodeTableView>(view()->bounds(), LXNodeTableView::TwoLevel,
                                               majorDic_, onEvent_);
     LXMajorCommand().getMajorWithPid(

@@ -34,7 +34,7 @@ void LXAboutViewController::viewDidLoad() {
     head->add<ui::ImageView>(ui::Image::named("icon_app_logo"))->setCenter({head->width() / 2, 59});
     plain::addText(head, {0, 105, head->width(), 20}, "Corvina v" + applicationVersion(), 14,
                    ui::rgb(180, 180, 180), ui::Alignment::Center);
-    account::addFill(head, {0, head->height() - 0.5, head->width(), 0.5}, lineColor);
+    plain::addHairline(head, 0, head->height(), lineColor);
 
     auto* table = view()->add<RowTable<AboutCell>>(view()->bounds(), ui::TableView::Style::Plain);
     table->setStretch(ui::FlexibleHeight);

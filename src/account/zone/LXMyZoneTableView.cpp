@@ -85,7 +85,7 @@ LXMyZoneTableView::LXMyZoneTableView(const QRectF& frame)
       stretchView_(new LXStretchView),
       headerView_(
           new LXMyZoneHeaderView([this] { call(onSettings); }, [this] { call(onProfile); })) {
-    setSeparators(true, 0, rgb(238, 238, 238));
+    setSeparators(true, 0, artwork::pageGray);
     setSectionHeights(10, 0);
     headerView_->insertSubview(stretchView_, 0);
     setHeaderView(headerView_);

@@ -3,6 +3,7 @@
 #include "account/AccountLook.h"
 #include "account/zone/LXProfileViewController.h"
 #include "account/zone/LXSettingViewController.h"
+#include "api/client/UserDataCenter.h"
 #include "api/misc/LXStartupCommand.h"
 #include "app/Usage.h"
 #include "app/routes/AccountRoutes.h"
@@ -16,14 +17,14 @@ void LXMyZoneViewController::viewDidLoad() {
     myZoneTableView_ = plain::addFilling<LXMyZoneTableView>(view());
     myZoneTableView_->onSettings = [this] {
         countEvent("ucenter", "action", "设置");
-        open(std::make_shared<LXSettingViewController>());
+        pushWithoutTabBar(std::make_shared<LXSettingViewController>());
     };
     myZoneTableView_->onProfile = [this] {
         countEvent("ucenter", "action", "个人资料");
-        open(std::make_shared<LXProfileViewController>());
+        pushWithoutTabBar(std::make_shared<LXProfileViewController>());
     };
     addData();
-    for (const auto name : {"UserDataCenterUpdateSuccessNotify", uploadAvatarNotify})
+    for (const auto name : {userUpdatedNotify, uploadAvatarNotify})
         platform::observe(this, name, [this] { myZoneTableView_->updateMyzoneHeaderView(); });
 }
 
@@ -31,7 +32,7 @@ void LXMyZoneViewController::addData() {
     using Row = LXMyZoneTableViewCell::Row;
     const auto row = [this](const QString& title, const QString& image, auto route) {
         return Row{title, image, [=, this] {
-                       open(screens::make(route));
+                       pushWithoutTabBar(screens::make(route));
                        countEvent("ucenter", "ucenter", title);
                    }};
     };
@@ -45,18 +46,7 @@ void LXMyZoneViewController::addData() {
                                shop});
 }
 
-void LXMyZoneViewController::open(const ui::ScreenRef& screen) {
-    screen->hidesTabBarWhenPushed = true;
-    pushView(screen);
-}
-
 void LXMyZoneViewController::viewWillAppear(bool animated) {
-    if (navigation()) navigation()->setBarHidden(true, animated);
     LXViewController::viewWillAppear(animated);
     countEvent("tab", "tab_change", "我的");
-}
-
-void LXMyZoneViewController::viewWillDisappear(bool animated) {
-    if (navigation()) navigation()->setBarHidden(false, animated);
-    LXViewController::viewWillDisappear(animated);
 }

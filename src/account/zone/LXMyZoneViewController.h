@@ -6,15 +6,13 @@
 /// The fourth tab.
 class LXMyZoneViewController : public LXViewController {
 public:
+    LXMyZoneViewController() { hidesNavigationBar = true; }
+
     void viewDidLoad() override;
     void viewWillAppear(bool animated) override;
-    void viewWillDisappear(bool animated) override;
 
 private:
     void addData();
-    void open(const ui::ScreenRef& screen);
 
     LXMyZoneTableView* myZoneTableView_ = nullptr;
 };
-
-inline constexpr auto uploadAvatarNotify = "UserDataCenterUploadAvatarNotify";

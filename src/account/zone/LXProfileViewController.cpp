@@ -5,11 +5,11 @@
 #include "account/target/LXSchoolSelectViewController.h"
 #include "account/target/LXSchoolsView.h"
 #include "account/target/LXSelectCourseViewController.h"
-#include "account/zone/LXMyZoneViewController.h"
 #include "api/account/LXChangeUserDataCommand.h"
 #include "api/account/LXLocationCommand.h"
 #include "api/account/LXUploadAvatarCommand.h"
 #include "api/account/LXUserDataCommand.h"
+#include "api/client/UserDataCenter.h"
 #include "app/Failure.h"
 #include "app/routes/AccountRoutes.h"
 #include "platform/core/Notifications.h"
@@ -34,7 +34,7 @@ public:
     LXProfileTableViewCell() {
         setAccessory(Accessory::Arrow);
         setHighlightColor(Qt::transparent);
-        avasterImageView_->setBackgroundColor(ui::rgb(238, 238, 238));
+        avasterImageView_->setBackgroundColor(artwork::pageGray);
         avasterImageView_->setContentMode(ui::ContentMode::Fill);
         avasterImageView_->setCornerRadius(20);
         avasterImageView_->setClips(true);
@@ -67,7 +67,7 @@ void LXProfileViewController::viewDidLoad() {
     setTitle("个人资料");
     profileTableView_ = addFilling<LXProfileTableView>(view());
     profileTableView_->setSectionHeights(10, 0);
-    platform::observe(this, "UserDataCenterUpdateSuccessNotify", [this] { constructData(); });
+    platform::observe(this, userUpdatedNotify, [this] { constructData(); });
     platform::observe(this, uploadAvatarNotify, [this] { constructData(); });
 }
 
@@ -92,7 +92,7 @@ void LXProfileViewController::constructData() {
          {"报考专业", me.spename, [this] { pickMajor(); }},
          {"报考院校", me.schnames, [this] { editTargetSchools(); }}},
         {{"手机号", me.phone.isEmpty() ? "未绑定" : me.phone, [this] { bindPhone(false); },
-          ui::rgb(136, 136, 136)},
+          artwork::noteGray},
          {"修改密码", {}, [this] { changePassword(); }}},
     });
 }

@@ -44,13 +44,12 @@ public:
                     ui::Alignment::Center);
             return;
         }
-        const QColor gray = rgb(136, 136, 136);
         addText(content(), {10, top, 150, 22}, row.title, 15, rgb(75, 75, 75));
         addText(content(), {width - 90, top, 80, 22}, row.describe, 14,
-                row.type == Size ? Qt::red : gray, ui::Alignment::Right);
+                row.type == Size ? Qt::red : artwork::noteGray, ui::Alignment::Right);
         if (hasHint)
             addText(content(), {10, 47, 300, 20}, R"(请在iPhone的"设置"－"通知"进行更改。)", 13,
-                    gray);
+                    artwork::noteGray);
     }
 };
 
@@ -58,7 +57,7 @@ class LXSettingTableView : public RowTable<SettingCell> {
 public:
     explicit LXSettingTableView(const QRectF& frame) : RowTable(frame) {
         setShowsIndicators(false);
-        setSeparators(true, 0, rgb(238, 238, 238));
+        setSeparators(true, 0, artwork::pageGray);
     }
 
 private:

@@ -42,7 +42,7 @@
 // Using one: the command need not outlive its request, the caller is held weakly.
 //
 //     LXTextCommand().getTextWithPosition("1", weakly(this, [this](auto* output, bool failed) {
-//         if (failed) return toast(output ? output->errmsg : "网络链接失败");
+//         if (failed) return toastFailure(output);
 //         hint_->setText(output->text);
 //     }));
 

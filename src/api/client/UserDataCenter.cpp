@@ -36,7 +36,7 @@ void UserDataCenter::updateUserDataToFileWith(const QVariantMap& fields) {
     fillParameters(*this, fields);
     platform::writePropertyList(filePath(), toDictionary(*this), platform::Access::OwnerOnly);
     HostApplication::current().submitTokenInfo();
-    platform::notify("UserDataCenterUpdateSuccessNotify");
+    platform::notify(userUpdatedNotify);
 }
 
 bool UserDataCenter::isLogined() const { return !isBlank(uid) && !session().isEmpty(); }

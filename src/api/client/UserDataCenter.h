@@ -4,6 +4,11 @@
 #include <QVariantMap>
 #include <optional>
 
+/// The record was stored, or the student has bought something.
+inline constexpr auto userUpdatedNotify = "UserDataCenterUpdateSuccessNotify";
+inline constexpr auto subjectsChangedNotify = "UserDataCenterChangeSubjectNotify";
+inline constexpr auto uploadAvatarNotify = "UserDataCenterUploadAvatarNotify";
+
 /// The signed-in user, as the service last told. Kept in a file of the owner's own, also after
 /// signing out.
 class UserDataCenter {
@@ -12,7 +17,7 @@ public:
 
     void readUserDataFromFile(); // as at launch
     /// Merges the given fields into the record, stores it, and tells whoever shows it
-    /// ("UserDataCenterUpdateSuccessNotify"). Another user's answer starts from a fresh record.
+    /// (`userUpdatedNotify`). Another user's answer starts from a fresh record.
     void updateUserDataToFileWith(const QVariantMap& fields);
 
     /// A user id and the service's sign-in cookie.

@@ -10,16 +10,14 @@ using plain::margin;
 
 namespace {
 
-const QColor noteGray(136, 136, 136);
-
 QString startText(const LXCourseService_list& item) {
     return "开始时间:" + LXIntToDate(item.starttime, "yyyy年MM月dd日");
 }
 
 QString recordedState(const LXCourseService_list& item, bool isBuy) {
-    if (item.state == 1)
+    if (item.state == LXCourseInfoCell::NotBegun)
         return "该课程暂未上线,预计" + LXIntToDate(item.starttime, "MM月dd日") + "陆续上线";
-    if (item.state != 2) return "已结束";
+    if (item.state != LXCourseInfoCell::Open) return "已结束";
     return isBuy ? platform::format("已学:%.0f%%", item.rate) : "购买后记录学习进度";
 }
 
@@ -45,7 +43,7 @@ QString stateText(const LXCourseService_list& item, int type, bool isBuy) {
         case LXCourseInfoCell::Live:
             return liveState(item);
         case LXCourseInfoCell::Paper:
-            return item.state == 3 ? "已结束" : startText(item);
+            return item.state == LXCourseInfoCell::Over ? "已结束" : startText(item);
         default:
             return {};
     }
@@ -61,22 +59,18 @@ QString hoursText(const LXCourseService_list& item, int type) {
 
 LXCourseInfoCell::LXCourseInfoCell()
     : title_(addText(content(), {}, {}, 14)),
-      teacher_(addText(content(), {}, {}, 12, noteGray)),
-      hours_(addText(content(), {}, {}, 12, noteGray)),
-      state_(addText(content(), {}, {}, 12, noteGray)),
-      progress_(content()->add<KSimpleProgressView>()),
-      line_(content()->add<ui::View>()) {
-    progress_->leftImageView()->setBackgroundColor(ui::rgb(80, 157, 236));
-    progress_->rightImageView()->setBackgroundColor(ui::rgb(209, 209, 209));
-    line_->setBackgroundColor(ui::rgb(238, 238, 238));
-}
+      teacher_(addText(content(), {}, {}, 12, artwork::noteGray)),
+      hours_(addText(content(), {}, {}, 12, artwork::noteGray)),
+      state_(addText(content(), {}, {}, 12, artwork::noteGray)),
+      progress_(plain::addProgressBar(content(), 0, 0, 0)),
+      line_(plain::addFill(content(), {}, artwork::pageGray)) {}
 
 void LXCourseInfoCell::cellForList(const LXCourseService_list& item, int type, bool isBuy) {
     title_->setText(item.name);
     teacher_->setText((type == Paper ? "命题人: " : "主讲人: ") + item.teachername);
     hours_->setText(hoursText(item, type));
     state_->setText(stateText(item, type, isBuy));
-    progress_->setHidden(type != Recorded || item.state != 2 || !isBuy);
+    progress_->setHidden(type != Recorded || item.state != Open || !isBuy);
     progress_->setValue(item.rate / 100);
     setNeedsLayout();
 }

@@ -9,6 +9,7 @@ class KSimpleProgressView;
 class LXCourseInfoCell : public ui::TableCell {
 public:
     enum Type { Paper = 1, Live = 2, Recorded = 3 };
+    enum State { NotBegun = 1, Open = 2, Over = 3 }; // of papers and of recorded lessons
 
     LXCourseInfoCell();
 

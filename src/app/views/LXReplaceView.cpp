@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "app/views/PlainLook.h"
 #include "platform/core/Callback.h"
 #include "platform/view/controls/Button.h"
 #include "platform/view/scroll/ScrollView.h"
 #include "platform/view/text/Label.h"
-#include "ui/Artwork.h"
 
 namespace {
 
@@ -24,8 +24,8 @@ void LXReplaceView::reloadView() {
     removeAllSubviews();
     auto* panel = add<ui::View>(bounds());
     panel->setBackgroundColor(Qt::white);
-    panel->add<ui::Label>(QRectF(0, 0, width(), headingHeight), "购物车中已有相似商品，是否替换？",
-                          ui::systemFont(15), artwork::ink, ui::Alignment::Center);
+    plain::addText(panel, {0, 0, width(), headingHeight}, "购物车中已有相似商品，是否替换？", 15,
+                   artwork::ink, ui::Alignment::Center);
 
     auto* list = panel->add<ui::ScrollView>();
     double bottom = 0;
@@ -41,16 +41,13 @@ void LXReplaceView::reloadView() {
 
 double LXReplaceView::addGroup(ui::View* list, const Group& group, double top) {
     const double room = width() - 2 * margin;
-    auto* band = list->add<ui::View>(QRectF(0, top, width(), 30));
-    band->setBackgroundColor(ui::rgb(245, 245, 245));
-    band->add<ui::Label>(QRectF(margin, 0, room, band->height()), group.title, ui::systemFont(12),
-                         artwork::gray);
+    auto* band = plain::addFill(list, {0, top, width(), 30}, artwork::fieldGray);
+    plain::addText(band, {margin, 0, room, band->height()}, group.title, 12, artwork::gray);
     top = band->bottom();
     for (const auto& goods : group.data) {
-        list->add<ui::Label>(QRectF(margin, top + 10, room, 22), goods.name, ui::systemFont(15),
-                             artwork::ink);
-        list->add<ui::Label>(QRectF(margin, top + 34, room, 20), "现价: ￥" + goods.price,
-                             ui::systemFont(13), artwork::priceRed);
+        plain::addText(list, {margin, top + 10, room, 22}, goods.name, 15, artwork::ink);
+        plain::addText(list, {margin, top + 34, room, 20}, "现价: ￥" + goods.price, 13,
+                       artwork::priceRed);
         top += 64;
     }
     return top;
@@ -62,6 +59,6 @@ void LXReplaceView::addButton(ui::View* panel, const QString& title, Event event
         QRectF(replaces ? width() / 2 : 0, panel->height() - buttonHeight, width() / 2,
                buttonHeight),
         title, ui::systemFont(16), replaces ? QColor(Qt::white) : artwork::ink);
-    button->setBackgroundColor(replaces ? artwork::blue : ui::rgb(238, 238, 238));
+    button->setBackgroundColor(replaces ? artwork::blue : artwork::pageGray);
     button->onTap = [this, event] { call(onEvent, event); };
 }

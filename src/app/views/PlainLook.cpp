@@ -1,6 +1,7 @@
 #include "app/views/PlainLook.h"
 
 #include "platform/view/pictures/ImageView.h"
+#include "ui/KSimpleProgressView.h"
 
 namespace plain {
 
@@ -24,8 +25,17 @@ ui::Label* addText(ui::View* parent, const QRectF& frame, const QString& text, d
     return parent->add<ui::Label>(frame, text, ui::systemFont(size), color, alignment);
 }
 
-void addLine(ui::View* parent, double y) {
-    addFill(parent, {margin, y, ui::screenWidth() - margin, 0.5}, ui::rgb(229, 229, 229));
+ui::View* addHairline(ui::View* parent, double left, double bottom, const QColor& color) {
+    return addFill(parent, {left, bottom - 0.5, ui::screenWidth() - left, 0.5}, color);
+}
+
+void addLine(ui::View* parent, double y) { addHairline(parent, margin, y + 0.5); }
+
+KSimpleProgressView* addProgressBar(ui::View* parent, double left, double top, double width) {
+    auto* bar = parent->add<KSimpleProgressView>(QRectF(left, top, width, 4));
+    bar->leftImageView()->setBackgroundColor(artwork::barBlue);
+    bar->rightImageView()->setBackgroundColor(ui::rgb(209, 209, 209));
+    return bar;
 }
 
 ui::Button* addFilled(ui::View* parent, const QRectF& frame, const QString& title,
@@ -37,8 +47,9 @@ ui::Button* addFilled(ui::View* parent, const QRectF& frame, const QString& titl
     return button;
 }
 
-ui::Button* newBarItem(const QString& title, std::function<void()> onTap) {
-    auto* item = new ui::Button({0, 0, 70, 44}, title, ui::systemFont(15), artwork::ink);
+ui::Button* newBarItem(const QString& title, std::function<void()> onTap, const BarItemLook& look) {
+    auto* item =
+        new ui::Button({0, 0, look.width, 44}, title, ui::systemFont(look.fontSize), look.color);
     item->setContentAlignment(ui::Alignment::Right);
     item->onTap = std::move(onTap);
     return item;
@@ -49,7 +60,7 @@ ui::View* addBottomBar(ui::View* page) {
         page->add<ui::View>(QRectF(0, page->height() - barHeight, page->width(), barHeight));
     bar->setStretch(ui::FlexibleTop);
     bar->setBackgroundColor(Qt::white);
-    bar->add<ui::View>(QRectF(0, 0, bar->width(), 0.5))->setBackgroundColor(artwork::paleGray);
+    addFill(bar, {0, 0, bar->width(), 0.5}, artwork::paleGray);
     return bar;
 }
 
@@ -89,12 +100,12 @@ ui::Label* Form::addValue(const QString& caption, const QString& value,
     const double right = width() - margin - (onTap ? 16 : 0);
     if (onTap) addArrow(row);
     row->onTap = std::move(onTap);
-    return addText(row, {left, 0, right - left, rowHeight}, value, 14, darkGray,
+    return addText(row, {left, 0, right - left, rowHeight}, value, 14, artwork::darkGray,
                    ui::Alignment::Right);
 }
 
 void Form::addLines(const QStringList& lines) {
-    ui::StyledText text(lines.join('\n'), ui::systemFont(13), darkGray);
+    ui::StyledText text(lines.join('\n'), ui::systemFont(13), artwork::darkGray);
     text.lineSpacing = 5;
     auto* label = new ui::Label;
     label->setLines(0);

@@ -8,6 +8,8 @@
 #include "platform/view/text/TextInput.h"
 #include "ui/Artwork.h"
 
+class KSimpleProgressView;
+
 /// What plain screens are put together from: texts, buttons, bars and forms.
 namespace plain {
 
@@ -15,17 +17,29 @@ inline constexpr double margin = 15;
 inline constexpr double gap = 10; // between cards
 inline constexpr double rowHeight = 46;
 inline constexpr double barHeight = 49;
-inline const QColor darkGray(102, 102, 102);
 
 ui::Label* addText(ui::View* parent, const QRectF& frame, const QString& text, double size,
                    const QColor& color = artwork::ink,
                    ui::Alignment alignment = ui::Alignment::Left);
 ui::View* addFill(ui::View* parent, const QRectF& frame, const QColor& color);
 void addArrow(ui::View* row);
-void addLine(ui::View* parent, double y);
+/// From `left` to the screen's edge, just above `bottom`.
+ui::View* addHairline(ui::View* parent, double left, double bottom,
+                      const QColor& color = artwork::lineGray);
+void addLine(ui::View* parent, double y); // from the margin on, just below y
+KSimpleProgressView* addProgressBar(ui::View* parent, double left, double top, double width);
 ui::Button* addFilled(ui::View* parent, const QRectF& frame, const QString& title,
                       std::function<void()> onTap);
-ui::Button* newBarItem(const QString& title, std::function<void()> onTap);
+
+struct BarItemLook {
+    double fontSize = 15;
+    QColor color = artwork::ink;
+    double width = 70;
+};
+inline BarItemLook blueBarItem(double width = 70) { return {16, artwork::deepBlue, width}; }
+ui::Button* newBarItem(const QString& title, std::function<void()> onTap,
+                       const BarItemLook& look = {});
+
 ui::View* addBottomBar(ui::View* page);
 
 /// A view that fills a page, but for the room above and below it.

@@ -32,7 +32,7 @@ class PictureCell : public ui::TableCell {
 public:
     PictureCell() {
         picture_->setBackgroundColor(artwork::mist);
-        link_->setBackgroundColor(ui::rgb(245, 245, 245));
+        link_->setBackgroundColor(artwork::fieldGray);
     }
 
     void show(const LXBody_Intro& intro) {
@@ -73,7 +73,7 @@ public:
 private:
     ui::ImageView* avatar_ = content()->add<ui::ImageView>(QRectF(margin, 15, 60, 60));
     ui::Label* name_ = addText(content(), {}, {}, 18);
-    ui::Label* intro_ = addText(content(), {}, {}, 12, noteGray);
+    ui::Label* intro_ = addText(content(), {}, {}, 12, artwork::noteGray);
     View* line_ = plain::addFill(this, {5, teacherHeight - 0.5, ui::screenWidth() - 10, 0.5},
                                  ui::rgb(235, 235, 235));
 };

@@ -14,7 +14,7 @@ void LXCourseTryListViewController::viewDidLoad() {
         table, 0,
         [this](bool, auto done) { LXVideoTryListCommand().getTryListWithGoodsID(goodsID_, done); },
         [](auto& output) { return output.list; });
-    table->setSeparators(true, plain::margin, course::lineGray);
+    table->setSeparators(true, plain::margin, artwork::lineGray);
     table->setDataSource(this);
     table->setDelegate(this);
     trials_->refresh();
@@ -28,7 +28,7 @@ void LXCourseTryListViewController::viewDidDisappear(bool animated) {
 ui::TableCell* LXCourseTryListViewController::cellForRow(ui::TableView& table, ui::IndexPath path) {
     auto* cell = table.dequeue<ui::TableCell>("trylistCell");
     cell->textLabel()->setFont(ui::systemFont(14));
-    cell->textLabel()->setTextColor(plain::darkGray);
+    cell->textLabel()->setTextColor(artwork::darkGray);
     cell->textLabel()->setText(trials_->rows[path.row].name);
     return cell;
 }

@@ -7,7 +7,7 @@
 #include "course/offers/LXUnionView.h"
 #include "platform/core/Callback.h"
 #include "platform/core/Text.h"
-#include "ui/LPLabel.h"
+#include "ui/text/LPLabel.h"
 
 using namespace course;
 using plain::addText;
@@ -34,7 +34,7 @@ LXDetaileHeaderView::LXDetaileHeaderView()
       strip_(add<ui::Control>(QRectF(0, 0, width(), stripHeight))),
       tag_(addText(strip_, {}, {}, 11, tagOrange, ui::Alignment::Center)),
       offerText_(addText(strip_, {}, {}, 14)),
-      footer_(plain::addFill(this, {0, 0, width(), footerHeight}, paper)) {
+      footer_(plain::addFill(this, {0, 0, width(), footerHeight}, artwork::pageGray)) {
     setBackgroundColor(artwork::deepBlue);
     title_->setLines(2);
     formerPrice_->setStrikeThroughColor(Qt::white);

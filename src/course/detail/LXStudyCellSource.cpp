@@ -17,7 +17,7 @@ ui::View* LXStudyCellSource::newTabStrip(const QStringList& titles, Part shown) 
 ui::View* LXStudyCellSource::newHeading(const QString& title, double top) {
     auto* heading = new ui::View({0, 0, ui::screenWidth(), headingHeight});
     plain::addText(heading, {plain::margin, top, heading->width() - 110, 20}, title, 16,
-                   course::noteGray);
+                   artwork::noteGray);
     return heading;
 }
 

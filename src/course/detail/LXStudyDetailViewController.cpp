@@ -2,6 +2,7 @@
 
 #include "api/shop/LXReplaceCommand.h"
 #include "app/Failure.h"
+#include "app/Links.h"
 #include "app/Usage.h"
 #include "app/routes/AccountRoutes.h"
 #include "app/routes/LiveRoutes.h"
@@ -20,9 +21,6 @@ using namespace course;
 
 namespace {
 
-constexpr int notBegun = 1; // states of an item
-constexpr int openPaper = 2;
-
 /// The student must have chosen one of these for a goods of the group; none for a plain subject.
 QStringList subjectsOfGroup(int sid) {
     if (sid == 300) return {"301", "302", "303"};
@@ -30,7 +28,6 @@ QStringList subjectsOfGroup(int sid) {
     return {};
 }
 
-/// The service words its answers about the cart itself, good and bad.
 } // namespace
 
 void LXStudyDetailViewController::viewDidLoad() {
@@ -80,7 +77,7 @@ void LXStudyDetailViewController::handle(const detail::LoadEnded&) {
 void LXStudyDetailViewController::handle(const detail::LoadData& event) {
     isUnanswered_ = false;
     if (!event.goods) {
-        if (navigation() && navigation()->top() == this) popView();
+        if (isOnTop()) popView();
         return;
     }
     courseIntro_ = *event.goods;
@@ -120,18 +117,18 @@ void LXStudyDetailViewController::handle(const detail::EnterCourse& event) {
 }
 
 void LXStudyDetailViewController::enterLessons(const LXCourseService_list& item) {
-    if (item.state == notBegun) return ui::toast("该课程暂时未上线,敬请期待");
+    if (item.state == LXCourseInfoCell::NotBegun) return ui::toast("该课程暂时未上线,敬请期待");
     shouldReload_ = true;
     countEvent("good_topic", "course", "录播课");
     pushView(screens::make(routes::VideoStudy{.subjectID = item.listID, .goodsID = goodsID_}));
 }
 
 void LXStudyDetailViewController::enterPaper(const LXCourseService_list& item) {
-    if (item.state == notBegun) {
+    if (item.state == LXCourseInfoCell::NotBegun) {
         ui::toast("未开始");
     } else {
         pushView(screens::make(routes::Practice{.examationID = item.listID,
-                                                .isAnalysis = item.state != openPaper,
+                                                .isAnalysis = item.state != LXCourseInfoCell::Open,
                                                 .popToViewController = this}));
     }
     countEvent("good_topic", "course", "试卷");

@@ -46,7 +46,8 @@ void LXTeacherIntroViewController::viewDidLoad() {
     auto* header = page->add<LXTeacherHeaderView>();
     const double room = page->width() - 20;
     const double top =
-        plain::addText(page, {10, header->bottom(), room, 50}, "简介", 16, noteGray)->bottom();
+        plain::addText(page, {10, header->bottom(), room, 50}, "简介", 16, artwork::noteGray)
+            ->bottom();
 
     const auto answered = [=](LXTeacherInfoCommand_output* output, bool failed) {
         if (failed) return toastFailure(output);

@@ -48,6 +48,6 @@ void HomePage::showAdverts(const QList<LXAdvObject>& adverts) {
 }
 
 ui::Label* HomePage::newHint(const QString& text) {
-    return new ui::Label({0, 0, ui::screenWidth(), 40}, text, ui::systemFont(12), course::noteGray,
+    return new ui::Label({0, 0, ui::screenWidth(), 40}, text, ui::systemFont(12), artwork::noteGray,
                          ui::Alignment::Center);
 }

@@ -37,7 +37,7 @@ public:
         setBackgroundColor(Qt::transparent);
         setHighlightColor(Qt::transparent);
         icon_->setContentMode(ui::ContentMode::Center);
-        plain::addFill(card_, {column, 12.5, 0.5, card_->height() - 25}, lineGray);
+        plain::addFill(card_, {column, 12.5, 0.5, card_->height() - 25}, artwork::lineGray);
         auto* arrow = card_->add<ui::ImageView>(ui::Image::named("disclosure_arrow"));
         arrow->setRight(cardWidth() - 25);
         arrow->setCenterY(entryHeight / 2);
@@ -60,12 +60,13 @@ public:
 private:
     View* strip_ = plain::addFill(this, {inset, entryHeight - 10, cardWidth(), 10}, Qt::white);
     View* card_ = plain::addFill(this, {inset, 0, cardWidth(), entryHeight - 5}, Qt::white);
-    View* line_ = plain::addFill(this, {inset, entryHeight - 1, cardWidth(), 0.5}, lineGray);
+    View* line_ =
+        plain::addFill(this, {inset, entryHeight - 1, cardWidth(), 0.5}, artwork::lineGray);
     ui::ImageView* icon_ = card_->add<ui::ImageView>(QRectF(0, 11.5, column, 20));
-    ui::Label* type_ = addText(card_, {0, icon_->bottom() + 1, column, 14}, {}, 10, noteGray,
-                               ui::Alignment::Center);
+    ui::Label* type_ = addText(card_, {0, icon_->bottom() + 1, column, 14}, {}, 10,
+                               artwork::noteGray, ui::Alignment::Center);
     ui::Label* title_ = addText(card_, {}, {}, 14);
-    ui::Label* info_ = addText(card_, {}, {}, 10, noteGray);
+    ui::Label* info_ = addText(card_, {}, {}, 10, artwork::noteGray);
 };
 
 } // namespace

@@ -1,7 +1,9 @@
 #include "course/home/LXStudyMainViewController.h"
 
+#include "api/client/UserDataCenter.h"
 #include "api/misc/LXStartupCommand.h"
 #include "app/Failure.h"
+#include "app/Links.h"
 #include "app/Usage.h"
 #include "app/routes/CourseRoutes.h"
 #include "course/CourseLook.h"
@@ -23,8 +25,8 @@ void LXStudyMainViewController::viewDidLoad() {
     addRightNavButton();
     homeTableView_->refreshHeader()->begin();
     addTableEvent();
-    platform::observe(this, "UserDataCenterUpdateSuccessNotify", [this] { loadHomeData(); });
-    platform::observe(this, "UserDataCenterChangeSubjectNotify",
+    platform::observe(this, userUpdatedNotify, [this] { loadHomeData(); });
+    platform::observe(this, subjectsChangedNotify,
                       [this] { scrollViewSetPage(Page::Recommended); });
     creatMoreButton();
 }
@@ -38,9 +40,8 @@ void LXStudyMainViewController::viewWillAppear(bool animated) {
 void LXStudyMainViewController::viewDidLayout() { placePages(); }
 
 void LXStudyMainViewController::addRightNavButton() {
-    rightButton_ = plain::newBarItem("选课中心", [this] { skipUrl("首页顶部"); });
-    rightButton_->setFont(ui::systemFont(16));
-    rightButton_->setTitleColor(artwork::deepBlue);
+    rightButton_ = plain::newBarItem(
+        "选课中心", [this] { skipUrl("首页顶部"); }, plain::blueBarItem());
     setRightItems({rightButton_});
 }
 
@@ -138,7 +139,5 @@ void LXStudyMainViewController::skipUrl(const QString& place) {
 }
 
 void LXStudyMainViewController::enterDetailPageWithGoodsID(const QString& goodsID) {
-    const auto detail = screens::make(routes::CourseDetail{goodsID});
-    detail->hidesTabBarWhenPushed = true;
-    pushView(detail);
+    pushWithoutTabBar(screens::make(routes::CourseDetail{goodsID}));
 }

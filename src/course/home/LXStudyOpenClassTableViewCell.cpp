@@ -33,16 +33,16 @@ public:
 
 private:
     ui::ImageView* avatar_ = add<ui::ImageView>(QRectF(10, 0, 30, 30));
-    ui::Label* name_ = addText(this, {0, teacherSide - 12, teacherSide, 12}, {}, 10, noteGray,
-                               ui::Alignment::Center);
+    ui::Label* name_ = addText(this, {0, teacherSide - 12, teacherSide, 12}, {}, 10,
+                               artwork::noteGray, ui::Alignment::Center);
 };
 
 LXStudyOpenClassTableViewCell::LXStudyOpenClassTableViewCell()
     : titleLabel_(addParagraph(content(), 16)),
       badge_(content()->add<ui::ImageView>(QRectF(ui::screenWidth() - 33, 0, 33, 33))),
-      price_(addText(content(), {}, {}, 12, noteGray, ui::Alignment::Right)),
-      timeLabel_(addText(content(), {}, {}, 10, noteGray, ui::Alignment::Right)),
-      line_(plain::addFill(content(), {}, paper)) {
+      price_(addText(content(), {}, {}, 12, artwork::noteGray, ui::Alignment::Right)),
+      timeLabel_(addText(content(), {}, {}, 10, artwork::noteGray, ui::Alignment::Right)),
+      line_(plain::addFill(content(), {}, artwork::pageGray)) {
     for (auto*& teacher : teachers_) teacher = content()->add<LXTeacherView>();
 }
 
@@ -65,8 +65,8 @@ void LXStudyOpenClassTableViewCell::cellForData(const LXRecommandData& goods) {
     timeLabel_->setHidden(!isActivity);
     isActivity ? startCountdown(goods.atime) : closeTimer();
 
-    ui::StyledText price(isActivity ? "活动价 " : "现价 ", ui::systemFont(12), noteGray);
-    price.append("￥" + goods.price, {.font = ui::systemFont(20), .color = priceOrange});
+    ui::StyledText price(isActivity ? "活动价 " : "现价 ", ui::systemFont(12), artwork::noteGray);
+    price.append("￥" + goods.price, {.font = ui::systemFont(20), .color = artwork::priceOrange});
     price.alignment = ui::Alignment::Right;
     price_->setStyledText(price);
     setNeedsLayout();

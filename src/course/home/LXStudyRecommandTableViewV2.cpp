@@ -17,7 +17,7 @@ constexpr double barHeight = 50;
 class HeadView : public ui::View {
 public:
     HeadView() {
-        plain::addFill(bar_, {0, barHeight - 0.5, bar_->width(), 0.5}, paper);
+        plain::addHairline(bar_, 0, barHeight, artwork::pageGray);
         more_->setContentAlignment(ui::Alignment::Right);
         more_->setTitleInsets({0, 0, arrow_->width() + 4, 0});
         more_->onTap = [this] { call(clickPush); };
@@ -44,9 +44,10 @@ public:
 
 private:
     View* bar_ = plain::addFill(this, {0, gapHeight, ui::screenWidth(), barHeight}, Qt::white);
-    ui::Label* title_ = addText(bar_, {}, {}, 16, noteGray);
-    ui::Label* subtitle_ = addText(bar_, {}, {}, 12, noteGray);
-    ui::Button* more_ = bar_->add<ui::Button>(QRectF(), QString(), ui::systemFont(12), noteGray);
+    ui::Label* title_ = addText(bar_, {}, {}, 16, artwork::noteGray);
+    ui::Label* subtitle_ = addText(bar_, {}, {}, 12, artwork::noteGray);
+    ui::Button* more_ =
+        bar_->add<ui::Button>(QRectF(), QString(), ui::systemFont(12), artwork::noteGray);
     ui::ImageView* arrow_ = more_->add<ui::ImageView>(ui::Image::named("disclosure_arrow_"));
 };
 

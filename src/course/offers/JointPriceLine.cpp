@@ -8,9 +8,9 @@ using plain::addText;
 JointPriceLine::JointPriceLine(const QPointF& origin, const Look& look)
     : View({origin, QSizeF(ui::screenWidth() - origin.x(), lineHeight)}),
       look_(look),
-      caption_(addText(this, {}, "联报价：", 12, noteGray)),
-      price_(addText(this, {}, {}, look.priceSize, priceOrange)),
-      regularPrice_(addText(this, {}, {}, 12, noteGray)) {}
+      caption_(addText(this, {}, "联报价：", 12, artwork::noteGray)),
+      price_(addText(this, {}, {}, look.priceSize, artwork::priceOrange)),
+      regularPrice_(addText(this, {}, {}, 12, artwork::noteGray)) {}
 
 void JointPriceLine::show(const QString& price, const QString& regularPrice) {
     const auto place = [](ui::Label* label, double left) {

@@ -1,6 +1,7 @@
 #include "course/offers/LXActivityDetailViewController.h"
 
 #include "app/Failure.h"
+#include "app/Links.h"
 #include "app/Usage.h"
 #include "app/routes/ShopRoutes.h"
 #include "course/CourseLook.h"

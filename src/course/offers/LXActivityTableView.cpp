@@ -33,8 +33,8 @@ public:
         auto* prices =
             addPricesBelow(addText(panel, {margin, 12, textWidth(), 22}, info.title, 20));
         prices->show(format("￥%0.2f", doubleValue(info.price)), marketPrice(info.oprice));
-        deadlineLabel_ =
-            addText(panel, {margin, prices->bottom() + 10, textWidth(), 15}, {}, 12, noteGray);
+        deadlineLabel_ = addText(panel, {margin, prices->bottom() + 10, textWidth(), 15}, {}, 12,
+                                 artwork::noteGray);
 
         const double remaining = double(info.endtime) - platform::Clock::unixTime();
         showTime(remaining);
@@ -55,7 +55,7 @@ class LXActivityTableViewCell : public ui::TableCell {
 public:
     LXActivityTableViewCell() {
         setHighlightColor(Qt::transparent);
-        plain::addFill(this, {margin, goodsHeight - 0.5, ui::screenWidth() - margin, 0.5}, paper);
+        plain::addHairline(this, margin, goodsHeight, artwork::pageGray);
     }
 
     void cellForData(const LXGoodsDetail& goods) {
@@ -93,8 +93,8 @@ ui::TableCell* LXActivityTableView::cellForRow(TableView&, ui::IndexPath path) {
 ui::View* LXActivityTableView::viewForHeader(TableView&, int) {
     auto* heading = new View;
     heading->setBackgroundColor(Qt::white);
-    addText(heading, {margin, 0, textWidth(), headingHeight}, "包含商品", 15, noteGray);
-    plain::addFill(heading, {margin, headingHeight - 1, width() - margin, 1}, paper);
+    addText(heading, {margin, 0, textWidth(), headingHeight}, "包含商品", 15, artwork::noteGray);
+    plain::addFill(heading, {margin, headingHeight - 1, width() - margin, 1}, artwork::pageGray);
     return heading;
 }
 

@@ -3,7 +3,6 @@
 #include "api/course/LXAskAddAnswerCommand.h"
 #include "course/questions/LXStudyCommentTableHeaderView.h"
 #include "platform/core/Callback.h"
-#include "platform/view/base/Window.h"
 #include "ui/LXFullScreenImageView.h"
 
 AnswerThread::AnswerThread(ui::View* screenView, QString aid)
@@ -30,13 +29,7 @@ void AnswerThread::updateContent(const ui::Image& picture, const QString& addres
 
 void AnswerThread::cameraMethodWith(ui::Button& button) {
     if (pic_.isEmpty()) return call(onPickPicture);
-    auto* viewer = ui::Window::shared().addOverlay<LXFullScreenImageView>(
-        this, picture_, QRectF({0, 0}, ui::screenSize()),
-        button.convertTo(nullptr, button.bounds()), QString(), true);
-    viewer->onDeleteEvent = [this, viewer] {
-        removePicture();
-        viewer->removeFullScreenImage();
-    };
+    LXFullScreenImageView::showAttached(this, picture_, button, [this] { removePicture(); });
 }
 
 void AnswerThread::sendAddCommentRequest(const Post& post, Completion<> done) {

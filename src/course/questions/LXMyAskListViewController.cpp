@@ -23,7 +23,7 @@ void LXMyAskListViewController::addList() {
     myAskTableView_ = view()->add<LXRefreshTableView>(
         view()->bounds().adjusted(0, barHeight, 0, -barHeight), ui::TableView::Style::Grouped);
     myAskTableView_->setStretch(ui::FlexibleHeight);
-    myAskTableView_->setBackgroundColor(course::paper);
+    myAskTableView_->setBackgroundColor(artwork::pageGray);
     myAskTableView_->setSeparators(false);
     myAskTableView_->setSectionHeights(12, 0);
     myAskTableView_->setDataSource(this);

@@ -16,7 +16,7 @@ double titleWidth() { return ui::screenWidth() - 2 * side; }
 } // namespace
 
 LXMyAskTableViewCell::LXMyAskTableViewCell()
-    : line_(plain::addFill(content(), {0, 0, ui::screenWidth(), 0.5}, lineGray)),
+    : line_(plain::addFill(content(), {0, 0, ui::screenWidth(), 0.5}, artwork::lineGray)),
       title_(addParagraph(content(), 16)),
       subject_(addText(content(), {}, {}, 12, artwork::gray)),
       date_(addText(content(), {}, {}, 12, artwork::gray)),

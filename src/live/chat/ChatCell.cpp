@@ -4,8 +4,8 @@
 
 #include "live/chat/ChatMarkup.h"
 #include "ui/Artwork.h"
-#include "ui/LXAttributedLabel.h"
-#include "ui/LXTextSize.h"
+#include "ui/text/LXAttributedLabel.h"
+#include "ui/text/LXTextSize.h"
 
 namespace {
 
@@ -15,7 +15,6 @@ constexpr double fontSize = 12;
 constexpr int longestMarkup = 8000;
 constexpr double greatestHeight = 1000;
 
-const QColor nameGray(136, 136, 136);
 const QColor teacherOrange(255, 86, 12);
 const QColor teacherCream(254, 252, 239);
 
@@ -46,11 +45,11 @@ void ChatMessageInfo::setMessage(const OVChatMessage& message) {
 ChatCell::ChatCell()
     : senderNameLabel_(content()->add<ui::Label>(QRectF(), QString(), ui::boldSystemFont(14))),
       receiveTimeLabel_(content()->add<ui::Label>(QRectF(), QString(), ui::boldSystemFont(12),
-                                                  nameGray, ui::Alignment::Right)),
+                                                  artwork::noteGray, ui::Alignment::Right)),
       textLabel_(content()->add<LXAttributedLabel>()),
       lineView_(content()->add<ui::View>()) {
     setHighlightColor(Qt::transparent);
-    lineView_->setBackgroundColor(ui::rgb(229, 229, 229));
+    lineView_->setBackgroundColor(artwork::lineGray);
 }
 
 void ChatCell::setContent(const ChatMessageInfo& entry) {
@@ -76,14 +75,15 @@ void ChatCell::showSender(const ChatMessageInfo& entry) {
     };
 
     if (entry.messageType == ChatMessageInfo::Private) {
-        return show(name("", teacherOrange).append("对", {.color = nameGray}).append("我 :"),
-                    teacherCream);
+        return show(
+            name("", teacherOrange).append("对", {.color = artwork::noteGray}).append("我 :"),
+            teacherCream);
     }
     if (entry.messageType == ChatMessageInfo::Own)
         return show(name(" :", artwork::deepBlue), ui::rgb(243, 252, 255));
     if (entry.role == OVUserRole::Organizer || entry.role == OVUserRole::Presenter)
         return show(name(" :", teacherOrange), teacherCream);
-    show(name(" :", nameGray), Qt::white);
+    show(name(" :", artwork::noteGray), Qt::white);
 }
 
 void ChatCell::layoutSubviews() {

@@ -10,7 +10,7 @@ using Part = void (*)(QPainter&);
 const QColor yellow(255, 208, 66);
 const QColor brown(104, 62, 24);
 const QColor water(74, 174, 250);
-const QColor green(66, 184, 110);
+const QColor leaf(66, 184, 110);
 
 void line(QPainter& p, const QPolygonF& points, const QColor& color = brown, double width = 1.4) {
     stroke(p, color, width);
@@ -151,8 +151,8 @@ void twoArrows(QPainter& p, const QColor& color) {
 void tooFast(QPainter& p, int) { twoArrows(p, priceRed); }
 
 void tooSlow(QPainter& p, int) {
-    line(p, {{{2.5, 20}, {18, 20}, {20, 12}}}, green, 3.6);
-    line(p, {{{18, 6.5}, {20, 12}, {22.5, 6.5}}}, green, 1);
+    line(p, {{{2.5, 20}, {18, 20}, {20, 12}}}, leaf, 3.6);
+    line(p, {{{18, 6.5}, {20, 12}, {22.5, 6.5}}}, leaf, 1);
     oval(p, {10, 12.5}, 7, 7, orange);
     stroke(p, brown, 1.2);
     p.drawArc(QRectF(6.5, 9, 7, 7), 0, 290 * 16);
@@ -161,7 +161,7 @@ void tooSlow(QPainter& p, int) {
 void heart(QPainter& p, int) { heartAt(p, {12, 12}, 10.5); }
 
 void flower(QPainter& p, int) {
-    line(p, {{{12, 12}, {12, 23}, {17, 19}}}, green, 1.8);
+    line(p, {{{12, 12}, {12, 23}, {17, 19}}}, leaf, 1.8);
     for (int petal = 0; petal < 5; ++petal) {
         const auto way = QLineF::fromPolar(4.4, 90 + 72 * petal).p2();
         oval(p, QPointF(12, 9) + way, 3.4, 3.4, QColor(255, 110, 140));
@@ -198,7 +198,7 @@ void idea(QPainter& p, int) {
 }
 
 void understood(QPainter& p, int) {
-    oval(p, {12, 12}, 11, 11, green);
+    oval(p, {12, 12}, 11, 11, leaf);
     line(p, {{{6.5, 12.5}, {10.5, 16.4}, {17.5, 8.4}}}, Qt::white, 2.2);
 }
 

@@ -30,7 +30,7 @@ private:
 
 GHEmojiCollectionView::GHEmojiCollectionView(const QRectF& frame, const chat::EmojiList& text2file)
     : View(frame) {
-    setBackgroundColor(ui::rgb(238, 238, 238));
+    setBackgroundColor(artwork::pageGray);
     displayEmojis(text2file);
 
     auto* send = add<ui::Button>(QRectF(width() - 60, height() - 70, 52, 36), "发送");

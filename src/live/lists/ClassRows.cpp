@@ -8,15 +8,8 @@ namespace {
 
 const QColor chapterBlue(58, 151, 229);
 const QColor timeLineGray(221, 221, 221);
-const QColor pageGray(238, 238, 238);
 const QColor dateGray(119, 119, 119);
 constexpr double timeLineX = 20;
-
-void addBox(ui::View* parent, const QRectF& frame, const QColor& color) {
-    auto* box = parent->add<ui::View>(frame);
-    box->setBackgroundColor(color);
-    box->setTouchable(false);
-}
 
 QString startText(const LXLiveDetailSubSonData& data) {
     return LXIntToDate(data.starttime.toLongLong(), "MM月dd日 HH:mm");
@@ -39,7 +32,11 @@ StateLook lookOf(const LXLiveDetailSubSonData& data) {
         case ClassOnAir:
             return {"看直播", chapterBlue, chapterBlue, Qt::white, expected};
         case ClassOver:
-            return {"已结束", pageGray, pageGray, {187, 187, 187}, "[回放]直播无回放"};
+            return {"已结束",
+                    artwork::pageGray,
+                    artwork::pageGray,
+                    {187, 187, 187},
+                    "[回放]直播无回放"};
         case ClassReplayable:
             return {"看回放", Qt::white, chapterBlue, chapterBlue,
                     "[回放]时长" + data.timers + "分钟"};
@@ -53,7 +50,7 @@ StateLook lookOf(const LXLiveDetailSubSonData& data) {
 LXTableHeader::LXTableHeader(const LXLiveDetailSubSonData& subject, int subjectCount,
                              std::function<void()> onTap)
     : View({0, 0, ui::screenWidth(), 156}) {
-    setBackgroundColor(pageGray);
+    setBackgroundColor(artwork::pageGray);
     auto* upper = add<ui::Control>(QRectF(0, 22, width(), 72));
     upper->setBackgroundColor(Qt::white);
     upper->onTap = std::move(onTap);
@@ -69,10 +66,10 @@ LXTableHeader::LXTableHeader(const LXLiveDetailSubSonData& subject, int subjectC
     plain::addText(upper, {left, title->bottom() + 7, title->width(), 14}, startText(subject), 12,
                    artwork::gray);
 
-    const QRectF lower(QPointF(0, upper->bottom() + 12), bounds().bottomRight());
-    addBox(this, lower, Qt::white);
-    plain::addText(this, lower.adjusted(13, 0, 0, 0), QString("共%1课时").arg(subjectCount), 16);
-    addBox(this, {14, height() - 0.5, width() - 15, 0.5}, pageGray);
+    auto* lower = plain::addFill(this, bounds().adjusted(0, upper->bottom() + 12, 0, 0), Qt::white);
+    plain::addText(lower, lower->bounds().adjusted(13, 0, 0, 0),
+                   QString("共%1课时").arg(subjectCount), 16);
+    plain::addFill(this, {14, height() - 0.5, width() - 15, 0.5}, artwork::pageGray);
 }
 
 LXVideoLiveHeader::LXVideoLiveHeader()
@@ -81,7 +78,7 @@ LXVideoLiveHeader::LXVideoLiveHeader()
       titleLabel_(plain::addText(this, {}, {}, 16, chapterBlue)) {
     setBackgroundColor(Qt::white);
     const double top = numberLabel_->bottom() + 3;
-    addBox(this, {timeLineX, top, 0.5, rowHeight - top}, timeLineGray);
+    plain::addFill(this, {timeLineX, top, 0.5, rowHeight - top}, timeLineGray);
 }
 
 void LXVideoLiveHeader::secionheaderForData(const LXLiveDetailSublistData& chapter, int section) {
@@ -95,10 +92,9 @@ void LXVideoLiveHeader::secionheaderForData(const LXLiveDetailSublistData& chapt
 LXVideoLiveDetailTableViewCell::LXVideoLiveDetailTableViewCell() {
     const double right = ui::screenWidth();
     setBackgroundColor(Qt::white);
-    addBox(content(), {timeLineX, 0, 0.5, rowHeight}, timeLineGray);
-    addBox(content(), {38, rowHeight - 1.5, right - 52, 0.5}, pageGray);
-    auto* circle = content()->add<ui::View>(QRectF(14, 20, 12, 12));
-    circle->setBackgroundColor(Qt::white);
+    plain::addFill(content(), {timeLineX, 0, 0.5, rowHeight}, timeLineGray);
+    plain::addFill(content(), {38, rowHeight - 1.5, right - 52, 0.5}, artwork::pageGray);
+    auto* circle = plain::addFill(content(), {14, 20, 12, 12}, Qt::white);
     circle->setCornerRadius(6);
     circle->setBorder(1, chapterBlue);
 

@@ -44,20 +44,16 @@ void LXVideoLiveDetaiViewController::reloadData() {
 }
 
 void LXVideoLiveDetaiViewController::open(const LXLiveDetailSubSonData& lesson) {
-    const auto enter = [this](const ui::ScreenRef& screen) {
-        screen->hidesTabBarWhenPushed = true;
-        pushView(screen);
-    };
     switch (lesson.state) {
         case ClassNotBegun:
             return ui::toast("未开始");
         case ClassOnAir:
-            return enter(std::make_shared<LXVideoLiveChatViewController>(
+            return pushWithoutTabBar(std::make_shared<LXVideoLiveChatViewController>(
                 ClassEntry{lesson.number, lesson.studentctoken, lesson.advurl}));
         case ClassOver:
             return ui::toast("已结束");
         case ClassReplayable:
-            return enter(std::make_shared<LXVideoReplayChatViewController>(
+            return pushWithoutTabBar(std::make_shared<LXVideoReplayChatViewController>(
                 ClassEntry{lesson.coursenumber, lesson.coursetoken, lesson.advurl}));
         default:
             return;

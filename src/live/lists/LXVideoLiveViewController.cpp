@@ -6,12 +6,6 @@
 #include "platform/core/Text.h"
 #include "platform/view/screens/Dialogs.h"
 
-namespace {
-
-enum ItemState { NotBegun = 1, Open = 2 };
-
-} // namespace
-
 void LXVideoLiveViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
     const bool listsLessons = platform::intValue(route_.type) == 1;
@@ -47,13 +41,14 @@ void LXVideoLiveViewController::didSelectRow(ui::TableView& table, ui::IndexPath
 void LXVideoLiveViewController::enterController(const LXCourseService_list& item) {
     const int type = platform::intValue(route_.cellType);
     if (type < LXCourseInfoCell::Paper || type > LXCourseInfoCell::Recorded) return;
-    if (type != LXCourseInfoCell::Live && item.state == NotBegun) return ui::toast("未开始");
+    if (type != LXCourseInfoCell::Live && item.state == LXCourseInfoCell::NotBegun)
+        return ui::toast("未开始");
 
-    const auto next = type == LXCourseInfoCell::Paper
-                          ? screens::make(routes::Practice{.examationID = item.listID,
-                                                           .isAnalysis = item.state != Open,
-                                                           .popToViewController = this})
-                          : screens::make(routes::LiveCourse{item.listID});
-    next->hidesTabBarWhenPushed = true;
-    pushView(next);
+    const auto next =
+        type == LXCourseInfoCell::Paper
+            ? screens::make(routes::Practice{.examationID = item.listID,
+                                             .isAnalysis = item.state != LXCourseInfoCell::Open,
+                                             .popToViewController = this})
+            : screens::make(routes::LiveCourse{item.listID});
+    pushWithoutTabBar(next);
 }

@@ -1,6 +1,6 @@
 #include "live/stage/StageScreen.h"
 
-#include "app/LXSkipUrlViewController.h"
+#include "app/Links.h"
 #include "platform/core/Text.h"
 #include "platform/view/base/Animation.h"
 #include "platform/view/text/InputPanel.h"
@@ -41,16 +41,10 @@ void StageScreen::adopt(StagePanel* panel, const QString& titleWhenClosed) {
     panel->onFixedTap = [this] { switchView_->handleTap(); };
 }
 
-void StageScreen::viewWillAppear(bool animated) {
-    LXViewController::viewWillAppear(animated);
-    if (navigation()) navigation()->setBarHidden(true, animated);
-}
-
 void StageScreen::viewWillDisappear(bool animated) {
-    LXViewController::viewWillDisappear(animated);
     leaveFullScreen(false);
     if (std::exchange(videoFullScreen_, false)) place();
-    if (navigation()) navigation()->setBarHidden(false, animated);
+    LXViewController::viewWillDisappear(animated);
 }
 
 void StageScreen::switchViewUpdateWith(LXOVSwitchView::Event event) {
@@ -59,7 +53,7 @@ void StageScreen::switchViewUpdateWith(LXOVSwitchView::Event event) {
         case Back:
             return videoFullScreen_ ? toggleFullScreen() : popView();
         case Message:
-            return LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(entry_.messageUrl, this);
+            return openLink(entry_.messageUrl, this);
         case Switch:
             return switchVideoAndDoc();
         case FullScreen:

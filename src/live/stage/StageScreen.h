@@ -16,11 +16,10 @@ struct ClassEntry {
 /// fill the screen.
 class StageScreen : public LXViewController {
 public:
-    void viewWillAppear(bool animated) override;
     void viewWillDisappear(bool animated) override;
 
 protected:
-    explicit StageScreen(ClassEntry entry) : entry_(std::move(entry)) {}
+    explicit StageScreen(ClassEntry entry) : entry_(std::move(entry)) { hidesNavigationBar = true; }
 
     /// Takes over the three views, once, in viewDidLoad(). The video begins in the big place.
     void setUpStage(ui::View* chat, StagePanel* video, StagePanel* documents);

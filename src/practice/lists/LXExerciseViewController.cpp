@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "api/client/UserDataCenter.h"
-#include "app/LXSkipUrlViewController.h"
+#include "app/Links.h"
 #include "app/routes/AccountRoutes.h"
 #include "platform/core/Notifications.h"
 #include "practice/PracticeLook.h"
@@ -19,14 +19,8 @@ static QColor colorOf(const LXExerciseHomeData& subject) {
 
 void LXExerciseViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
-    auto* change = newBarItem("改科目", [this] {
-        const auto next = screens::make(routes::ChangeSubject{});
-        next->hidesTabBarWhenPushed = true;
-        pushView(next);
-    });
-    change->setFont(ui::systemFont(13));
-    change->setWidth(44);
-    setRightItems({change});
+    const auto change = [this] { pushWithoutTabBar(screens::make(routes::ChangeSubject{})); };
+    setRightItems({newBarItem("改科目", change, {.fontSize = 13, .width = 44})});
 
     table_ = addFilling<LXRefreshTableView>(view());
     subjects_.emplace(
@@ -34,8 +28,7 @@ void LXExerciseViewController::viewDidLoad() {
         [](auto& output) { return output.exerciseDataArray; });
     subjects_->onRows = [this](int) { showSubjects(); };
     subjects_->onEnded = [this] { removeAnimationView(); };
-    for (const auto name : {"UserDataCenterUpdateSuccessNotify",
-                            "UserDataCenterChangeSubjectNotify", changedNotify}) {
+    for (const auto name : {userUpdatedNotify, subjectsChangedNotify, changedNotify}) {
         platform::observe(this, name, [this] {
             isStale_ = true;
             if (isShown()) reload();
@@ -90,8 +83,7 @@ void LXExerciseViewController::showSubject(int index) {
 }
 
 double LXExerciseViewController::addFigures(ui::View* page, const LXExerciseHomeData& subject) {
-    auto* head = page->add<ui::View>(QRectF(0, 0, page->width(), 156));
-    head->setBackgroundColor(colorOf(subject));
+    auto* head = addFill(page, {0, 0, page->width(), 156}, colorOf(subject));
     const double third = head->width() / 3;
     const QColor faint = ui::rgb(255, 255, 255, 0.8);
     const auto addFigure = [&](int column, const QString& figure, double size,
@@ -136,8 +128,7 @@ double LXExerciseViewController::addEntries(ui::View* page,
                                             double top) {
     constexpr double height = 92;
     const int lines = int(entries.size() + 2) / 3;
-    auto* card = page->add<ui::View>(QRectF(gap, top, page->width() - 2 * gap, lines * height));
-    card->setBackgroundColor(Qt::white);
+    auto* card = addFill(page, {gap, top, page->width() - 2 * gap, lines * height}, Qt::white);
     card->setCornerRadius(6);
     const double width = card->width() / 3;
     for (int i = 0; i < entries.size(); ++i) {
@@ -156,8 +147,6 @@ double LXExerciseViewController::addEntries(ui::View* page,
 ui::Control* LXExerciseViewController::addEntry(ui::View* page, const QRectF& frame,
                                                 const QString& url) {
     auto* entry = page->add<ui::Control>(frame);
-    entry->onTap = [this, url] {
-        LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(url, this);
-    };
+    entry->onTap = [this, url] { openLink(url, this); };
     return entry;
 }

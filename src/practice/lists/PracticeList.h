@@ -50,7 +50,7 @@ protected:
         setTitle(title);
         table_ = plain::addFilling<LXRefreshTableView>(view());
         table_->setRowHeight(PracticeCell::rowHeight);
-        table_->setSeparators(true, plain::margin, ui::rgb(229, 229, 229));
+        table_->setSeparators(true, plain::margin, artwork::lineGray);
         list_.emplace(table_, pageSize, std::move(ask), std::move(rowsOf));
         list_->onEnded = [this] { removeAnimationView(); };
         table_->setDataSource(this);

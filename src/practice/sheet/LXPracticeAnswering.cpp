@@ -25,7 +25,7 @@ void LXPracticeViewController::showCover() {
     name->setLines(2);
     addText(head, {margin, 108, room, 22},
             QString("共%1个题，参考用时：%2分钟").arg(sheet_->questionCount()).arg(header.timers),
-            14, darkGray, ui::Alignment::Center);
+            14, artwork::darkGray, ui::Alignment::Center);
     if (!platform::isBlank(header.intro)) cover->addLines({header.intro});
     if (header.utotal > 0) {
         cover->addGap();

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "app/Failure.h"
-#include "app/LXSkipUrlViewController.h"
+#include "app/Links.h"
 #include "platform/core/Text.h"
 #include "practice/sheet/SheetViews.h"
 
@@ -68,9 +68,7 @@ void LXPracticeReportViewController::show(const LXPracticeReportData& report) {
     addHeading(*form, "答题卡");
     addAnswerCard(*form, cardOf(report),
                   [this](int index) { openAnalysis({.firstQuestion = index}); });
-    addExamPoints(*form, report.book, [this](const QString& url) {
-        LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(url, this);
-    });
+    addExamPoints(*form, report.book, [this](const QString& url) { openLink(url, this); });
     addButtons(report);
 }
 

@@ -7,7 +7,7 @@
 #include "api/practice/LXPracticeCommand.h"
 #include "api/practice/LXPracticeDeleteWrongCommand.h"
 #include "app/Failure.h"
-#include "app/LXSkipUrlViewController.h"
+#include "app/Links.h"
 #include "app/Waiting.h"
 #include "app/routes/CourseRoutes.h"
 #include "downloads/LXDownloadItem.h"
@@ -19,9 +19,8 @@ using namespace practice;
 using Tree = routes::QuestionTree;
 
 static ui::Button* newIconItem(const QString& picture, std::function<void()> onTap) {
-    auto* item = newBarItem({}, std::move(onTap));
+    auto* item = newBarItem({}, std::move(onTap), {.width = 32});
     item->setImage(ui::Image::named(picture));
-    item->setWidth(32);
     return item;
 }
 
@@ -122,10 +121,7 @@ QuestionPage* LXPracticeViewController::makePage(const QRectF& frame, int page) 
     return new QuestionPage(
         frame, *sheet_, page,
         {.pick = [this, page](int option) { pick(page, option); },
-         .openLink =
-             [this](const QString& url) {
-                 LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(url, this);
-             },
+         .openLink = [this](const QString& url) { openLink(url, this); },
          .playVideo = [this, page] { playVideo(sheet_->question(page)->explain); },
          .loadMoreComment = [this, id] { pushView(screens::make(routes::QuestionComments{id()})); },
          .reportError =

@@ -5,8 +5,8 @@
 #include "api/course/LXCommentListCommand.h"
 #include "platform/core/Text.h"
 #include "practice/sheet/SheetViews.h"
-#include "ui/CTDisplayView.h"
-#include "ui/CTFrameParser.h"
+#include "ui/text/CTDisplayView.h"
+#include "ui/text/CTFrameParser.h"
 
 using namespace practice;
 using Mark = AnswerCard::Mark;
@@ -103,7 +103,7 @@ void QuestionPage::showPicks(const LXAnswerSectionData& question) {
 
 void QuestionPage::addAnalysis(const LXAnswerSectionData& question) {
     if (Sheet::offersOptions(question)) {
-        ui::StyledText verdict("正确答案：", ui::systemFont(14), darkGray);
+        ui::StyledText verdict("正确答案：", ui::systemFont(14), artwork::darkGray);
         verdict.append(lettersOf(question, &LXAnswerData::state), {.color = rightGreen});
         if (const auto outcome = Sheet::outcome(question); outcome != Mark::Open) {
             verdict.append("    你的答案：")

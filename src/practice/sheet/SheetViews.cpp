@@ -5,7 +5,7 @@ namespace practice {
 ui::View* addHeading(Form& form, const QString& text) {
     form.addGap();
     auto* row = form.addRow(42);
-    row->add<ui::View>(QRectF(margin, 14, 3, 14))->setBackgroundColor(artwork::blue);
+    addFill(row, {margin, 14, 3, 14}, artwork::blue);
     addText(row, {margin + 10, 0, row->width() - 2 * margin - 10, row->height()}, text, 15);
     return row;
 }
@@ -14,7 +14,7 @@ void showMark(ui::Label& label, AnswerCard::Mark mark) {
     using enum AnswerCard::Mark;
     const QColor color = mark == Right ? rightGreen : mark == Wrong ? wrongRed : artwork::blue;
     label.setAlignment(ui::Alignment::Center);
-    label.setTextColor(mark == Open ? darkGray : Qt::white);
+    label.setTextColor(mark == Open ? artwork::darkGray : Qt::white);
     label.setBackgroundColor(mark == Open ? Qt::white : color);
     label.setBorder(1, mark == Open ? artwork::paleGray : color);
 }

@@ -24,9 +24,7 @@ void CacheScreen::showEmptyTips(bool isEmpty, ui::View* inView) {
 }
 
 void CacheScreen::addEditButton(std::function<void()> onToggle) {
-    auto* button = plain::newBarItem("编辑", {});
-    button->setFont(ui::systemFont(14));
-    button->setTitleColor(video::actionBlue);
+    auto* button = plain::newBarItem("编辑", {}, {.fontSize = 14, .color = video::actionBlue});
     button->onTap = [this, button, onToggle = std::move(onToggle)] {
         isEdit_ = !isEdit_;
         button->setTitle(isEdit_ ? "完成" : "编辑");

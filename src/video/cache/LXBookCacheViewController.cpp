@@ -11,7 +11,6 @@ namespace {
 
 constexpr double rowHeight = 75;
 constexpr double textLeft = 81; // beside the folder
-const QColor faintLine(238, 238, 238);
 
 class LXBookCacheCell : public ui::TableCell {
 public:
@@ -19,7 +18,7 @@ public:
         setBackgroundColor(Qt::white);
         setAccessory(Accessory::Arrow);
         video::addPicture(content(), "study_cached", 15, rowHeight / 2);
-        video::addHairline(this, 5, rowHeight, faintLine)->setWidth(ui::screenWidth() - 10);
+        plain::addHairline(this, 5, rowHeight, artwork::pageGray)->setWidth(ui::screenWidth() - 10);
     }
 
     void cellForCourse(const QList<Download>& lessons) {
@@ -30,7 +29,7 @@ public:
 private:
     const double room_ = ui::screenWidth() - textLeft - 35;
     ui::Label* title_ = addText(content(), {textLeft, 15, room_, 20}, {}, 16);
-    ui::Label* count_ = addText(content(), {textLeft, 40, room_, 16}, {}, 12, video::gray);
+    ui::Label* count_ = addText(content(), {textLeft, 40, room_, 16}, {}, 12, artwork::noteGray);
 };
 
 } // namespace
@@ -51,7 +50,7 @@ void LXBookCacheViewController::addCacheView() {
     cacheView_->setBackgroundColor(Qt::white);
     cacheView_->onTap = [this] { pushView(std::make_shared<LXCacheListViewController>()); };
     video::addPicture(cacheView_, "study_caching", 15, rowHeight / 2);
-    video::addHairline(cacheView_, 0, rowHeight, faintLine);
+    plain::addHairline(cacheView_, 0, rowHeight, artwork::pageGray);
 
     const double right = cacheView_->width() - 12;
     auto* caption = addText(cacheView_, {textLeft, 12, 58, 18}, "正在缓存", 14);
@@ -60,8 +59,9 @@ void LXBookCacheViewController::addCacheView() {
     percentLabel_ = addText(cacheView_, {right - 60, 12, 60, 18}, {}, 14, artwork::deepBlue,
                             ui::Alignment::Right);
     progressView_ =
-        video::addProgressBar(cacheView_, textLeft, rowHeight / 2 - 2, right - textLeft);
-    titleLabel_ = addText(cacheView_, {textLeft, rowHeight - 26, 200, 16}, {}, 12, video::gray);
+        plain::addProgressBar(cacheView_, textLeft, rowHeight / 2 - 2, right - textLeft);
+    titleLabel_ =
+        addText(cacheView_, {textLeft, rowHeight - 26, 200, 16}, {}, 12, artwork::noteGray);
 }
 
 void LXBookCacheViewController::reloadData() {

@@ -70,9 +70,9 @@ private:
         };
         switch (item_->videoDownloadStatus) {
             case LXDownloadItem::Downloading:
-                return show("下载中", ui::rgb(204, 204, 204));
+                return show("下载中", artwork::borderGray);
             case LXDownloadItem::Paused:
-                return show("已暂停", ui::rgb(255, 102, 0));
+                return show("已暂停", artwork::priceOrange);
             default:
                 return show("等待中", artwork::deepBlue);
         }
@@ -85,12 +85,12 @@ private:
     ui::View* card_ = content()->add<ui::View>(QRectF(0, 0, ui::screenWidth(), rowHeight));
     ui::Label* title_ = addText(card_, {15, 13, right_ - 70, 18}, {}, 14);
     ui::Label* size_ =
-        addText(card_, {right_ - 45, 15, 45, 14}, {}, 10, video::gray, ui::Alignment::Right);
-    ui::Label* source_ = addText(card_, {15, 35, right_ - 15, 16}, {}, 12, video::gray);
-    ui::Label* state_ = addText(card_, {right_ - 70, rowHeight - 21, 70, 14}, {}, 10, video::gray,
-                                ui::Alignment::Right);
+        addText(card_, {right_ - 45, 15, 45, 14}, {}, 10, artwork::noteGray, ui::Alignment::Right);
+    ui::Label* source_ = addText(card_, {15, 35, right_ - 15, 16}, {}, 12, artwork::noteGray);
+    ui::Label* state_ = addText(card_, {right_ - 70, rowHeight - 21, 70, 14}, {}, 10,
+                                artwork::noteGray, ui::Alignment::Right);
     KSimpleProgressView* progress_ =
-        video::addProgressBar(card_, 15, rowHeight - 16, ui::screenWidth() * 282 / 375);
+        plain::addProgressBar(card_, 15, rowHeight - 16, ui::screenWidth() * 282 / 375);
     ui::Button* select_ =
         video::addSelectButton(content(), rowHeight, [this](bool is) { item_->isSelected = is; });
 };
@@ -117,7 +117,7 @@ void LXCacheListViewController::addBottomBar() {
                         [this] { VideoDownload::shared().pauseItems(QList(downloadingArray_)); });
     video::addBarButton(bar, whole.adjusted(half, 0, 0, 0), "全部开始", 14, artwork::ink,
                         [this] { startAll(); });
-    bar->add<ui::View>(QRectF(half, 0, 0.5, barHeight))->setBackgroundColor(ui::rgb(221, 221, 221));
+    plain::addFill(bar, {half, 0, 0.5, barHeight}, ui::rgb(221, 221, 221));
 
     auto* remove =
         video::addBarButton(bar, whole, "删除", 14, artwork::ink, [this] { deleteSelect(); });

@@ -33,7 +33,7 @@ public:
 private:
     ui::Label* title_ =
         plain::addText(content(), {15, 0, ui::screenWidth() - 65, rowHeight}, {}, 14);
-    ui::View* line_ = video::addHairline(this, 15, rowHeight);
+    ui::View* line_ = plain::addHairline(this, 15, rowHeight);
     ui::Button* select_ =
         video::addSelectButton(content(), rowHeight, [this](bool is) { onSelect(is); });
 };
@@ -121,7 +121,7 @@ ui::TableCell* LXLocalChapterViewController::cellForRow(ui::TableView& table, ui
 
 ui::View* LXLocalChapterViewController::viewForHeader(ui::TableView& table, int section) {
     auto* header =
-        table.dequeueHeader<video::ChapterHeader>("chapter", rowHeight, 16, video::lineGray);
+        table.dequeueHeader<video::ChapterHeader>("chapter", rowHeight, 16, artwork::lineGray);
     header->title->setText(chapters_[section].first()->chapterName);
     return header;
 }

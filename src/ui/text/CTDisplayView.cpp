@@ -1,4 +1,4 @@
-#include "ui/CTDisplayView.h"
+#include "ui/text/CTDisplayView.h"
 
 CTDisplayView::CTDisplayView(const QRectF& frame) : View(frame) {
     setTouchable(false);

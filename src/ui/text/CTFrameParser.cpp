@@ -1,4 +1,4 @@
-#include "ui/CTFrameParser.h"
+#include "ui/text/CTFrameParser.h"
 
 #include "platform/core/Text.h"
 

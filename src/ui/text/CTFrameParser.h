@@ -2,7 +2,7 @@
 
 #include <QVariant>
 
-#include "ui/NxCoreTextData.h"
+#include "ui/text/NxCoreTextData.h"
 
 struct CTFrameParserConfig {
     double width = 200;

@@ -1,4 +1,4 @@
-#include "ui/LPLabel.h"
+#include "ui/text/LPLabel.h"
 
 #include <QPainter>
 

@@ -3,8 +3,8 @@
 #include <functional>
 
 #include "platform/view/base/View.h"
-#include "ui/MarkupParser.h"
-#include "ui/TextLinks.h"
+#include "ui/text/MarkupParser.h"
+#include "ui/text/TextLinks.h"
 
 /// A text with links that can be tapped and with room for small pictures, which its owner lays over
 /// it. Starts at the top.

@@ -1,4 +1,4 @@
-#include "ui/TextLinks.h"
+#include "ui/text/TextLinks.h"
 
 #include <QRegularExpression>
 #include <array>

@@ -1,4 +1,4 @@
-#include "ui/NxCoreTextData.h"
+#include "ui/text/NxCoreTextData.h"
 
 void NxCoreTextData::setImageArray(std::vector<CoreTextImageData> images) {
     imageArray_ = std::move(images);

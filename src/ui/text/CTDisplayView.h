@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/view/pictures/ImageView.h"
-#include "ui/NxCoreTextData.h"
+#include "ui/text/NxCoreTextData.h"
 
 /// Shows a laid-out text with its pictures, which come from the web. Lets touches through.
 class CTDisplayView : public ui::View {

@@ -1,4 +1,4 @@
-#include "ui/LXAttributedLabel.h"
+#include "ui/text/LXAttributedLabel.h"
 
 #include <QPainter>
 #include <cmath>
