@@ -33,7 +33,7 @@ QJsonObject playInfo(const Request& request) {
 
 Answer lessonFile(const QString& name) {
     QFile file(LESSON_FOLDER "/" + name);
-    if (!file.open(QIODevice::ReadOnly)) return {404, "text/plain", "not found", {}};
+    if (!file.open(QIODevice::ReadOnly)) return notFound();
     const auto* type = name.endsWith(".mp4")  ? "video/mp4"
                        : name.endsWith(".ts") ? "video/mp2t"
                                               : "application/x-mpegurl";
@@ -42,7 +42,7 @@ Answer lessonFile(const QString& name) {
 
 Answer download(const Request& request) {
     if (!isSigned(request)) return {403, "text/plain", "forbidden", {}};
-    if (!exists(request["video"])) return {404, "text/plain", "not found", {}};
+    if (!exists(request["video"])) return notFound();
     return lessonFile("movie.mp4");
 }
 

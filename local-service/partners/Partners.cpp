@@ -1,5 +1,7 @@
 #include "local-service/partners/Partners.h"
 
+#include "local-service/site/Pages.h"
+
 namespace local {
 
 /// The partners of the application: statistics, push messages, signing in elsewhere, payments.
@@ -37,7 +39,7 @@ void addPartners(Service& service) {
                            {"expires", 4102444800.0},
                            {"id", name + "-17"},
                            {"name", name == "qq" ? "企鹅同学" : "微博同学"},
-                           {"picture", "http://{host}/pictures/avatar/" + name}};
+                           {"picture", pictureLink("avatar", name)}};
     });
 }
 

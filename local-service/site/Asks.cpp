@@ -9,8 +9,8 @@ QJsonArray subjectsOf(const Service& service, const QJsonObject& user) {
     QJsonArray subjects;
     for (const auto& goods : boughtGoods(&user)) {
         const auto id = find(service.rows("goods"), goods)["sid"].toVariant().toString();
-        for (const auto& group : service.rows("course/subject/list")) {
-            const auto subject = find(group.toObject()["sub"].toArray(), id);
+        for (const auto& group : objects(service.rows("course/subject/list"))) {
+            const auto subject = find(group["sub"].toArray(), id);
             const QJsonObject row{{"id", id}, {"name", subject["name"]}};
             if (!subject.isEmpty() && !subjects.contains(row)) subjects.prepend(row);
         }
@@ -29,8 +29,7 @@ public:
     QJsonObject list(const QJsonObject& user, const Request& request) {
         const auto subject = request["sid"];
         QJsonArray rows;
-        for (const auto& entry : asks_) {
-            auto ask = entry.toObject();
+        for (auto ask : objects(asks_)) {
             const bool isWanted = subject.isEmpty() || subject == "0" || ask["sid"] == subject;
             if (ask["uid"] != user["uid"] || !isWanted) continue;
             ask["replays"] = answers_.list(about(ask["id"].toString())).size();

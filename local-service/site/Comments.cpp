@@ -65,8 +65,7 @@ QJsonObject Comments::complete(QJsonObject comment, const Request& request, cons
     comment["head"] = avatarLink(name);
     if (pid != "0") return comment;
     QJsonArray replies;
-    for (const auto& entry : comment["sub"].toArray()) {
-        auto reply = entry.toObject();
+    for (auto reply : objects(comment["sub"])) {
         if (!reply.contains("funame")) reply["funame"] = name;
         replies.append(complete(reply, request, id));
     }

@@ -61,8 +61,8 @@ QJsonObject changeSubjects(const Service& service, QJsonObject& user, const Requ
     QStringList names;
     const auto groups = service.rows("course/subject/list");
     for (const auto& id : splitIds(request["ids"])) {
-        for (const auto& group : groups) {
-            const auto subject = find(group.toObject()["sub"].toArray(), id);
+        for (const auto& group : objects(groups)) {
+            const auto subject = find(group["sub"].toArray(), id);
             if (!subject.isEmpty()) names << subject["name"].toString();
         }
     }

@@ -10,7 +10,7 @@ constexpr int freeLessons = 2; // of each series
 /// The page with the exam points of a lesson, as a link that is encoded once more.
 QString pointLink(const Service& service, const QString& lesson) {
     const auto page = "http://" + service.address() + "/course/video/point?id=" + lesson;
-    return QUrl::toPercentEncoding("velmar://?act=h5&url=" + page);
+    return QUrl::toPercentEncoding(actionLink("h5&url=" + page));
 }
 
 QJsonObject recordedLessons(const Service& service, const Request& request) {
@@ -34,7 +34,7 @@ QJsonObject recordedLessons(const Service& service, const Request& request) {
                                        {"num", number},
                                        {"subjectid", series},
                                        {"url", pointLink(service, id)},
-                                       {"img", "http://{host}/pictures/cover/" + name},
+                                       {"img", pictureLink("cover", name)},
                                        {"isfree", int(number <= freeLessons)}});
         }
         chapters.append(QJsonObject{{"id", numbered(series, 91 + chapters.size())},

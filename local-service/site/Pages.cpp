@@ -13,9 +13,15 @@ QByteArray webPage(const QString& title, const QString& body) {
         .toUtf8();
 }
 
-QString pageLink(const QString& path) { return "velmar://?act=h5&url=http://{host}" + path; }
+QString actionLink(const QString& action) { return "velmar://?act=" + action; }
+
+QString pageLink(const QString& path) { return actionLink("h5&url=http://{host}" + path); }
 
 QJsonObject consultation() { return {{"name", "客服咨询"}, {"url", pageLink("/service/chat")}}; }
+
+QString pictureLink(const QString& kind, const QString& text) {
+    return "http://{host}/pictures/" + kind + "/" + text;
+}
 
 QString avatarLink(const QString& name) {
     return "http://{host}/avatars/" + QUrl::toPercentEncoding(name);

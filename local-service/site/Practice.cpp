@@ -22,12 +22,12 @@ QString placeOf(const Request& request) {
 QJsonObject module(const QString& name, const QString& subtitle, const QString& link) {
     return {{"name", name},
             {"subtitle", subtitle},
-            {"url", "velmar://?act=" + link},
-            {"img", "http://{host}/pictures/icon/" + name + "?w=120&h=120"}};
+            {"url", actionLink(link)},
+            {"img", pictureLink("icon", name) + "?w=120&h=120"}};
 }
 
 QJsonObject homePage(const Student& student, const QuestionBank& bank, const QString& name) {
-    const auto works = student.works(bank.id());
+    auto works = student.works(bank.id());
     QStringList days;
     int questions = 0;
     for (const auto& work : works) {
@@ -35,6 +35,7 @@ QJsonObject homePage(const Student& student, const QuestionBank& bank, const QSt
         days << QDateTime::fromSecsSinceEpoch(work.time).toString("yyyyMMdd");
     }
     days.removeDuplicates();
+    works.removeIf([](const Work& work) { return !work.isFinished; }); // nothing is wrong yet
     const int rate = percentRight(works);
     const auto id = "&id=" + bank.id();
     return {{"id", bank.id()},
@@ -92,7 +93,7 @@ QJsonObject topics(const QuestionBank& bank, const Student& student) {
         }
         topic["qnum"] = all;
         topic["doneqnums"] = finished;
-        topic["img"] = "http://{host}/pictures/icon/" + topic["name"].toString();
+        topic["img"] = pictureLink("icon", topic["name"].toString());
         topics.append(topic);
     }
     return success({}, {{"list", topics}});

@@ -118,9 +118,8 @@ QJsonObject shownCoupon(const QJsonObject& user, QJsonObject coupon) {
 
 QJsonObject listCoupons(const QJsonObject& user, const Request& request) {
     QJsonArray list;
-    for (const auto& entry : user["coupons"].toArray()) {
-        if (isOver(entry.toObject()) == (request["over"] == "1"))
-            list.append(shownCoupon(user, entry.toObject()));
+    for (const auto& entry : objects(user["coupons"])) {
+        if (isOver(entry) == (request["over"] == "1")) list.append(shownCoupon(user, entry));
     }
     return success(
         {},
@@ -129,8 +128,7 @@ QJsonObject listCoupons(const QJsonObject& user, const Request& request) {
 }
 
 QJsonObject redeemCode(const Service& service, QJsonObject& user, const Request& request) {
-    for (const auto& entry : service.rows("coupons")) {
-        auto coupon = entry.toObject();
+    for (auto coupon : objects(service.rows("coupons"))) {
         if (coupon.take("code").toString() != request["num"].trimmed().toUpper()) continue;
         auto coupons = user["coupons"].toArray();
         if (!find(coupons, coupon["id"].toString()).isEmpty()) return refusal("该兑换码已被使用");
@@ -150,11 +148,17 @@ QString numberOf(const QJsonObject& order) {
     return time.toString("yyyyMMddhhmmss") + order["id"].toString();
 }
 
-/// Gives each order its number, and closes those that were not paid in time.
+/// Gives each order its number, and closes those that were not paid in time or that hold something
+/// which another order has bought meanwhile.
 void updateOrders(QJsonObject& user) {
-    changeEntries(user, "orders", [](QJsonObject& order) {
+    const auto isBought = [bought = boughtGoods(&user)](const QString& id) {
+        return bought.contains(id);
+    };
+    changeEntries(user, "orders", [&](QJsonObject& order) {
         if (!order.contains("ordersn")) order["ordersn"] = numberOf(order);
-        if (order["state"] == Unpaid && secondsLeft(order) <= 0) order["state"] = Closed;
+        if (order["state"] != Unpaid) return true;
+        if (secondsLeft(order) <= 0 || std::ranges::any_of(texts(order["goods"]), isBought))
+            order["state"] = Closed;
         return true;
     });
 }
@@ -214,8 +218,7 @@ QJsonObject addOrder(const Service& service, QJsonObject& user, const Request& r
 QJsonObject listOrders(const Service& service, const QJsonObject& user, const Request& request) {
     const int wanted = request["state"].toInt();
     QJsonArray list;
-    for (const auto& entry : user["orders"].toArray()) {
-        auto order = entry.toObject();
+    for (auto order : objects(user["orders"])) {
         const auto state = order["state"].toInt();
         if (state == Deleted || (wanted != 0 && wanted != state)) continue;
         order["goods"] = goodsOf(service, order);
@@ -298,8 +301,8 @@ QJsonObject acceptPayment(Service& service, const QString& message, const QStrin
 /// A receipt whose answer was lost comes again, and is accepted again.
 QJsonObject checkReceipt(Service& service, const QJsonObject& user, const Request& request) {
     if (request["optional"].isEmpty()) return refusal("凭证无效");
-    for (const auto& order : user["orders"].toArray()) {
-        if (order.toObject()["ordersn"] == request["ordersn"] && order.toObject()["state"] == Paid)
+    for (const auto& order : objects(user["orders"])) {
+        if (order["ordersn"] == request["ordersn"] && order["state"] == Paid)
             return success("支付成功");
     }
     return acceptPayment(service, request["ordersn"], "3");
@@ -310,8 +313,8 @@ QJsonObject checkReceipt(Service& service, const QJsonObject& user, const Reques
 QStringList boughtGoods(const QJsonObject* user) {
     QStringList bought;
     if (!user) return bought;
-    for (const auto& order : (*user)["orders"].toArray()) {
-        if (order.toObject()["state"] == Paid) bought += texts(order.toObject()["goods"]);
+    for (const auto& order : objects((*user)["orders"])) {
+        if (order["state"] == Paid) bought += texts(order["goods"]);
     }
     bought.removeDuplicates();
     return bought;

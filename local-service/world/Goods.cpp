@@ -56,13 +56,11 @@ int subjectOf(const QJsonObject& goods, const QJsonObject* user) {
 QJsonObject contents(const Service& service, const QJsonObject& goods, int subject,
                      const QJsonObject* user) {
     QJsonArray tabs;
-    for (const auto& entry : goods["tabs"].toArray()) {
+    for (const auto& entry : objects(goods["tabs"])) {
         QJsonArray items;
-        for (const auto& id : texts(entry.toObject()["items"]))
-            items.append(courseItem(service, id, user));
-        tabs.append(QJsonObject{{"id", QString::number(tabs.size() + 1)},
-                                {"name", entry.toObject()["name"]},
-                                {"list", items}});
+        for (const auto& id : texts(entry["items"])) items.append(courseItem(service, id, user));
+        tabs.append(QJsonObject{
+            {"id", QString::number(tabs.size() + 1)}, {"name", entry["name"]}, {"list", items}});
     }
 
     QJsonArray privileges;
@@ -73,8 +71,7 @@ QJsonObject contents(const Service& service, const QJsonObject& goods, int subje
                                         {"{practice}", hasQuestions ? sid : ""},
                                         {"{live}", itemsOf(goods, Live).join(',')},
                                         {"{papers}", itemsOf(goods, Papers).join(',')}};
-    for (const auto& entry : service.rows("services")) {
-        auto privilege = entry.toObject();
+    for (auto privilege : objects(service.rows("services"))) {
         auto url = privilege["url"].toString();
         bool isOffered = true;
         for (auto value = values.begin(); value != values.end(); ++value) {
@@ -83,8 +80,7 @@ QJsonObject contents(const Service& service, const QJsonObject& goods, int subje
         }
         if (!isOffered) continue;
         privilege["url"] = url;
-        privilege["img"] =
-            "http://{host}/pictures/icon/" + privilege["name"].toString() + "?w=120&h=120";
+        privilege["img"] = pictureLink("icon", privilege["name"].toString()) + "?w=120&h=120";
         privileges.append(privilege);
     }
 
@@ -102,7 +98,7 @@ QJsonObject introduction(const Service& service, const QJsonObject& goods) {
         {"teachers", QJsonObject{{"title", "授课老师"}, {"list", teachersOf(service, {id})}}},
         {"intro", QJsonObject{{"title", "课程介绍"},
                               {"list", goods["intro"]},
-                              {"img", "http://{host}/pictures/poster/" + poster + "?w=750&h=900"},
+                              {"img", pictureLink("poster", poster) + "?w=750&h=900"},
                               {"w", 750},
                               {"h", 900},
                               {"h5url", QJsonObject{{"name", "查看图文详情"},
@@ -116,8 +112,7 @@ bool isRunning(const QJsonObject& offer) {
 /// The running offers for a goods: its own, or the joint ones that contain it.
 QJsonArray offersOf(const Service& service, const QString& goods, bool joint) {
     QJsonArray offers;
-    for (const auto& entry : service.rows("offers")) {
-        const auto offer = entry.toObject();
+    for (const auto& offer : objects(service.rows("offers"))) {
         const auto offered = texts(offer["goods"]);
         if (!offered.contains(goods) || (offered.size() > 1) != joint || !isRunning(offer))
             continue;
@@ -174,7 +169,7 @@ QJsonArray entriesOf(const Service& service, const QJsonObject& goods, const QJs
             Recorded, item["name"].toString(),
             QString("共%1课时 · 已学%2%")
                 .arg(item["nums"].toString(), platform::format("%.0f", item["rate"].toDouble())),
-            "velmar://?act=video_topic&id=" + id));
+            actionLink("video_topic&id=" + id)));
     }
     const auto subject = "&sid=" + QString::number(goods["sid"].toInt());
     if (const auto live = itemsOf(goods, Live); !live.isEmpty()) {
@@ -183,11 +178,11 @@ QJsonArray entriesOf(const Service& service, const QJsonObject& goods, const QJs
         entries.append(entry(
             Live, item["name"].toString(),
             lesson.isEmpty() ? "共" + item["nums"].toString() + "课时" : "正在直播：" + lesson,
-            "velmar://?act=live_list&ids=" + live.join(',') + subject));
+            actionLink("live_list&ids=" + live.join(',') + subject)));
     }
     if (const auto papers = itemsOf(goods, Papers); !papers.isEmpty())
         entries.append(entry(Papers, "阶段测评", QString("共%1套试卷").arg(papers.size()),
-                             "velmar://?act=exam_list&ids=" + papers.join(',') + subject));
+                             actionLink("exam_list&ids=" + papers.join(',') + subject)));
     return entries;
 }
 
@@ -219,16 +214,13 @@ QJsonObject recommendation(const Service& service, const QString& id) {
             {"type", joint.isEmpty() ? 1 : 2},
             {"isxs", !offers.isEmpty()},
             {"atime", offer["endtime"]},
-            {"url", (joint.isEmpty() ? "velmar://?act=good_topic&id="
-                                     : "velmar://?act=activity_topic&id=") +
-                        id},
+            {"url", actionLink((joint.isEmpty() ? "good_topic&id=" : "activity_topic&id=") + id)},
             {"teachers", teachersOf(service, goods)}};
 }
 
 QJsonObject recommendations(const Service& service) {
     QJsonArray sections;
-    for (const auto& entry : service.rows("recommended")) {
-        auto section = entry.toObject();
+    for (auto section : objects(service.rows("recommended"))) {
         QJsonArray cards;
         for (const auto& id : texts(section.take("goods")))
             cards.append(recommendation(service, id));
@@ -246,8 +238,8 @@ QJsonObject trialLessons(const Service& service, const Request& request) {
         Request lessons;
         lessons.path = "/course/video/get";
         lessons.fields["subjectid"] = series;
-        for (const auto& chapter : service.ask(lessons)["res"].toObject()["list"].toArray()) {
-            for (const auto& lesson : chapter.toObject()["sub"].toArray()) {
+        for (const auto& chapter : objects(service.ask(lessons)["res"].toObject()["list"])) {
+            for (const auto& lesson : chapter["sub"].toArray()) {
                 if (lesson.toObject()["isfree"].toVariant().toBool()) free.append(lesson);
             }
         }
@@ -268,11 +260,12 @@ Answer aboutPage(const Service& service, const Request& request) {
 
 Answer centerPage(const Service& service) {
     QString body;
-    for (const auto& entry : service.rows("goods")) {
-        const auto row = goodsRow(service, entry.toObject()["id"].toString());
+    for (const auto& entry : objects(service.rows("goods"))) {
+        const auto row = goodsRow(service, entry["id"].toString());
         if (row["state"] == 1)
-            body += QString("<a href='velmar://?act=good_topic&id=%1'>%2<b>￥%3</b></a>")
-                        .arg(row["id"].toString(), row["name"].toString(), row["price"].toString());
+            body += QString("<a href='%1'>%2<b>￥%3</b></a>")
+                        .arg(actionLink("good_topic&id=" + row["id"].toString()),
+                             row["name"].toString(), row["price"].toString());
     }
     return {.body = webPage("选课中心", body)};
 }

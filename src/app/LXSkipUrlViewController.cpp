@@ -19,8 +19,6 @@
 
 namespace {
 
-const QString sisterScheme = "kestrin://";
-
 /// A link of the application, and the screen that it is followed from, if any.
 struct Link {
     QString text;
@@ -195,7 +193,7 @@ LXSkipUrlViewController& LXSkipUrlViewController::defualtSkip() {
 void LXSkipUrlViewController::skipUrlWithUrl(const QString& url, LXViewController* viewController) {
     if (url.isEmpty()) return ui::toast("暂未开始");
     if (url.startsWith(ownScheme)) return openApplicationLink(url, viewController);
-    if (url.startsWith(sisterScheme)) {
+    if (url.startsWith(sisterScheme())) {
         platform::openOutside(url);
         return;
     }

@@ -87,7 +87,7 @@ void LXWebViewController::leftBtnTap() {
 bool LXWebViewController::shouldLoad(const QUrl& url) {
     const auto link = url.toString();
     const bool isTapped = webView_->takeTap();
-    if (link.startsWith(ownScheme) || link.startsWith("kestrin://?")) {
+    if (link.startsWith(ownScheme) || link.startsWith(sisterScheme() + '?')) {
         // Later, as it may lead away from this page.
         platform::later(this, [this, link, isTapped] { route(link, isTapped); });
         return false;

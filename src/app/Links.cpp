@@ -5,6 +5,9 @@
 #include <QUrl>
 
 #include "app/LXSkipUrlViewController.h"
+#include "platform/core/Settings.h"
+
+QString sisterScheme() { return platform::setting("sisterScheme") + "://"; }
 
 void openLink(const QString& url, LXViewController* from) {
     LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(url, from);

@@ -4,8 +4,9 @@
 
 class LXViewController;
 
-/// How the links of this application begin.
+// How the links of this application begin, and those of its sister.
 inline constexpr QLatin1String ownScheme("velmar://?");
+QString sisterScheme();
 
 /// Hands a link to the router, from a screen; without one only what needs no screen happens.
 void openLink(const QString& url, LXViewController* from);

@@ -71,7 +71,6 @@ TEST_F(Links, OpenScreensAndTellThemWhatToShow) {
     watch<Practice>(&Practice::isCreatePractice, &Practice::collectionDic);
     watch<LiveList>(&LiveList::type, &LiveList::cellType, &LiveList::isBuy, &LiveList::ids);
     const Case cases[] = {
-        {"velmar://?act=cart", "LXShoppingCartViewController"},
         {"velmar://?act=good_topic&id=7&id=112&x", "LXStudyDetailViewController 112"},
         {"velmar://?act=learn_chapter&id=12ab", "LXSheetExamListViewController 0 12"},
         {"velmar://?act=learn_wrong", "LXSheetExamListViewController 1 0"},
@@ -85,6 +84,39 @@ TEST_F(Links, OpenScreensAndTellThemWhatToShow) {
         {"velmar://?act=share", "LXStudyMainViewController"},
     };
     for (const auto& [link, result] : cases) EXPECT_EQ(opened(link), result) << link;
+}
+
+TEST_F(Links, LeadToScreensThatLoadWhatTheyName) {
+    const Case cases[] = {
+        // with something that is seen there
+        {"learn_examlist&type=2&id=3", "2018年考研数学一真题"},
+        {"learn_smarttiku&id=3", "开始做题"},
+        {"learn_chapter&id=3", "章节练习"},
+        {"learn_special&id=3", "开始练习"},
+        {"learn_wrong&id=3", "错题本"},
+        {"learn_coll&id=3", "收藏夹"},
+        {"learn_record&id=3", "查看解析"},
+        {"good_topic&id=105", "课程特色"},
+        {"activity_topic&id=611", "包含商品"},
+        {"cart", "全选"},
+        {"order_my", "去付款"},
+        {"order_topic&id=7013", "待付款"},
+        {"coupon", "查看过期优惠券"},
+        {"feedback", "查看过期优惠券"},
+        {"qrcode", "扫一扫"},
+        {"live_topic&id=401", "正在\n直播"},
+        {"live_list&ids=401&sid=2", "直播指导"},
+        {"exam_list&ids=501&sid=1", "阶段测评"},
+        {"video_topic&id=301", "考点"},
+        {"ask_my&id=3", "全部"},
+    };
+    for (const auto& [action, text] : cases) {
+        follow(QString("velmar://?act=") + action);
+        if (app.pass(1s).shows("此设备不支持扫描")) app.tap("确定");
+        EXPECT_TRUE(app.shows(text)) << action << ": " << app.texts().join(" | ").toStdString();
+        EXPECT_FALSE(app.shows("这里什么都没有") || app.shows("点击加载重试")) << action;
+        app.screen()->navigation()->popToRoot(false);
+    }
 }
 
 TEST_F(Links, ShowMessages) {

@@ -49,6 +49,13 @@ TEST_F(Practising, ADailyPaperLeadsToItsReportAndItsRowFollows) {
     EXPECT_EQ(app.tap(QPointF(150, 100)).screen()->name(), "LXPracticeReportViewController");
 }
 
+TEST_F(Practising, APaperThatIsOnlyBegunDoesNotCountInTheRate) {
+    const auto figures = app.tap("练习").tap("数学一").texts();
+    app.tap("智能练习").tap("开始做题").screen()->navigation()->tapBack();
+    const auto rateIn = [](const QStringList& texts) { return texts[texts.indexOf("正答率") - 1]; };
+    EXPECT_EQ(rateIn(app.pass(1s).pass(1s).texts()), rateIn(figures));
+}
+
 TEST_F(Practising, PicksSurviveADamagedFileAKillAndAFailedSubmission) {
     platform::replaceFile(savedPath(), "<plist><dict><key>");
     openSample().tap("开始做题").tap("下一题").tap("A").pass(1s).tap("下一题").tap("B");

@@ -1,6 +1,8 @@
 #include "api/client/UserDataCenter.h"
 #include "api/misc/LXStartupCommand.h"
+#include "api/shop/LXOrderAddCommand.h"
 #include "api/shop/LXOrderCancelCommand.h"
+#include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
 #include "shop/LXStoreObserver.h"
@@ -11,7 +13,7 @@ namespace {
 class Paying : public ShopTest {
 protected:
     Paying() {
-        platform::observe(&watcher_, "UserDataCenterUpdateSuccessNotify", [this] { ++announced; });
+        platform::observe(&watcher_, userUpdatedNotify, [this] { ++announced; });
     }
     App& openPayScreen() { return app.open(routes::OrderDetail{"7013"}).tap("去付款"); }
     App& openStore() {
@@ -27,7 +29,7 @@ protected:
         return platform::UserDefaults::value("key_applepay_1001").isValid();
     }
     void activate() {
-        LXStoreObserver::startPostIAPData();
+        platform::Lifecycle::shared().didBecomeActive();
         app.settle();
     }
 
@@ -87,6 +89,14 @@ TEST_F(Paying, NobodyTakesMoneyForAnOrderThatWasClosedMeanwhile) {
     LXOrderCancelCommand().startCancelOrderWith(9, "7013", [](auto*, bool) {});
     EXPECT_TRUE(app.settle().tap("确认支付").shows("订单已关闭"));
     EXPECT_EQ(sent("/partner/store/buy"), 0);
+}
+
+TEST_F(Paying, ClosesAnotherOrderOfTheSameCourse) {
+    QString other;
+    LXOrderAddCommand().startAddOrderWith(
+        {{"gids", "106"}}, [&](auto* output, bool) { other = output->res["id"].toString(); });
+    openPayScreen().tap("确认支付").pass(1s);
+    EXPECT_TRUE(app.open(routes::OrderDetail{other}).shows("已关闭"));
 }
 
 TEST_F(Paying, AnEndedSessionLeavesTheReceiptToBeSentAgain) {

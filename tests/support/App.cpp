@@ -32,6 +32,15 @@ void visitSeen(ui::View* root, const Visit& visit) {
     });
 }
 
+/// Whichever test meets a picture that nobody draws fails, however the name was put together.
+void failOnMissingPictures() {
+    static const QtMessageHandler next = qInstallMessageHandler(
+        [](QtMsgType type, const QMessageLogContext& context, const QString& text) {
+            if (text.startsWith("No picture is named")) ADD_FAILURE() << text.toStdString();
+            next(type, context, text);
+        });
+}
+
 void useService(const QString& address) {
     const auto url = "http://" + address;
     for (const auto name :
@@ -47,6 +56,7 @@ App::App(const Start& start) {
     if (!Clock::isHeld()) Clock::hold(QDateTime(QDate(2018, 10, 8), QTime(9, 30)));
     service_ = std::make_unique<local::Service>(); // its sample dates count from the held one
     CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
+    failOnMissingPictures();
     KitClock::hold();
     kitsAt_ = Clock::now();
     useService(service_->address());

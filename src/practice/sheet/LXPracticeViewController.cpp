@@ -26,6 +26,7 @@ static ui::Button* newIconItem(const QString& picture, std::function<void()> onT
 
 void LXPracticeViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
+    logPageName = "做题"; // most titles come only with the sheet
     setTitle(route_.collectionDic.value("title").toString());
     if (route_.isCreatePractice || isCollection() || !route_.examationID.isNull()) load();
 }

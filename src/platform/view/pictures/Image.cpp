@@ -119,7 +119,10 @@ Image Image::named(const QString& name) {
     auto& made = tables().made;
     if (const auto found = made.find(name); found != made.end()) return *found;
     const auto found = find(name);
-    if (!found) return {};
+    if (!found) {
+        if (!name.isEmpty()) qWarning("No picture is named %s", qUtf8Printable(name));
+        return {};
+    }
     const auto [picture, frame] = *found;
     const auto image = painted(picture.size, [paint = picture.paint, frame = frame](
                                                  QPainter& painter) { paint(painter, frame); });

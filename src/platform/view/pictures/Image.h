@@ -20,7 +20,7 @@ public:
     Image() = default;
     explicit Image(const QImage& pixels, double scale = 1); // scale: pixels a point
 
-    /// The picture of that name from the tables; an empty one when no table has it.
+    /// The picture of that name from the tables; an empty one, with a warning, when none has it.
     static Image named(const QString& name);
     static Image solid(const QColor& color, const QSizeF& size = {1, 1});
     static Image painted(const QSizeF& size, std::function<void(QPainter&)> paint);
