@@ -1,5 +1,8 @@
 #include "bench/monkey/Dice.h"
 
+#include <QJsonArray>
+#include <QJsonObject>
+
 QPointF Dice::pointIn(const QRectF& area) {
     return {area.x() + area.width() * between(5, 95) / 100,
             area.y() + area.height() * between(5, 95) / 100};
@@ -33,7 +36,7 @@ QString Dice::fittingText(const QString& placeholder) {
     if (placeholder.contains("密码")) return "123456";
     if (placeholder.contains("兑换码")) return "KAOYAN";
     if (placeholder.contains("关键词") || placeholder.contains("搜索")) return "京华";
-    if (placeholder.contains("／用户名")) return "小雨";
+    if (placeholder.contains("／用户名")) return oneIn(3) ? "新同学" : "小雨";
     if (placeholder.contains("手机"))
         return oneIn(2) ? "13800138000" : QString::number(between(1000, 9999)).prepend("1370000");
     return QString("同学%1写的").arg(between(1, 999));
@@ -75,4 +78,17 @@ QString Dice::link(const QString& host) {
                              "ask_my&id=" + subject,
                              "login",
                              text().left(40)});
+}
+
+QJsonValue Dice::spoilt(const QJsonValue& value) {
+    if (oneIn(12)) return oneOf(QJsonArray{QJsonValue(), QJsonArray(), "", "0", "-1", "9999"});
+    if (value.isObject()) {
+        auto object = value.toObject();
+        for (auto member : object) member = spoilt(member);
+        return object;
+    }
+    if (!value.isArray()) return value;
+    auto array = value.toArray();
+    for (auto element : array) element = spoilt(element);
+    return array;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QJsonValue>
 #include <QPointF>
 #include <QRectF>
 #include <QStringList>
@@ -21,6 +22,7 @@ public:
     QString text();                                  // harmless, hostile or very long
     QString fittingText(const QString& placeholder); // what a student would write there
     QString link(const QString& host);               // a few of them lead to nothing that exists
+    QJsonValue spoilt(const QJsonValue& value); // some parts are missing, empty or out of range
 
     std::mt19937 engine;
 

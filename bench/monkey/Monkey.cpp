@@ -10,6 +10,7 @@
 #include "app/LXSkipUrlViewController.h"
 #include "app/routes/AccountRoutes.h"
 #include "bench/monkey/Dice.h"
+#include "bench/monkey/Errands.h"
 #include "bench/monkey/Journal.h"
 #include "local-service/live/LiveServer.h"
 #include "platform/core/Device.h"
@@ -26,40 +27,10 @@
 
 namespace {
 
+using namespace errands;
 using platform::Clock;
 using platform::Reach;
 using Views = std::vector<ui::View*>;
-
-/// Ways to places that chance seldom finds: a link or the last tab, and the texts to tap from
-/// there.
-const QString mine = "我的";
-const QString settings = "the button at the top right";
-const QString form = "all fields filled in";
-const QList<QStringList> errands{
-    {"live_topic&id=401", "正在\n直播"},
-    {"live_topic&id=401", "正在\n直播", "切换"},
-    {"video_topic&id=301"},
-    {"live_topic&id=401", "看回放"},
-    {"order_topic&id=7013", "去付款"},
-    {"good_topic&id=105", " 试听列表"},
-    {mine, "课程缓存"},
-    {mine, "小雨"},
-    {mine, "小雨", "报考专业", "哲学"},
-    {mine, "小雨", "本科院校", "北京", "在该版块内搜索"},
-    {mine, "小雨", "报考院校"},
-    {mine, "小雨", "手机号"},
-    {mine, "小雨", "修改密码", form, "下一步"},
-    {mine, settings, "关于Corvina"},
-    {mine, settings, "帮助与反馈", "意见反馈"},
-    {mine, settings, "帮助与反馈", "我的反馈"},
-    {mine, settings, "退出登录", "确定"},
-};
-const QList<QStringList> errandsAtGate{
-    {form, "登录"},
-    {"注册", form, "注册"},
-    {"忘记密码？", form, "下一步"},
-    {"QQ"},
-};
 
 ui::Window& window() { return ui::Window::shared(); }
 QRectF everywhere() { return window().rootView()->bounds(); }
@@ -314,7 +285,7 @@ private:
         const auto& tabs = AppDelegate::shared().tabBarController;
         if (!tabs) return;
         const bool mustSignIn = screens::is<routes::SignIn>(app_.screen());
-        auto errand = dice_.oneOf(mustSignIn ? errandsAtGate : errands);
+        auto errand = dice_.oneOf(mustSignIn ? atGate : signedIn);
         if (errand.first() == mine) {
             if (auto* stack = window().topScreen()->navigation()) stack->popToRoot();
         } else if (!mustSignIn) {
@@ -326,17 +297,21 @@ private:
                 fillForm();
             } else if (text == settings) {
                 tap({everywhere().width() - 24, 42});
+            } else if (text == download) {
+                tap({everywhere().width() - 67, everywhere().width() * 9 / 16 + 93});
             } else {
                 tapText(text);
             }
         }
     }
-    void tapText(const QString& text) {
-        for (int turn = 0; turn < 2 && !app_.find(text); ++turn) {
+    void tapText(const QString& start) {
+        for (int turn = 0; turn < 3; ++turn) {
+            const auto like = app_.texts().filter(QRegularExpression("^" + start));
+            if (!like.isEmpty())
+                return tap(areaOf(app_.find(like.contains(start) ? start : like.last())).center());
             window().turnWheel(everywhere().center(), {0, -300});
             pass(500ms);
         }
-        if (const auto* view = app_.find(text)) tap(areaOf(view).center());
     }
     void receivePush() {
         const QVariantMap message{{"type", dice_.between(3, 6)},
@@ -395,12 +370,25 @@ private:
                                                         R"({"state": 1, "res": {"list": [{}]}})",
                                                         "<html>"}));
             case 7:
-                return service.live().dropAll();
+                for (const auto& request : asked.mid(asked.size() - 8)) spoilAnswerTo(request);
+                return;
             case 8:
+                return service.live().dropAll();
+            case 9:
                 service.live().dropAll();
                 return dice_.oneIn(2) ? service.live().stall(liveStep)
                                       : service.live().refuse(liveStep, 1);
         }
+    }
+
+    void spoilAnswerTo(const local::Request& request) {
+        auto& service = app_.service();
+        auto answer = request.method == "GET" ? service.ask(request) : QJsonObject();
+        if (!answer.contains("res")) return;
+        answer["state"] = 1;
+        answer["res"] = dice_.spoilt(answer["res"]);
+        service.answer(request.path, QJsonDocument(answer).toJson().replace(
+                                         "{host}", service.address().toLatin1()));
     }
 
     // What must hold whenever all is well again
@@ -411,6 +399,7 @@ private:
         if (!waitingEnds()) complain("an indicator stays");
         if (!findsWayBack()) complain("no way back to the tabs");
         if (isAtGate()) signIn();
+        if (dice_.oneIn(3)) UserDataCenter::defaultCenter().phone.clear(); // to be bound again
         if (auto& startup = LXStartupCommand::defaultCommand().output)
             startup->iospay = dice_.oneIn(3); // who takes the money
     }

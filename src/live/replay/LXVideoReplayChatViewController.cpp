@@ -23,19 +23,24 @@ QString refusalText(int result) {
     return texts.value(result);
 }
 
-/// The application keeps it from the first replay on, and pauses it while it is left.
+// The screen that started the player last: one that goes later must leave it alone.
+const LXVideoReplayChatViewController* playersUser = nullptr;
+
+/// The application keeps it from the first replay on, and pauses it while it is left. Without a
+/// screen it has stopped, and would complain on the terminal.
 std::shared_ptr<VodPlayer> applicationsPlayer() {
     static std::weak_ptr<VodPlayer> kept;
     if (auto player = kept.lock()) return player;
     auto player = std::make_shared<VodPlayer>();
-    AppDelegate::shared().pauseVodPlayer = [player] { player->pause(); };
-    AppDelegate::shared().resumeVodPlayer = [player] { player->resume(); };
+    AppDelegate::shared().pauseVodPlayer = [player] {
+        if (playersUser) player->pause();
+    };
+    AppDelegate::shared().resumeVodPlayer = [player] {
+        if (playersUser) player->resume();
+    };
     kept = player;
     return player;
 }
-
-// The screen that started the player last: one that goes later must leave it alone.
-const LXVideoReplayChatViewController* playersUser = nullptr;
 
 ChatMessageInfo messageInfoOf(const VodChatEntry& entry) {
     OVChatMessage message;
