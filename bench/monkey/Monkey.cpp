@@ -12,14 +12,13 @@
 #include "bench/monkey/Dice.h"
 #include "bench/monkey/Errands.h"
 #include "bench/monkey/Journal.h"
+#include "bench/monkey/Sight.h"
 #include "local-service/live/LiveServer.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
 #include "platform/kits/Partners.h"
 #include "platform/net/Reachability.h"
-#include "platform/view/controls/Controls.h"
-#include "platform/view/scroll/TableView.h"
 #include "platform/view/text/TextInput.h"
 #include "support/App.h"
 #include "support/kit/HandSound.h"
@@ -28,52 +27,9 @@
 namespace {
 
 using namespace errands;
+using namespace sight;
 using platform::Clock;
 using platform::Reach;
-using Views = std::vector<ui::View*>;
-
-ui::Window& window() { return ui::Window::shared(); }
-QRectF everywhere() { return window().rootView()->bounds(); }
-QRectF areaOf(const ui::View* view) {
-    return view->convertTo(nullptr, view->bounds()) & everywhere();
-}
-
-void collect(ui::View* view, const std::function<bool(ui::View*)>& wanted, Views& found) {
-    if (view->isHidden() || view->alpha() < 0.01) return;
-    if (wanted(view)) found.push_back(view);
-    for (auto* below : view->subviews()) collect(below, wanted, found);
-}
-
-Views shownViews(const std::function<bool(ui::View*)>& wanted) {
-    Views found;
-    window().rootView()->layoutIfNeeded();
-    collect(window().rootView(), wanted, found);
-    return found;
-}
-
-bool isHit(const ui::View* view, const QPointF& at) {
-    const auto* hit = window().rootView()->hitTest(at);
-    return hit && (hit->isInside(view) || view->isInside(hit));
-}
-
-bool invitesTaps(ui::View* view) {
-    return view->takesTaps() || !view->gestures().empty() || dynamic_cast<ui::TableCell*>(view);
-}
-
-bool showsWaiting(ui::View* view) {
-    const auto* wheel = dynamic_cast<ui::ActivityIndicator*>(view);
-    const auto* picture = dynamic_cast<ui::ImageView*>(view);
-    const bool isLoading = picture && picture->isAnimating() && picture->size() == QSizeF(120, 140);
-    return ((wheel && wheel->isRunning()) || isLoading) && !areaOf(view).isEmpty();
-}
-
-QString described(const QPointF& at) {
-    const auto* hit = window().rootView()->hitTest(at);
-    return QString("%1,%2 %3 %4")
-        .arg(int(at.x()))
-        .arg(int(at.y()))
-        .arg(hit ? typeid(*hit).name() : "", hit ? hit->shownText().left(20) : "");
-}
 
 /// Frames are drawn when the monkey asks for one: at 60 a second they would take all its time.
 class NoFrames : public QObject {

@@ -39,7 +39,7 @@ QuestionBank::QuestionBank(const Service& service, const QString& subject)
     books_ = addNodes(subject_.take("books").toArray(), root());
 }
 
-QString QuestionBank::root() const { return QString::number(1000 + id_.toInt()); }
+QString QuestionBank::root() const { return QString::number(1000LL + id_.toInt()); }
 
 /// Where a question stands.
 void QuestionBank::addPlace(QJsonObject& object, const QString& section) const {
