@@ -58,7 +58,7 @@ public:
 
     void run(int steps) {
         while (journal::steps() < steps) {
-            for (int left = dice_.between(100, 600); left > 0; --left) step();
+            for (int left = dice_.between(50, 400); left > 0; --left) step();
             checkHealth();
         }
     }
@@ -352,7 +352,6 @@ private:
     void checkHealth() {
         heal();
         platform::Reachability::shared().set(Reach::Wifi);
-        if (!waitingEnds()) complain("an indicator stays");
         if (!findsWayBack()) complain("no way back to the tabs");
         if (isAtGate()) signIn();
         if (dice_.oneIn(3)) UserDataCenter::defaultCenter().phone.clear(); // to be bound again
@@ -377,15 +376,16 @@ private:
         return screens::is<routes::SignIn>(front) || screens::is<routes::CompleteInfo>(front);
     }
     bool isAtTabs() const { return app_.find("发现") && app_.find("我的"); }
+    /// No screen on that way may still be waiting.
     bool findsWayBack() {
         for (int turn = 0; turn < 300; ++turn) {
+            if (!waitingEnds()) complain("an indicator stays");
             if (isAtTabs() || isAtGate()) return true;
             const auto* before = window().topScreen();
             goBack();
-            rest();
+            pass(500ms);
             if (window().topScreen() != before) continue;
             tapTarget(); // a question may be in the way
-            rest();
         }
         return false;
     }
