@@ -204,6 +204,7 @@ void ModuleAs::HandleInfo(const pdu_as_info& info) {
     lastHidden_ = framesReceived_ + 1;
     decodeThread_.Post([this, info] {
         decoder_ = std::make_unique<H264_DECODER>(info.frameRate, info.width, info.height);
+        hadKeyFrame_ = false;
         if (!decoder_->SetParamSets(asBytes(info.paramSets)))
             logWarn("AsDecodeMsg:[decode] avc, failed! this=", this);
     });
@@ -216,6 +217,9 @@ void ModuleAs::HandleFrame(const pdu_as_data& data) {
 
 void ModuleAs::Decode(const pdu_as_data& data, uint64_t number) {
     if (!decoder_) return logWarn("AsDecodeMsg Error: _Decoder==0 this=", this);
+    // Who joins during a share first gets frames that build on others.
+    hadKeyFrame_ = hadKeyFrame_ || data.key;
+    if (!hadKeyFrame_) return;
     std::span<const uint8_t> picture;
     int width = 0;
     int height = 0;

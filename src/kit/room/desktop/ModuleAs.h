@@ -59,6 +59,7 @@ private:
     uint64_t framesReceived_ = 0;
     uint64_t lastHidden_ = 0;               // frames up to this one aren't shown
     std::unique_ptr<H264_DECODER> decoder_; // the decoder's thread has it
+    bool hadKeyFrame_ = false;              // and this
     std::atomic<int> picturesWaiting_{0};
 
     ModuleWorker encodeThread_;
