@@ -63,7 +63,7 @@ void save(const QString& path, const std::optional<QVariantMap>& value) {
         [path, value] {
             if (!value) return (void)QFile::remove(path);
             QDir().mkpath(QFileInfo(path).path());
-            writePropertyList(path, *value, Access::OwnerOnly);
+            replaceFile(path, propertyListBytes(*value), Access::OwnerOnly);
         },
         [path, change] {
             if (unsaved.value(path) == change) unsaved.remove(path);
