@@ -49,10 +49,9 @@ void MoviePlayer::prepareToPlay() {
     if (playback_) return;
     duration_ = 0;
     turn_ = std::make_shared<char>();
-    playback_ = next_;
+    playback_ = next_ ? std::exchange(next_, nullptr).get() : new Playback;
     sendWishes();
     playback_->open(sourceOf(url_), [this] { takeStatus(); });
-    next_ = new Playback;
 }
 
 void MoviePlayer::play() {
@@ -98,6 +97,7 @@ void MoviePlayer::takeStatus() {
     if (std::exchange(duration_, status.duration) <= 0 && duration_ > 0) durationAvailable();
     if (turn.expired() || status.stage == Stage::Opening) return;
 
+    if (!next_) next_ = new Playback; // no sooner, or it would hold this one up
     if (status.stage == Stage::Failed) return finish(Finish::Error);
     const auto state = status.stage == Stage::Stalled ? LoadState::Stalled : LoadState::Playable;
     if (std::exchange(loadState_, state) != state) loadStateChanged();

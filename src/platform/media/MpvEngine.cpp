@@ -11,6 +11,8 @@ namespace {
 constexpr std::pair<const char*, const char*> options[] = {
     {"vo", "libmpv"},
     {"profile", "sw-fast"},
+    {"keepaspect",
+     "no"}, // pictures are asked for in the movie's shape; rounding would add a border
     {"pause", "yes"},
     {"keep-open", "yes"}, // the position at the end tells whether the movie was whole
     {"keep-open-pause", "no"},

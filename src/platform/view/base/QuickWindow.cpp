@@ -1,6 +1,6 @@
 #include "platform/view/base/QuickWindow.h"
 
-#include <QCoreApplication>
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QLineF>
 #include <QMouseEvent>
@@ -53,6 +53,8 @@ QuickWindow::QuickWindow(const platform::Signal<>& willDraw)
     root_->setTransformOrigin(QQuickItem::TopLeft);
     root_->setClips(true);
     setColor(Qt::white);
+    // Qt would let every frame wait for 5 ms; isTooEarly() keeps them apart.
+    if (QGuiApplication::platformName() == "xcb") qputenv("QT_QPA_UPDATE_IDLE_TIME", "0");
     nextFrame_.setSingleShot(true);
     nextFrame_.setTimerType(Qt::PreciseTimer);
     connect(&nextFrame_, &QTimer::timeout, this, [this] {
