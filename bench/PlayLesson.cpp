@@ -3,6 +3,7 @@
 // a played second. They take turns, and each figure is a median. Needs a screen; arguments go to
 // mpv.
 
+#include <QDeadlineTimer>
 #include <QElapsedTimer>
 #include <QGuiApplication>
 #include <QJsonDocument>
@@ -35,7 +36,10 @@ double milliseconds(const QElapsedTimer& time) { return double(time.nsecsElapsed
 void until(const std::function<bool()>& condition) {
     QTimer beat;
     beat.start(20);
-    while (!condition()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    for (const QDeadlineTimer patience(30'000); !condition();) {
+        if (patience.hasExpired()) qFatal("a player doesn't answer");
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    }
 }
 
 void wait(int time) {
