@@ -110,6 +110,7 @@ TEST_F(Paying, AnotherStudentsOrderOfTheSamePriceDoesNotTakeAnUnheardPurchase) {
     app.service().trouble("/partner/store/buy", {.cutAt = 2});
     openStore().tap("确认支付");
     app.service().recover();
+    app.service().trouble("/partner/store/unfinished", {.delay = 100});
     UserDataCenter::defaultCenter().uid = "1002";
     LXStoreObserver::shared().buy("another", "1479.00");
     app.settle();

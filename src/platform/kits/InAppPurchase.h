@@ -28,7 +28,7 @@ public:
     /// The observer hears how each payment ends, and of the purchases that an earlier run left
     /// unfinished.
     virtual void observe(std::function<void(const Transaction&)> observer) = 0;
-    /// Those of them that the store sells; nothing when it can't be reached.
+    /// Those that it sells, after the unfinished purchases; nothing when it can't be reached.
     virtual void requestProducts(
         const QStringList& ids, std::function<void(const std::optional<QList<Product>>&)> done) = 0;
     virtual void addPayment(const QString& productId) = 0;

@@ -8,17 +8,22 @@ namespace platform {
 void LocalStore::observe(std::function<void(const Transaction&)> observer) {
     observer_ = std::move(observer);
     told_.clear();
-    const auto tellAll = [this, life = life()](const QVariantMap& answer) {
+    tellUnfinished({});
+}
+
+void LocalStore::tellUnfinished(std::function<void(bool isReached)> done) {
+    const auto tellAll = [this, life = life(), done = std::move(done)](const QVariantMap& answer) {
         for (const auto& purchase : answer["purchases"].toList()) {
             if (!life.expired()) purchased(purchase.toMap());
         }
+        call(done, answer.contains("purchases"));
     };
     askPartner("store/unfinished", {{"device", partnerDeviceId()}}, tellAll);
 }
 
 void LocalStore::requestProducts(const QStringList& ids,
                                  std::function<void(const std::optional<QList<Product>>&)> done) {
-    const auto read = [done = std::move(done)](const QVariantMap& answer) {
+    const auto read = [done](const QVariantMap& answer) {
         if (!answer.contains("products")) return done({});
         QList<Product> products;
         for (const auto& entry : answer["products"].toList()) {
@@ -28,7 +33,10 @@ void LocalStore::requestProducts(const QStringList& ids,
         }
         done(products);
     };
-    askPartner("store/products", {{"ids", ids.join(',')}}, read);
+    tellUnfinished([ids, read, done = std::move(done)](bool isReached) {
+        if (!isReached) return done({});
+        askPartner("store/products", {{"ids", ids.join(',')}}, read);
+    });
 }
 
 void LocalStore::addPayment(const QString& productId) {

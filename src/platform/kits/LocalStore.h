@@ -18,6 +18,7 @@ public:
     void finishTransaction(const Transaction& transaction) override;
 
 private:
+    void tellUnfinished(std::function<void(bool isReached)> done);
     void purchased(const QVariantMap& purchase);
     void tell(const Transaction& transaction) const;
 
