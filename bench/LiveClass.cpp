@@ -1,14 +1,14 @@
 // The screen of a live class, against the local service in a process of its own:
 //   - processor time in the sample class, against mpv playing its picture and speech from a
 //   file;
-//   - from a decoded frame to the screen;
+//   - from a frame's arrival at the socket to the screen;
 //   - the 5,000th chat row against the 50th;
 //   - memory after entering and leaving 100 times, against 10 times.
+// live-class [watching] [frames] [memory] [chat] measures only those.
 // Run it on a display, with a sound server, for the first two.
 
-#include <malloc.h>
+#include <sys/socket.h>
 
-#include <QEventLoop>
 #include <QGuiApplication>
 #include <QProcess>
 #include <QQuickWindow>
@@ -17,14 +17,21 @@
 #include <algorithm>
 #include <cstdio>
 #include <ctime>
+#include <mutex>
 
+#include "MpvProgram.h"
+#include "RealTime.h"
 #include "api/client/UserDataCenter.h"
+#include "kit/base/codec/CRTPPacket.h"
+#include "kit/base/core/MuteLog.h"
 #include "kit/facade/OVBroadcastManager.h"
+#include "kit/media/video/VideoPacket.h"
 #include "live/LiveLook.h"
 #include "live/chat/ChatMarkup.h"
 #include "live/chat/ChatView.h"
 #include "live/room/LXVideoLiveChatViewController.h"
 #include "platform/core/Files.h"
+#include "platform/core/Heaps.h"
 #include "platform/core/Settings.h"
 #include "platform/media/MoviePlayer.h"
 #include "platform/view/base/Window.h"
@@ -34,16 +41,8 @@ namespace {
 using namespace std::chrono_literals;
 using std::chrono::steady_clock;
 
-constexpr auto watchingTime = 12s;
-
 OVBroadcastManager& manager() { return OVBroadcastManager::sharedBroadcastManager(); }
 double processorMilliseconds() { return 1000.0 * double(std::clock()) / CLOCKS_PER_SEC; }
-
-void run(std::chrono::milliseconds time) {
-    QEventLoop loop;
-    QTimer::singleShot(time, &loop, &QEventLoop::quit);
-    loop.exec();
-}
 
 double quantile(std::vector<double> values, double part) {
     std::ranges::sort(values);
@@ -61,39 +60,70 @@ void enterClass() {
         std::make_shared<LXVideoLiveChatViewController>(ClassEntry{"1", "123456"}));
 }
 
-double percentOfOneCore() {
-    run(4s);
-    const double start = processorMilliseconds();
-    run(watchingTime);
-    return (processorMilliseconds() - start) / (10.0 * watchingTime.count());
-}
+/// Finds the video frames in what the kit's network thread reads.
+class Arrivals {
+public:
+    void lookAt(std::span<uint8_t> bytes) {
+        constexpr int headerSize = 12;
+        const std::scoped_lock guard(lock_);
+        for (auto rest = bytes; watches_ && rest.size() >= headerSize; rest = rest.subspan(1)) {
+            if (rest[0] != 0x80 || rest[1] != videoPayloadType) continue;
+            // Any bytes may look like a header, but hardly like the next one of the same source.
+            const CRTPPacket header(rest.data(), headerSize);
+            const uint16_t before =
+                std::exchange(sequences_[header.GetSSRC()], header.GetSequence());
+            if (header.GetSequence() == uint16_t(before + 1)) times_.push_back(steady_clock::now());
+        }
+    }
+    void watch() {
+        const std::scoped_lock guard(lock_);
+        watches_ = true;
+    }
+    std::vector<steady_clock::time_point> take() {
+        const std::scoped_lock guard(lock_);
+        return std::exchange(times_, {});
+    }
 
-/// Stands between the manager and the video panel.
+private:
+    std::mutex lock_;
+    bool watches_ = false;
+    std::map<uint32_t, uint16_t> sequences_;
+    std::vector<steady_clock::time_point> times_;
+} arrivals;
+
+/// Stands between the manager and the video panel. A frame that is left out counts as shown with
+/// the next one.
 struct FrameWatch : platform::Living, OVBroadcastVideoDelegate {
     void renderVideoFrame(OVBroadcastManager& from, qint64 user,
                           const OVVideoFrame& frame) override {
-        arrived = steady_clock::now();
+        std::ranges::copy(arrivals.take(), std::back_inserter(waiting));
         panel->renderVideoFrame(from, user, frame);
     }
     void drawn() {
-        if (!arrived) return;
-        delays.push_back((steady_clock::now() - *std::exchange(arrived, {})) / 1.0ms);
+        for (const auto arrived : std::exchange(waiting, {}))
+            delays.push_back((steady_clock::now() - arrived) / 1.0ms);
     }
 
     OVBroadcastVideoDelegate* panel = manager().videoDelegate();
-    std::optional<steady_clock::time_point> arrived;
+    std::vector<steady_clock::time_point> waiting;
     std::vector<double> delays;
 };
 
 void measureFrames() {
+    enterClass();
+    run(4s);
     FrameWatch watch;
     const QObject context;
     QObject::connect(ui::Window::shared().quickWindow(), &QQuickWindow::frameSwapped, &context,
                      [&] { watch.drawn(); });
     manager().setVideoDelegate(&watch);
-    run(5s);
-    std::printf("%zu frames to the screen: median %.1f ms, 95 %% within %.1f ms\n",
-                watch.delays.size(), quantile(watch.delays, 0.5), quantile(watch.delays, 0.95));
+    arrivals.watch();
+    run(20s);
+    std::printf(
+        "%zu frames from the socket to the screen: median %.1f ms, 95 %% within %.1f ms, all "
+        "within %.1f ms (goal 40)\n",
+        watch.delays.size(), quantile(watch.delays, 0.5), quantile(watch.delays, 0.95),
+        quantile(watch.delays, 1));
 }
 
 QString filmOfTheTeacher() {
@@ -107,16 +137,24 @@ QString filmOfTheTeacher() {
 }
 
 void measureWatching() {
+    const QString film = filmOfTheTeacher();
+    QProcess mpv;
+    startMpv(mpv, {"--geometry=375x210", film});
+    const double program = percentOfACore(mpv.processId());
+    mpv.terminate();
+    mpv.waitForFinished();
+
     auto* movie = showEmptyScreen()->add<ui::MoviePlayer>(QRectF(0, 0, 375, 210));
-    movie->setContentUrl(QUrl::fromLocalFile(filmOfTheTeacher()));
+    movie->setContentUrl(QUrl::fromLocalFile(film));
     movie->play();
-    const double file = percentOfOneCore();
+    const double library = percentOfACore();
 
     enterClass();
-    const double live = percentOfOneCore();
-    std::printf("of one core: a file %.1f %%, the class %.1f %%: %.2f times\n", file, live,
-                live / file);
-    measureFrames();
+    const double live = percentOfACore();
+    std::printf(
+        "of a core: the class %.2f %%, mpv %.2f %%, in our window %.2f %%: %.2f times the "
+        "lesser (goal 1.5)\n",
+        live, program, library, live / std::min(program, library));
 }
 
 void measureChat() {
@@ -142,19 +180,26 @@ void measureChat() {
 void measureMemory() {
     for (int visit = 1; visit <= 100; ++visit) {
         enterClass();
-        run(400ms);
+        // Libraries and fonts come with their first use, which the first visit has time for.
+        run(visit == 1 ? 10s : 1200ms);
         showEmptyScreen();
         if (visit != 10 && visit != 100) continue;
         run(3s);
-        const auto heap = mallinfo2();
-        std::printf("after %d visits: %zu kB in use\n", visit,
-                    (heap.uordblks + heap.hblkhd) / 1024);
+        printMemory(visit);
     }
 }
 
 } // namespace
 
+// Takes the place of the C library's, for the kit that is linked into this program.
+extern "C" ssize_t recv(int socket, void* bytes, size_t size, int flags) {
+    const ssize_t count = recvfrom(socket, bytes, size, flags, nullptr, nullptr);
+    if (count > 0) arrivals.lookAt({static_cast<uint8_t*>(bytes), size_t(count)});
+    return count;
+}
+
 int main(int count, char** arguments) {
+    platform::tuneHeaps();
     const QTemporaryDir home;
     platform::setHomeFolder(home.path());
     const QGuiApplication application(count, arguments);
@@ -163,14 +208,18 @@ int main(int count, char** arguments) {
     if (!service.waitForReadyRead()) return 1;
     platform::setSetting("liveSite", QUrl(service.readLine().trimmed()).authority());
     UserDataCenter::defaultCenter().uname = "小雨";
-    manager().setLogLevel(0);
+    muteKitLog();
     ui::addPictures(live::pictures());
     ui::addPictures(live::emojiPictures());
     ui::Window::shared().show();
 
-    measureWatching();
-    measureMemory();
-    measureChat();
+    const auto wants = [parts = application.arguments().mid(1)](const char* part) {
+        return parts.isEmpty() || parts.contains(part);
+    };
+    if (wants("watching")) measureWatching();
+    if (wants("frames")) measureFrames();
+    if (wants("memory")) measureMemory();
+    if (wants("chat")) measureChat();
     service.kill();
     service.waitForFinished();
     QTimer::singleShot(0, &application, &QCoreApplication::quit); // the kits end with the main loop

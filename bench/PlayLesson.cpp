@@ -19,6 +19,7 @@
 #include "bench/MpvProgram.h"
 #include "local-service/http/Service.h"
 #include "platform/core/Files.h"
+#include "platform/core/Heaps.h"
 #include "platform/core/Settings.h"
 #include "platform/kits/LocalPartners.h"
 #include "platform/view/base/Window.h"
@@ -195,6 +196,7 @@ double median(std::vector<double> values) {
 } // namespace
 
 int main(int count, char** arguments) {
+    platform::tuneHeaps();
     QGuiApplication application(count, arguments);
     const QTemporaryDir home;
     platform::setHomeFolder(home.path());

@@ -2,24 +2,27 @@
 // annotation, and to memory. On held clocks and without a screen; each is a case of its own.
 
 #include <gtest/gtest.h>
-#include <malloc.h>
 
-#include <QFile>
 #include <QProcess>
 #include <cstdio>
 #include <ctime>
 #include <random>
 
+#include "RealTime.h"
+#include "kit/base/core/MuteLog.h"
 #include "kit/replay-facade/VodPlayer.h"
 #include "kit/replay-facade/documents/VodAnnoXMLParseOperation.h"
 #include "live/replay/LXVideoReplayChatViewController.h"
 #include "platform/core/Files.h"
+#include "platform/core/Heaps.h"
 #include "platform/core/Text.h"
 #include "support/App.h"
 #include "support/kit/HandSound.h"
 #include "support/kit/KitClock.h"
 
 namespace {
+
+[[maybe_unused]] const bool asInTheApplication = (platform::tuneHeaps(), true);
 
 /// Twelve minutes that flash and beep at the start of each second.
 void makeFlashingRecord(const QString& id) {
@@ -94,6 +97,7 @@ TEST(Watching, TwoThousandthAnnotationAgainstTheTwentieth) {
 TEST(Watching, MemoryAfterAHundredReplays) {
     HandSound sound;
     App app({.signedIn = true});
+    muteKitLog();
     for (int round = 1; round <= 100; ++round) {
         app.screen()->pushView(std::make_shared<LXVideoReplayChatViewController>(
             ClassEntry{QString::number(round), "654321"}));
@@ -101,12 +105,7 @@ TEST(Watching, MemoryAfterAHundredReplays) {
         ui::Window::shared().renderNow();
         app.screen()->popView();
         app.pass(1s).service().forgetRequests();
-        if (round != 10 && round != 100) continue;
-        QFile pages("/proc/self/statm");
-        ASSERT_TRUE(pages.open(QIODevice::ReadOnly));
-        std::printf("after %3d: %.1f MB resident, %.1f MB allocated\n", round,
-                    pages.readAll().split(' ')[1].toDouble() / 256,
-                    double(mallinfo2().uordblks) / (1 << 20));
+        if (round == 10 || round == 100) printMemory(round);
     }
 }
 

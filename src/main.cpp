@@ -7,8 +7,9 @@
 #include "api/client/DeviceIdentity.h"
 #include "app/AppDelegate.h"
 #include "features/Features.h"
-#include "kit/base/core/CLogWrapper.h"
+#include "kit/base/core/MuteLog.h"
 #include "platform/core/Device.h"
+#include "platform/core/Heaps.h"
 #include "platform/core/Settings.h"
 #include "platform/kits/OpenedUrls.h"
 #include "platform/net/HttpClient.h"
@@ -32,6 +33,9 @@ static void joinDesktop() {
 /// application [ADDRESS]: one that is already running comes to the front and gets the address. A
 /// second one would write the same files.
 int main(int count, char** arguments) {
+    platform::tuneHeaps();
+    // OpenAL would tell the terminal of each kind of sound card that isn't there.
+    setenv("ALSOFT_LOGLEVEL", "0", 0);
     // For the web page, once one opens. Only where OpenGL draws: it loads the graphics driver.
     QGuiApplication::setAttribute(Qt::AA_ShareOpenGLContexts, !ui::drawsInSoftware());
     QGuiApplication::setApplicationName("corvina");
@@ -44,7 +48,7 @@ int main(int count, char** arguments) {
         qCritical("Corvina is running already, and doesn't answer.");
     if (start != platform::Start::Alone) return start == platform::Start::Blocked;
 
-    CLogWrapper::Instance().SetLevel(LEVEL_WARN); // the kits would tell the terminal of every step
+    if (platform::setting("kitLog") != "on") muteKitLog();
     recoverUUID();
     auto& window = ui::Window::shared();
     window.show(platform::Device::current().screen);

@@ -167,6 +167,8 @@ TEST_F(LiveClass, SaysThatItHasNotBegunAndThatItHasEnded) {
     teacher.RoomLeave(true);
     EXPECT_TRUE(app.pass(5s).shows("课程已结束"));
     EXPECT_FALSE(waits());
+    app.tap(QPointF{35, 42}); // the way back needs no search
+    EXPECT_FALSE(findView<LXOVSwitchView>());
 }
 
 TEST_F(LiveClass, SendsAnEjectedStudentBackEvenFromFullScreen) {
@@ -176,7 +178,7 @@ TEST_F(LiveClass, SendsAnEjectedStudentBackEvenFromFullScreen) {
     app.tap(QPointF{150, 30}).tap(QPointF{340, 157});
 
     teacher.RoomEjectUser(*student(), false);
-    app.pass(2s);
+    app.until([this] { return app.toast() == "您已被请出直播间"; }).pass(2s);
 
     EXPECT_EQ(app.screen(), home);
     EXPECT_FALSE(findView<LXOVSwitchView>());

@@ -46,9 +46,8 @@ TEST(LiveCourse, AnnouncesTheClassOnAirOrElseTheNextOne) {
 TEST(LiveCourse, SaysWhatEachClassOffers) {
     App app({.signedIn = true});
     app.service().answer("/course/live/get", courseOf({0, 2, 3, 3, 3, 3, 3, 3, 3, 3}));
-    app.open(routes::LiveCourse{"401", "77"});
+    app.open(routes::LiveCourse{"401"});
 
-    EXPECT_EQ(app.service().requests("/course/live/get").last()["gid"], "77");
     EXPECT_THAT(app.texts(),
                 IsSupersetOf<QString>({"01", "[直播]10月09日 19:05", "[回放]预计10月10日更新",
                                        "[回放]直播无回放", "看回放", "[回放]时长95分钟"}));
@@ -75,7 +74,7 @@ TEST(LiveList, LoadsAgainFromItsTipsAndOpensALessonInAnyState) {
     EXPECT_EQ(app.screen()->title(), "直播指导");
 
     app.service().recover();
-    app.tap("这里什么都没有").tap("英语一阅读直播班");
+    app.tap("这里什么都没有").tap("高等数学直播班");
 
     EXPECT_EQ(app.screen()->title(), "直播列表");
     EXPECT_EQ(app.service().requests("/course/live/get").last()["id"], "401");

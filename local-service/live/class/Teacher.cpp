@@ -70,7 +70,7 @@ Teacher::Teacher(LiveServer& server, std::string confId, const Lesson& lesson)
     routine_->SetDocEvent(this);
     routine_->SetChatEvent(this);
     routine_->SetQaEvent(this);
-    routine_->ConnectWithKeyValue(launchText(server_, confId_, SampleClasses::teacher, "陈老师",
+    routine_->ConnectWithKeyValue(launchText(server_, confId_, SampleClasses::teacher, "方老师",
                                              ROLE_ORGANIZER | ROLE_PRESENTER));
     left_ = !routine_->RoomJoin();
     timer_.Schedule(this, 40ms);

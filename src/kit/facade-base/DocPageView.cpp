@@ -32,7 +32,12 @@ void DocPageView::setDocPage(std::shared_ptr<OVDocPage> page) {
 
 bool DocPageView::openDocPage() {
     setNeedsDisplay();
-    return docPage_ && player_->OpenFile(bytesOf(docPage_->pageData), bytesOf(docPage_->aniCfg), 0);
+    if (!docPage_) return false;
+    if (docPage_->pageData.isEmpty()) { // a class turns to a page before its bytes have come
+        player_->CloseFile();
+        return false;
+    }
+    return player_->OpenFile(bytesOf(docPage_->pageData), bytesOf(docPage_->aniCfg), 0);
 }
 
 void DocPageView::goToAnimationStep(int step) { player_->GotoAnimation(step, true); }

@@ -3,6 +3,7 @@
 #include <QDir>
 
 #include "kit/base/core/ResultCodes.h"
+#include "kit/facade-base/RgbPicture.h"
 #include "kit/replay-facade/VodEvnManage.h"
 #include "kit/replay-facade/documents/VodAnnoXMLParseOperation.h"
 #include "kit/replay-facade/items/RecordFolders.h"
@@ -36,14 +37,6 @@ std::vector<VodDocInfo> docInfosOf(std::span<const CDocumentPageInfo> documents)
             info.pages.push_back({QString::fromStdString(page.title), page.timestamp});
     }
     return infos;
-}
-
-QImage rgbPicture(std::span<const uint8_t> data, const QSize& size) {
-    const qsizetype row = qsizetype(size.width()) * 3;
-    if (size.isEmpty() || std::ssize(data) / row < size.height()) return {};
-    // The conversion is also the copy: the core uses its bytes again.
-    return QImage(data.data(), size.width(), size.height(), row, QImage::Format_RGB888)
-        .convertToFormat(QImage::Format_RGB32);
 }
 
 } // namespace

@@ -18,7 +18,9 @@ std::unique_ptr<COpenALOutput> COpenALOutput::Open(const std::string& name) {
     const OpenAL* al = loadLibrary<OpenAL>();
     ALCdevice* device = al ? al->openDevice(name.empty() ? nullptr : name.c_str()) : nullptr;
     if (!device) return nullptr;
-    ALCcontext* context = al->createContext(device, nullptr);
+    // One source at its own loudness can't be too loud, and the limiter is most of the mixing.
+    constexpr ALCint attributes[] = {ALC_OUTPUT_LIMITER_SOFT, ALC_FALSE, 0};
+    ALCcontext* context = al->createContext(device, attributes);
     if (!context) {
         al->closeDevice(device);
         return nullptr;

@@ -8,7 +8,7 @@
 #include "kit/base/core/CSharedLibrary.h"
 
 struct OpenAL : CSharedLibrary {
-    OpenAL() : CSharedLibrary("openal", 1) {}
+    OpenAL();
 
     decltype(alcGetString)* const getString = Find("alcGetString");
     decltype(alcGetIntegerv)* const getIntegers = Find("alcGetIntegerv");

@@ -10,7 +10,8 @@ namespace {
 
 constexpr int blocksAhead = 4;
 constexpr int blocksKept = 8; // by the microphone, for a thread that comes late
-constexpr auto pollPause = 10ms;
+// OpenAL mixes and records some 20 ms at a time, and waking costs more than the work.
+constexpr auto pollPause = 20ms;
 constexpr auto reopenPause = 1s;
 
 class Microphone {

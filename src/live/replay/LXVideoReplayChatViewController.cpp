@@ -148,7 +148,7 @@ void LXVideoReplayChatViewController::onInit(int result, bool, int duration,
                                              const std::vector<VodDocInfo>&) {
     ui::hideBusy(switchView()->backImageView());
     switchView()->setTotalDuration(duration);
-    switchView()->backImageView()->setImage({});
+    switchView()->removePlaceholder();
     loadChatData();
     if (result != 0) return halt(Status::NetworkFailed);
     // The warning may have come before there was anything to pause.

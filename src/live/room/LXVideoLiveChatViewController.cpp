@@ -116,7 +116,7 @@ void LXVideoLiveChatViewController::didReceiveBroadcastJoinResult(OVBroadcastMan
                                                                   OVBroadcastJoinResult, qint64,
                                                                   bool) {
     isJoining_ = false;
-    switchView()->backImageView()->setImage({});
+    switchView()->removePlaceholder();
     setBusy(false);
     unStartTip_.once(3s, [this] {
         if (!liveStart_) showTip(Status::NotStarted);
@@ -145,6 +145,7 @@ void LXVideoLiveChatViewController::didSelfLeaveBroadcastFor(OVBroadcastManager&
     if (reason == OVBroadcastLeaveReason::Closed) return dropClass(Status::Ended);
     if (reason == OVBroadcastLeaveReason::Timeout) return dropClass(Status::NetworkFailed);
     if (reason != OVBroadcastLeaveReason::Ejected) return;
+    ui::toast("您已被请出直播间");
     popToSelf(false); // what a link has opened goes too
     popView();
 }

@@ -50,8 +50,7 @@ LXOVSwitchView::LXOVSwitchView(const QRectF& frame)
     messageButton_ = addRoundButton("咨询", {}, Event::Message);
     switchButton_ = addRoundButton("切换", {}, Event::Switch);
     fullScreenButton_ = addRoundButton({}, "study_fangda", Event::FullScreen);
-    backButton_->setHidden(true);
-    fullScreenButton_->setHidden(true);
+    showOrHideControls();
     addGesture<ui::TapGesture>([this] { handleTap(); });
 }
 
@@ -70,7 +69,6 @@ void LXOVSwitchView::addTips() {
 void LXOVSwitchView::addBottomBar() {
     bottomView_ = add<ui::View>(QRectF(0, 0, width(), barHeight));
     bottomView_->setBackgroundColor(ui::rgb(0, 0, 0, 0.7)); // slides are white
-    bottomView_->setHidden(true);
 
     pauseButton_ = bottomView_->add<ui::Button>(QRectF(0, 0, barHeight, barHeight));
     pauseButton_->setImage(ui::Image::named("video_PlayButton"));
@@ -109,8 +107,9 @@ ui::Button* LXOVSwitchView::addRoundButton(const QString& title, const QString& 
 
 void LXOVSwitchView::layoutSubviews() {
     backImageView_->setFrame(bounds());
-    const double textWidth = width() - 2 * margin;
-    tipsLabel_->setFrame(margin, height() / 2, textWidth, tipsLabel_->heightForWidth(textWidth));
+    const double textWidth = width() - 2 * (margin + buttonSide); // between the round buttons
+    tipsLabel_->setFrame(margin + buttonSide, height() / 2, textWidth,
+                         tipsLabel_->heightForWidth(textWidth));
     tipsImageView_->setCenterX(width() / 2);
     tipsImageView_->setBottom(tipsLabel_->top() - margin);
     nextButton_->setCenterX(width() / 2);
@@ -133,17 +132,22 @@ ui::View* LXOVSwitchView::hitTest(const QPointF& point) {
     return hit == backImageView_ && !showsTip ? nullptr : hit;
 }
 
-void LXOVSwitchView::handleTap() {
-    const bool hides = !backButton_->isHidden();
-    backButton_->setHidden(hides);
-    fullScreenButton_->setHidden(hides);
-    showOrHideBar();
+void LXOVSwitchView::removePlaceholder() {
+    backImageView_->setImage({});
+    showOrHideControls();
 }
 
-// It would cover the button of a tip.
-void LXOVSwitchView::showOrHideBar() {
-    bottomView_->setHidden(!isShowPlayerSlider_ || backButton_->isHidden() ||
-                           !nextButton_->isHidden());
+void LXOVSwitchView::handleTap() {
+    showsControls_ = !showsControls_;
+    showOrHideControls();
+}
+
+void LXOVSwitchView::showOrHideControls() {
+    const bool coversPicture = !tipsImageView_->isHidden() || !backImageView_->image().isNull();
+    backButton_->setHidden(!showsControls_ && !coversPicture);
+    fullScreenButton_->setHidden(!showsControls_);
+    // The bar would cover the button of a tip.
+    bottomView_->setHidden(!showsControls_ || !isShowPlayerSlider_ || !nextButton_->isHidden());
 }
 
 void LXOVSwitchView::showVideoStatusWith(Status status) {
@@ -156,7 +160,7 @@ void LXOVSwitchView::showVideoStatusWith(Status status) {
     tipsImageView_->setHidden(tip.text.isEmpty());
     nextButton_->setTitle(tip.button);
     nextButton_->setHidden(tip.button.isEmpty());
-    showOrHideBar();
+    showOrHideControls();
     setNeedsLayout();
 }
 

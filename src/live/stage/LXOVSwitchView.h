@@ -32,7 +32,10 @@ public:
     void setShowMessageBtn(bool shown) { messageButton_->setHidden(!shown); }
     void setIsShowPlayerSlider(bool shown) { isShowPlayerSlider_ = shown; }
     void showVideoStatusWith(Status status);
-    void handleTap(); // the back button, the full-screen button and the bar come or go
+    void removePlaceholder();
+    /// The back button, the full-screen button and the bar come or go. While there is nothing to
+    /// watch, the back button stays.
+    void handleTap();
 
     // Of a replay, in milliseconds
     void setTotalDuration(double duration); // and it counts as playing
@@ -51,7 +54,7 @@ private:
     void addTips();
     void addBottomBar();
     ui::Button* addRoundButton(const QString& title, const QString& picture, Event event);
-    void showOrHideBar();
+    void showOrHideControls();
     void tipTapped();
     void showTime(double position);
     void send(Event event);
@@ -70,6 +73,7 @@ private:
     ui::Slider* playerSlider_ = nullptr;
     Status videoStatusType_ = Status::None;
     bool isShowPlayerSlider_ = false;
+    bool showsControls_ = false;
     double totalDuration_ = 0;
     double currentPostion_ = 0;
 };

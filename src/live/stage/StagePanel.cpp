@@ -37,5 +37,6 @@ void StagePanel::handleTap() {
 
 void StagePanel::closeButton() {
     setHidden(true);
+    closeBtn_->setHidden(true);
     call(closeSelfBlock);
 }

@@ -150,7 +150,7 @@ protected:
         student.takeFace();
         EXPECT_TRUE(
             watchUntil([&] { return shows(student.takeFace(), "teacher.svg", "yuvj420p"); }));
-        EXPECT_EQ(student.mainVideo, "陈老师");
+        EXPECT_EQ(student.mainVideo, "方老师");
     }
 
     const local::live::Lesson lesson = local::live::Lesson::load();
@@ -171,7 +171,7 @@ TEST_F(SampleClass, BeginsWithTheFirstSlideAndTheTeacherSeenAndHeard) {
     std::vector<std::string> names;
     for (const UserInfo* user : student->routine->GetUserTable().GetUsers())
         names.push_back(user->name);
-    EXPECT_THAT(names, ElementsAre("小雨", "陈老师", "李明", "王芳", "张伟", "助教"));
+    EXPECT_THAT(names, ElementsAre("小雨", "方老师", "李明", "王芳", "张伟", "助教"));
 }
 
 TEST_F(SampleClass, GoesThroughSlidesAndDesktopAndRoundAgain) {
@@ -207,8 +207,8 @@ TEST_F(SampleClass, AnswersAStudentButNotItsOwnCast) {
     KitClock::pass(8s);
 
     EXPECT_THAT(student->chat,
-                ElementsAre(HasSubstr("陈老师: <span>@小雨 问得好"),
-                            HasSubstr("陈老师 to me: <span>收到"), HasSubstr("李明")));
+                ElementsAre(HasSubstr("方老师: <span>@小雨 问得好"),
+                            HasSubstr("方老师 to me: <span>收到"), HasSubstr("李明")));
     EXPECT_EQ(student->answers, 1);
 }
 

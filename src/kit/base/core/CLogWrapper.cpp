@@ -11,9 +11,12 @@
 #include <cstdlib>
 #include <ctime>
 
+#include "kit/base/core/MuteLog.h"
+
 namespace {
 
 int logFile = -1;
+std::atomic<bool> muted{false};
 
 // Says that a process of ours runs here, and whether it ended in order. The folder is everybody's:
 // a file or link that somebody else put there is left alone.
@@ -51,7 +54,7 @@ void CLogWrapper::SetLevel(int level) {
 }
 
 void CLogWrapper::WriteLog(int level, std::string_view text) {
-    if (!IsEnabled(level)) return;
+    if (muted || !IsEnabled(level)) return;
     static constexpr const char* levelNames[] = {"ERROR", "WARN", "INFO", "STATE", "FUNC"};
     const char* name = level >= 0 && level <= LEVEL_FUNC ? levelNames[level] : "";
 
@@ -83,6 +86,11 @@ CLogWrapper::CRecorder& CLogWrapper::CRecorder::Append(double number) {
 
 CLogWrapper::CRecorder& CLogWrapper::CRecorder::Append(const void* object) {
     return Append("0x").Append(Hex{reinterpret_cast<uintptr_t>(object)});
+}
+
+void muteKitLog() {
+    CLogWrapper::Instance().SetLevel(LEVEL_ERROR); // the rest isn't even put together
+    muted = true;
 }
 
 int assertFailed(std::string_view condition, int result, std::source_location where) {

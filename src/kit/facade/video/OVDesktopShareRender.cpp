@@ -2,15 +2,12 @@
 
 #include <QPainter>
 
+#include "kit/facade-base/RgbPicture.h"
 #include "platform/core/Files.h"
 
 QImage OVDesktopShareRender::renderDesktopShare(std::span<const uint8_t> rgb, int width,
                                                 int height) {
-    const auto row = qsizetype(width) * 3;
-    if (width < 1 || height < 1 || std::ssize(rgb) / row < height) return {};
-    // The one copy is also the conversion into what the screen takes.
-    return QImage(rgb.data(), width, height, row, QImage::Format_RGB888)
-        .convertToFormat(QImage::Format_RGB32);
+    return rgbPicture(rgb, {width, height});
 }
 
 void OVFFScale::rgbChangePng(std::span<const uint8_t> rgb, int width, int height,

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <malloc.h>
+#include <unistd.h>
+
+#include <QEventLoop>
+#include <QTimer>
+#include <chrono>
+#include <cstdio>
+#include <ctime>
+#include <fstream>
+
+/// Lets the main loop run.
+inline void run(std::chrono::milliseconds time) {
+    QEventLoop loop;
+    QTimer::singleShot(time, &loop, &QEventLoop::quit);
+    loop.exec();
+}
+
+/// What a process takes in twenty seconds, after four in which it may start.
+inline double percentOfACore(qint64 process = getpid()) {
+    const auto used = [process] {
+        clockid_t clock{};
+        timespec time{};
+        if (clock_getcpuclockid(pid_t(process), &clock) != 0 || clock_gettime(clock, &time) != 0)
+            qFatal("it has ended");
+        return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+    };
+    constexpr std::chrono::seconds length{20};
+    run(std::chrono::seconds(4));
+    const double before = used();
+    run(length);
+    return 100 * (used() - before) / length.count();
+}
+
+inline void printMemory(int round) {
+    double pages = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> pages >> resident;
+    const auto heap = mallinfo2();
+    std::printf("after %3d: %.1f MB resident, %.1f MB allocated\n", round,
+                resident * getpagesize() / (1 << 20),
+                double(heap.uordblks + heap.hblkhd) / (1 << 20));
+}
