@@ -106,7 +106,9 @@ TEST(StartUp, OfflineTheLastAdvertisementIsShownWithoutARequest) {
 TEST(StartUp, ASkippedAdvertisementIsOverAtOnceAndForGood) {
     App app({.signedIn = true, .launched = false});
     app.pass(3200ms).tap(QPointF(335, 45));
-    EXPECT_EQ(app.service().requests("/partner/analytics/event").value(0)["start"], "skip");
+    // The first tab's event is sent at the same time, and may arrive first.
+    const auto isSkip = [](const local::Request& event) { return event["start"] == "skip"; };
+    EXPECT_EQ(std::ranges::count_if(app.service().requests("/partner/analytics/event"), isSkip), 1);
     app.tap("我的").pass(10s);
     EXPECT_EQ(app.screen()->title(), "我的");
 }
