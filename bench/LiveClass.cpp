@@ -35,6 +35,7 @@
 #include "platform/core/Settings.h"
 #include "platform/media/MoviePlayer.h"
 #include "platform/view/base/Window.h"
+#include "player/PlayerArtwork.h"
 
 namespace {
 
@@ -209,6 +210,7 @@ int main(int count, char** arguments) {
     platform::setSetting("liveSite", QUrl(service.readLine().trimmed()).authority());
     UserDataCenter::defaultCenter().uname = "小雨";
     muteKitLog();
+    ui::addPictures(playerPictures());
     ui::addPictures(live::pictures());
     ui::addPictures(live::emojiPictures());
     ui::Window::shared().show();
