@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
 #include <QCoreApplication>
-#include <QElapsedTimer>
 #include <QTcpSocket>
 #include <QTemporaryDir>
+#include <QTime>
 #include <QUrl>
 
 #include "tests/day/Student.h"
@@ -130,14 +130,12 @@ protected:
         student_->closeWindow();
         application_->expectCleanEnd();
         student_.reset();
+        EXPECT_EQ(application_->output().toStdString(), "") << "on the terminal";
     }
 
     void step(const QString& name, void (*action)(Student&)) {
-        std::cout << "She " << name.toStdString() << std::flush;
-        QElapsedTimer time;
-        time.start();
+        std::cout << qPrintable(QTime::currentTime().toString() + " She " + name) << std::endl;
         action(*student_);
-        std::cout << ": " << time.elapsed() << " ms" << std::endl;
         savePicture(name);
     }
 

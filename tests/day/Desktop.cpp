@@ -1,5 +1,6 @@
 #include "tests/day/Desktop.h"
 
+#include <QDateTime>
 #include <QDir>
 
 // Last, as it defines words that Qt uses.
@@ -30,6 +31,11 @@ Desktop::Desktop(const QString& folder) : folder_(folder) {
     environment_.insert("HOME", folder + "/home");
     environment_.insert("XDG_RUNTIME_DIR", folder);
     environment_.insert("TMPDIR", folder);
+    // The display has no graphics card, also where the machine has one.
+    environment_.insert("QT_QUICK_BACKEND", "software");
+    // A zone in which it is ten in the morning: no midnight changes the lists under her hands.
+    environment_.insert("TZ",
+                        QString("DAY%1").arg(QDateTime::currentDateTimeUtc().time().hour() - 10));
     // Left unset, these would have the libraries look for a server, or start one that stays.
     environment_.insert("DBUS_SESSION_BUS_ADDRESS", "unix:path=" + folder + "/no-bus");
     environment_.insert("PULSE_SERVER", "unix:" + folder + "/no-sound");
