@@ -116,6 +116,7 @@ void TableView::reloadSection(int section, bool animated) {
     p.headers.drop(section);
     p.footers.drop(section);
     if (p.selected && p.selected->section == section) p.selected.reset();
+    p.measured = false;
     p.change(std::move(gone), animated);
 }
 
@@ -147,6 +148,7 @@ void TableView::insertRows(const std::vector<IndexPath>& paths, bool animated) {
         p.cells.emplace(cell->indexPath_, cell);
     }
     if (p.selected) p.selected = moved(*p.selected);
+    if (paths.size() != 1 || !p.measureAppendedRow(paths.front())) p.measured = false;
     p.change({}, animated);
 }
 

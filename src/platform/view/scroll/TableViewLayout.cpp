@@ -45,6 +45,24 @@ void TableView::Private::measureSection(int section) {
     rows.addSection(header, heights, footer);
 }
 
+/// A chat grows by a row at a time, and asking for all the others again would take ever longer.
+/// False when that isn't what has happened.
+bool TableView::Private::measureAppendedRow(IndexPath path) {
+    if (!measured || rows.sections() != 1 || path != IndexPath{0, rows.rows(0)}) return false;
+    if (!source() || source()->numberOfRows(table, 0) != path.row + 1) return false;
+    const double height = rowHeightAt(path);
+    if (!measured) return false; // the delegate has reloaded
+
+    heights.clear();
+    for (int row = 0; row < path.row; ++row) heights.push_back(rows.row({0, row}).height());
+    heights.push_back(height);
+    const Span header = rows.header(0), footer = rows.footer(0);
+    rows.clear(header.top);
+    rows.addSection(header.height(), heights, footer.height());
+    setContentHeight();
+    return true;
+}
+
 double TableView::Private::rowHeightAt(IndexPath path) const {
     auto* asked = rowHeight <= 0 ? delegate() : nullptr;
     const double height = asked ? asked->heightForRow(table, path) : -1;
@@ -161,7 +179,6 @@ void TableView::Private::hideUnused() {
 }
 
 void TableView::Private::change(std::vector<TableCell*> gone, bool animated) {
-    measured = false;
     if (!animated || !table.shownIn()) {
         for (auto* cell : gone) leave(cell);
         return layoutRows(true);
