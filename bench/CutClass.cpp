@@ -10,6 +10,7 @@
 #include <cstdio>
 
 #include "InClass.h"
+#include "RealTime.h"
 #include "live/room/LivePanels.h"
 
 namespace {
@@ -21,12 +22,6 @@ constexpr auto period = 30s;
 
 QStringList entriesOf(const QString& folder) {
     return QDir(folder).entryList(QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot);
-}
-
-long residentKilobytes() {
-    QFile status("/proc/self/status");
-    status.open(QIODevice::ReadOnly);
-    return QString(status.readAll()).section("VmRSS:", 1).section("kB", 0, 0).toLong();
 }
 
 /// Resets every connection of this process to the servers of the class, and counts them.
@@ -82,9 +77,8 @@ void measure() {
     SoundWatch sound;
     manager().setAudioDelegate(&sound);
     std::printf(
-        "cut, connections; seconds until joined, answered by the teacher, her voice, picture "
-        "moving "
-        "(-1: never); kB heap, kB resident, threads, descriptors\n");
+        "connections cut; seconds until joined, answered by the teacher, her voice, picture "
+        "moving (-1: never); threads, descriptors\n");
     for (int round = 1; round <= cuts; ++round) {
         const QDeadlineTimer end(period);
         QElapsedTimer sinceCut;
@@ -109,9 +103,10 @@ void measure() {
         const double moving =
             secondsUntil([before = videoOnScreen()] { return videoOnScreen() != before; });
         run(std::chrono::milliseconds(end.remainingTime()));
-        std::printf("%2d %2d %5.1f %5.1f %5.1f %5.1f %7zu %7ld %3lld %3lld\n", round, connections,
-                    joined, answered, heard, moving, heapKilobytes(), residentKilobytes(),
-                    entriesOf("/proc/self/task").size(), entriesOf("/proc/self/fd").size());
+        std::printf("%2d %5.1f %5.1f %5.1f %5.1f %3lld %3lld  ", connections, joined, answered,
+                    heard, moving, entriesOf("/proc/self/task").size(),
+                    entriesOf("/proc/self/fd").size());
+        printMemory(round);
         std::fflush(stdout);
     }
     ui::Window::shared().setRoot(std::make_shared<ui::Screen>());

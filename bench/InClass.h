@@ -1,33 +1,22 @@
 #pragma once
 
-#include <malloc.h>
-
-#include <QEventLoop>
 #include <QGuiApplication>
 #include <QProcess>
 #include <QTemporaryDir>
 #include <QTimer>
 
 #include "api/client/UserDataCenter.h"
+#include "kit/base/core/MuteLog.h"
 #include "kit/facade/OVBroadcastManager.h"
 #include "live/LiveLook.h"
 #include "live/room/LXVideoLiveChatViewController.h"
 #include "platform/core/Files.h"
+#include "platform/core/Heaps.h"
 #include "platform/core/Settings.h"
 #include "platform/view/base/Window.h"
+#include "player/PlayerArtwork.h"
 
 inline OVBroadcastManager& manager() { return OVBroadcastManager::sharedBroadcastManager(); }
-
-inline void run(std::chrono::milliseconds time) {
-    QEventLoop loop;
-    QTimer::singleShot(time, &loop, &QEventLoop::quit);
-    loop.exec();
-}
-
-inline size_t heapKilobytes() {
-    const auto heap = mallinfo2();
-    return (heap.uordblks + heap.hblkhd) / 1024;
-}
 
 inline void enterClass() {
     ui::Window::shared().setRoot(
@@ -36,6 +25,7 @@ inline void enterClass() {
 
 /// The main of a measurement in the window, with the local service in a process of its own.
 inline int measureInClass(int count, char** arguments, const std::function<void()>& measure) {
+    platform::tuneHeaps();
     const QTemporaryDir home;
     platform::setHomeFolder(home.path());
     const QGuiApplication application(count, arguments);
@@ -44,7 +34,8 @@ inline int measureInClass(int count, char** arguments, const std::function<void(
     if (!service.waitForReadyRead()) return 1;
     platform::setSetting("liveSite", QUrl(service.readLine().trimmed()).authority());
     UserDataCenter::defaultCenter().uname = "小雨";
-    manager().setLogLevel(0);
+    muteKitLog();
+    ui::addPictures(playerPictures());
     ui::addPictures(live::pictures());
     ui::addPictures(live::emojiPictures());
     ui::Window::shared().show();

@@ -9,40 +9,29 @@
 
 #include <sys/socket.h>
 
-#include <QGuiApplication>
 #include <QProcess>
 #include <QQuickWindow>
-#include <QTemporaryDir>
-#include <QTimer>
 #include <algorithm>
 #include <cstdio>
 #include <ctime>
 #include <mutex>
 
+#include "InClass.h"
 #include "MpvProgram.h"
 #include "RealTime.h"
-#include "api/client/UserDataCenter.h"
 #include "kit/base/codec/CRTPPacket.h"
-#include "kit/base/core/MuteLog.h"
-#include "kit/facade/OVBroadcastManager.h"
 #include "kit/media/video/VideoPacket.h"
-#include "live/LiveLook.h"
 #include "live/chat/ChatMarkup.h"
 #include "live/chat/ChatView.h"
-#include "live/room/LXVideoLiveChatViewController.h"
 #include "platform/core/Files.h"
-#include "platform/core/Heaps.h"
-#include "platform/core/Settings.h"
 #include "platform/media/MoviePlayer.h"
 #include "platform/view/base/Window.h"
-#include "player/PlayerArtwork.h"
 
 namespace {
 
 using namespace std::chrono_literals;
 using std::chrono::steady_clock;
 
-OVBroadcastManager& manager() { return OVBroadcastManager::sharedBroadcastManager(); }
 double processorMilliseconds() { return 1000.0 * double(std::clock()) / CLOCKS_PER_SEC; }
 
 double quantile(std::vector<double> values, double part) {
@@ -54,11 +43,6 @@ ui::View* showEmptyScreen() {
     const auto screen = std::make_shared<ui::Screen>();
     ui::Window::shared().setRoot(screen);
     return screen->view();
-}
-
-void enterClass() {
-    ui::Window::shared().setRoot(
-        std::make_shared<LXVideoLiveChatViewController>(ClassEntry{"1", "123456"}));
 }
 
 /// Finds the video frames in what the kit's network thread reads.
@@ -200,30 +184,13 @@ extern "C" ssize_t recv(int socket, void* bytes, size_t size, int flags) {
 }
 
 int main(int count, char** arguments) {
-    platform::tuneHeaps();
-    const QTemporaryDir home;
-    platform::setHomeFolder(home.path());
-    const QGuiApplication application(count, arguments);
-    QProcess service;
-    service.start(LOCAL_SERVICE, {"0"});
-    if (!service.waitForReadyRead()) return 1;
-    platform::setSetting("liveSite", QUrl(service.readLine().trimmed()).authority());
-    UserDataCenter::defaultCenter().uname = "小雨";
-    muteKitLog();
-    ui::addPictures(playerPictures());
-    ui::addPictures(live::pictures());
-    ui::addPictures(live::emojiPictures());
-    ui::Window::shared().show();
-
-    const auto wants = [parts = application.arguments().mid(1)](const char* part) {
-        return parts.isEmpty() || parts.contains(part);
-    };
-    if (wants("watching")) measureWatching();
-    if (wants("frames")) measureFrames();
-    if (wants("memory")) measureMemory();
-    if (wants("chat")) measureChat();
-    service.kill();
-    service.waitForFinished();
-    QTimer::singleShot(0, &application, &QCoreApplication::quit); // the kits end with the main loop
-    return application.exec();
+    return measureInClass(count, arguments, [] {
+        const auto wants = [parts = QCoreApplication::arguments().mid(1)](const char* part) {
+            return parts.isEmpty() || parts.contains(part);
+        };
+        if (wants("watching")) measureWatching();
+        if (wants("frames")) measureFrames();
+        if (wants("memory")) measureMemory();
+        if (wants("chat")) measureChat();
+    });
 }

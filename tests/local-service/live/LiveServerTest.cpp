@@ -1,3 +1,4 @@
+#include "kit/base/core/MuteLog.h"
 #include "kit/room/doc/DocMessages.h"
 #include "kit/room/module/ModuleBytes.h"
 #include "kit/room/qa/QaMessages.h"
@@ -274,6 +275,7 @@ TEST_F(LiveClass, ItsOrganizerLocksEjectsAndCloses) {
 }
 
 TEST_F(LiveClass, OutlivesAMemberWhoSendsRubbish) {
+    muteKitLog(); // its flood of errors would take longer than the test
     TPUser rude;
     CNetAddress address;
     address.Set(server_.serverAddress());

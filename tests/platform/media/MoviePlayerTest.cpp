@@ -68,7 +68,12 @@ protected:
         if (from > 0) player->setCurrentPlaybackTime(from);
     }
     std::string untilFinished() {
-        until([this] { return events.contains("ended") || events.contains("error"); });
+        const auto isOver = [this] { return events.contains("ended") || events.contains("error"); };
+        // A busy machine plays slowly: the patience ends only where the movie stands still.
+        while (!isOver() && !HasFailure()) {
+            const double before = player->currentPlaybackTime();
+            until([&] { return isOver() || player->currentPlaybackTime() != before; });
+        }
         return hands::joined(events);
     }
 

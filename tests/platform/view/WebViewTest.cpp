@@ -36,9 +36,11 @@ struct WebViewTest : testing::Test {
     static local::Answer page(const local::Request& request) {
         if (request.path == "/picture" || request.path == "/favicon.ico") return {.status = 404};
         const QString title = request.path + (request.has("link") ? " to " + request["link"] : "");
+        // The link leads on once: taps that a slow engine saves up would cancel the next load.
         return {.body = "<title>" + title.toUtf8() + "</title><img src=/picture>" +
                         "<body style='margin:0'><a href='" + request["link"].toUtf8() +
-                        "' style='display:block;height:300px;background:red'>link</a>",
+                        "' onclick='this.onclick = () => false' "
+                        "style='display:block;height:300px;background:red'>link</a>",
                 .headers = {{"Set-Cookie", "visit=" + request.path.mid(1).toUtf8()}}};
     }
     QUrl url(const QString& path) const {

@@ -1,3 +1,4 @@
+#include "kit/base/core/MuteLog.h"
 #include "kit/conference/messages/AlbMessages.h"
 #include "kit/conference/messages/AvModuleMessages.h"
 #include "kit/conference/messages/CVmPduBase.h"
@@ -58,6 +59,7 @@ void expectLengths(std::initializer_list<std::pair<uint16_t, uint32_t>> lengths)
 }
 
 TEST(ConferenceMessages, AllComeBackAsTheyWentAndFailWhereverTheyAreCut) {
+    muteKitLog(); // its flood of errors would take longer than the test
     EXPECT_EQ(CVmPduBase::GetKinds().GetTypes().size(), 140u);
     expectSoundFamily<ConferenceFamily>({CVmRosterNotifyRoom::type});
     expectSoundFamily<RoomModuleFamily>();
