@@ -253,6 +253,7 @@ TEST_F(ScreenTest, TurnsAViewToFullScreenAndPutsItBack) {
     events();
     const auto* desktop = Window::shared().quickWindow();
     EXPECT_EQ(desktop->size(), QSize(667, 375)) << "the window lies down as a phone would";
+    window.renderNow(); // what is drawn follows an animation only with a frame
     EXPECT_EQ(movie->mapToScene({600, 10}).toPoint(), QPoint(600, 10));
 
     first->leaveFullScreen();
