@@ -101,7 +101,8 @@ public:
     bool wheelTurned(const Wheel& wheel) override;
 
 protected:
-    QMarginsF textMargins() const override { return {5, 8, 5, 8}; }
+    /// Looks like 8 above and below: the editor's lines bring room of their own.
+    QMarginsF textMargins() const override { return {5, 5, 5, 7}; }
     void textChanged() override;
     void cursorMoved() override; // and stays in view
 
