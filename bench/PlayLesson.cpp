@@ -80,7 +80,7 @@ public:
         LXVideoTryData lesson;
         lesson.ccid = "C1";
         player_->startPlayItem(lesson, true);
-        untilShown([this] { return !movie().pictureSize().isEmpty(); });
+        untilShown([this] { return isPlayable() && !movie().pictureSize().isEmpty(); });
         return milliseconds(time);
     }
     double seek(double seconds) {

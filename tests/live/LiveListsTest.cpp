@@ -46,8 +46,9 @@ TEST(LiveCourse, AnnouncesTheClassOnAirOrElseTheNextOne) {
 TEST(LiveCourse, SaysWhatEachClassOffers) {
     App app({.signedIn = true});
     app.service().answer("/course/live/get", courseOf({0, 2, 3, 3, 3, 3, 3, 3, 3, 3}));
-    app.open(routes::LiveCourse{"401"});
+    app.open(routes::LiveCourse{"401", "77"});
 
+    EXPECT_EQ(app.service().requests("/course/live/get").last()["gid"], "77");
     EXPECT_THAT(app.texts(),
                 IsSupersetOf<QString>({"01", "[直播]10月09日 19:05", "[回放]预计10月10日更新",
                                        "[回放]直播无回放", "看回放", "[回放]时长95分钟"}));

@@ -39,6 +39,7 @@ TEST(ChatMarkup, IsReadHoweverBrokenItIs) {
     } cases[] = {
         {"一<font color=\"red\">二</font>三", "#000000:一, #ff0000:二, #ff0000:三", ""},
         {"<font color='lightGray' color='delete'>一", "#aaaaaa:一", ""},
+        {"<font color='darkGray'>一", "#555555:一", ""},
         {"<img width='20' height='18' src='a.gif'>", "", "a.gif 20x18@0"},
         {"一二<img src='a.gif'>三<img src='b' src='c' width='x' height='-5'>",
          "#000000:一二, #000000:三", "a.gif 0x0@2, c 0x-5@4"},

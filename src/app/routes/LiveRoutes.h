@@ -9,6 +9,7 @@ namespace routes {
 struct LiveCourse {
     static constexpr auto screen = "LXVideoLiveDetaiViewController";
     QString lessonid;
+    QString shopid{}; // the goods that it is part of, where the caller knows them
 };
 
 /// Live guidance, or the papers of a stage.

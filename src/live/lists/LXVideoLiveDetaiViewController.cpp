@@ -19,7 +19,9 @@ void LXVideoLiveDetaiViewController::viewDidLoad() {
     table_->setSectionHeights(LXVideoLiveHeader::rowHeight, 0);
     chapters_.emplace(
         table_, 0,
-        [this](bool, auto done) { command_.getVideoLiveDetailByshopid({}, route_.lessonid, done); },
+        [this](bool, auto done) {
+            command_.getVideoLiveDetailByshopid(route_.shopid, route_.lessonid, done);
+        },
         [](auto& output) { return output.liveList.sublist; });
     chapters_->onRows = [this](int) { reloadData(); };
     table_->setDataSource(this);

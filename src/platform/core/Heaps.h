@@ -10,8 +10,9 @@ inline void tuneHeaps() {
     // resident in up to eight heaps a core, where no other thread uses it.
     mallopt(M_ARENA_MAX, 2);
     // Moving pictures are allocated many times a second, and new pages cost more than filling them.
-    mallopt(M_MMAP_THRESHOLD, 4 << 20);
-    mallopt(M_TRIM_THRESHOLD, 8 << 20);
+    // The largest is a buffer of 10 MB that libmpv clears for each movie.
+    mallopt(M_MMAP_THRESHOLD, 16 << 20);
+    mallopt(M_TRIM_THRESHOLD, 32 << 20);
 }
 
 } // namespace platform

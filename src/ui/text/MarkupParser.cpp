@@ -27,7 +27,7 @@ QString lastValue(const QString& tag, const QRegularExpression& pattern) {
 void setNamed(QColor& color, const QString& name) {
     static const QHash<QString, QColor> colors{
         {"black", Qt::black},
-        {"artwork::darkGray", ui::rgb(85, 85, 85)},
+        {"darkGray", ui::rgb(85, 85, 85)},
         {"lightGray", ui::rgb(170, 170, 170)},
         {"white", Qt::white},
         {"gray", ui::rgb(128, 128, 128)},

@@ -2,19 +2,22 @@
 
 #include <dlfcn.h>
 
-#include "kit/base/core/CLogWrapper.h"
+#include <cstdio>
+
+/// Past the kits' log, which is usually off: whoever installs the program has to hear of it.
+static void tellWhatIsMissing() { std::fprintf(stderr, "%s\n", dlerror()); }
 
 CSharedLibrary::CSharedLibrary(const std::string& name, int version)
     : handle_(dlopen(("lib" + name + ".so." + std::to_string(version)).c_str(), RTLD_LAZY)),
       complete_(handle_) {
-    if (!handle_) logError("CSharedLibrary::CSharedLibrary, ", dlerror());
+    if (!handle_) tellWhatIsMissing();
 }
 
 CSharedLibrary::Symbol CSharedLibrary::Find(const char* name) {
     if (!handle_) return {nullptr};
     void* address = dlsym(handle_, name);
     if (!address) {
-        logError("CSharedLibrary::Find, not found: ", name);
+        tellWhatIsMissing();
         complete_ = false;
     }
     return {address};

@@ -69,9 +69,9 @@ void QuickWindow::setPoints(const QSizeF& points) {
 }
 
 void QuickWindow::setUpright(double degrees) {
-    const bool liesDown = (degrees != 0) != (upright() != 0);
+    const bool turns = degrees != upright() && (width() > height()) != (degrees != 0);
     static_cast<QQuickItem*>(root_.get())->setRotation(-degrees);
-    if (liesDown && windowStates() == Qt::WindowNoState) {
+    if (turns && windowStates() == Qt::WindowNoState) {
         const QSize turned = size().transposed();
         setMinimumSize(minimumSize().transposed());
         resize(turned);
