@@ -132,10 +132,10 @@ void measureWatching() {
     auto* movie = showEmptyScreen()->add<ui::MoviePlayer>(QRectF(0, 0, 375, 210));
     movie->setContentUrl(QUrl::fromLocalFile(film));
     movie->play();
-    const double library = percentOfACore();
+    const double library = ownPercentOfACore();
 
     enterClass();
-    const double live = percentOfACore();
+    const double live = ownPercentOfACore();
     std::printf(
         "of a core: the class %.2f %%, mpv %.2f %%, in our window %.2f %%: %.2f times the "
         "lesser (goal 1.5)\n",

@@ -4,11 +4,14 @@
 #include <unistd.h>
 
 #include <QEventLoop>
+#include <QQuickWindow>
 #include <QTimer>
 #include <chrono>
 #include <cstdio>
 #include <ctime>
 #include <fstream>
+
+#include "platform/view/base/Window.h"
 
 /// Lets the main loop run.
 inline void run(std::chrono::milliseconds time) {
@@ -18,7 +21,7 @@ inline void run(std::chrono::milliseconds time) {
 }
 
 /// What a process takes in twenty seconds, after four in which it may start.
-inline double percentOfACore(qint64 process = getpid()) {
+inline double percentOfACore(qint64 process) {
     const auto used = [process] {
         clockid_t clock{};
         timespec time{};
@@ -31,6 +34,17 @@ inline double percentOfACore(qint64 process = getpid()) {
     const double before = used();
     run(length);
     return 100 * (used() - before) / length.count();
+}
+
+/// The same for this program, whose window must show a film meanwhile: a still one costs nothing.
+inline double ownPercentOfACore() {
+    int frames = 0;
+    const QObject listener;
+    QObject::connect(ui::Window::shared().quickWindow(), &QQuickWindow::frameSwapped, &listener,
+                     [&] { ++frames; });
+    const double percent = percentOfACore(getpid());
+    if (frames < 90) qFatal("nothing plays: %d frames", frames); // the teacher sends five a second
+    return percent;
 }
 
 inline void printMemory(int round) {

@@ -40,7 +40,7 @@ int main(int count, char** arguments) {
     window.show();
     window.setRoot(std::make_shared<ui::NavigationStack>(
         std::make_shared<LXVideoReplayChatViewController>(ClassEntry{"lecture", "654321"})));
-    const double own = percentOfACore();
+    const double own = ownPercentOfACore();
     std::printf("replay %.1f %% of a core, mpv %.1f %%: %.2f times\n", own, reference,
                 own / reference);
 }

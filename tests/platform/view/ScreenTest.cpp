@@ -251,7 +251,8 @@ TEST_F(ScreenTest, TurnsAViewToFullScreenAndPutsItBack) {
     EXPECT_EQ(movie->convertTo(nullptr, QPointF(0, 0)), QPointF(375, 0))
         << "top left is on the right";
     events();
-    const auto* desktop = Window::shared().quickWindow();
+    window.renderNow();
+    const auto* desktop = window.quickWindow();
     EXPECT_EQ(desktop->size(), QSize(667, 375)) << "the window lies down as a phone would";
     window.renderNow(); // what is drawn follows an animation only with a frame
     EXPECT_EQ(movie->mapToScene({600, 10}).toPoint(), QPoint(600, 10));
