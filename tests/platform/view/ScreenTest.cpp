@@ -254,7 +254,6 @@ TEST_F(ScreenTest, TurnsAViewToFullScreenAndPutsItBack) {
     window.renderNow();
     const auto* desktop = window.quickWindow();
     EXPECT_EQ(desktop->size(), QSize(667, 375)) << "the window lies down as a phone would";
-    window.renderNow(); // what is drawn follows an animation only with a frame
     EXPECT_EQ(movie->mapToScene({600, 10}).toPoint(), QPoint(600, 10));
 
     first->leaveFullScreen();
