@@ -111,6 +111,8 @@ void HttpServer::incomingConnection(qintptr handle) {
     connect(socket, &QTcpSocket::readyRead, this, [=, this] { read(socket, *pending); });
     connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
     socket->setSocketDescriptor(handle);
+    // Or a short body waits 40 ms behind its head, while the held clock of a test runs on.
+    socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
 }
 
 void HttpServer::read(QTcpSocket* socket, QByteArray& pending) {

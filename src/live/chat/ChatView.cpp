@@ -77,7 +77,9 @@ void ChatView::receiveChatMessage(const OVChatMessage& message, const OVUserInfo
 
     const ui::IndexPath last{0, int(chatMessage_.size()) - 1};
     chatTableView_->insertRows({last});
-    chatTableView_->scrollToRow(last, ui::TableView::Position::Bottom);
+    // Each message begins the glide anew, so in a flood of them it would never reach the end.
+    const double behind = chatTableView_->rectForRow(last).top() - chatTableView_->offset().y();
+    chatTableView_->scrollToRow(last, ui::TableView::Position::Bottom, behind < 2 * height());
 }
 
 double ChatView::heightForRow(ui::TableView&, ui::IndexPath path) {
