@@ -43,7 +43,7 @@ void LXSelectCourseViewController::addDegreeButton(int degree, const QString& ti
     const QColor pale(224, 224, 224);
     const double width = ui::screenWidth() / 2;
     auto* button = view()->add<ui::Button>(QRectF(degree * width, top, width, 50), title,
-                                           ui::systemFont(17), ui::rgb(136, 136, 136));
+                                           ui::systemFont(17), artwork::noteGray);
     button->setTitleColor(ui::rgb(65, 124, 186), ui::Button::Selected);
     button->setBackgroundImage(ui::Image::solid(pale), ui::Button::Selected);
     button->setBorder(0.5, pale);
