@@ -13,10 +13,10 @@
 #include <QTemporaryDir>
 #include <QTimer>
 #include <cstdio>
-#include <ctime>
 
 #include "api/lessons/LXVideoTryListCommand.h"
 #include "bench/MpvProgram.h"
+#include "bench/RealTime.h"
 #include "local-service/http/Service.h"
 #include "platform/core/Files.h"
 #include "platform/core/Heaps.h"
@@ -28,8 +28,9 @@
 
 namespace {
 
+using namespace std::chrono_literals;
+
 constexpr int rounds = 9;
-constexpr int playedSeconds = 3;
 constexpr QSize shownSize(375, 210);
 
 double milliseconds(const QElapsedTimer& time) { return double(time.nsecsElapsed()) / 1e6; }
@@ -43,32 +44,13 @@ void until(const std::function<bool()>& condition) {
     }
 }
 
-void wait(int time) {
-    QEventLoop loop;
-    QTimer::singleShot(time, Qt::PreciseTimer, &loop, &QEventLoop::quit);
-    loop.exec();
-}
-
-double costOfASecond(qint64 process) {
-    const auto used = [process] {
-        clockid_t clock{};
-        timespec time{};
-        clock_getcpuclockid(pid_t(process), &clock);
-        clock_gettime(clock, &time);
-        return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
-    };
-    const double before = used();
-    wait(playedSeconds * 1000);
-    return (used() - before) / playedSeconds;
-}
-
 /// Times end when the frame that shows the picture is out.
 class Ours {
 public:
     Ours() {
         window_.show();
         window_.setRoot(screen_);
-        wait(500);
+        run(500ms);
     }
     ~Ours() { window_.setRoot(nullptr); }
 
@@ -130,7 +112,7 @@ public:
                         QString("--geometry=%1x%2-0+0").arg(size.width()).arg(size.height())} +
                 QCoreApplication::arguments().mid(1));
         while (socket_.state() != QLocalSocket::ConnectedState) {
-            wait(1000);
+            run(1000ms);
             if (mpv_.state() == QProcess::NotRunning) qFatal("mpv has ended");
             socket_.connectToServer(socket);
         }
@@ -175,17 +157,17 @@ using Figures = std::array<std::vector<double>, FigureCount>;
 void measure(auto& player, Figures& figures, int round) {
     const auto note = [&](Figure figure, double value) {
         figures[figure].push_back(value);
-        wait(300 + 5 * round); // not always at the same point between two frames
+        run(300ms + 5ms * round); // not always at the same point between two frames
     };
     player.open();
-    wait(300);
+    run(300ms);
     note(FirstPicture, player.start());
     note(NextLesson, player.start());
     note(Seek, player.seek(49 - 4 * round)); // halfway between two key frames
     note(Seek, player.seek(3 + 4 * round));
-    note(Second, costOfASecond(player.process()));
+    note(Second, costOfASecond(player.process(), 3s));
     player.stop();
-    wait(300);
+    run(300ms);
 }
 
 double median(std::vector<double> values) {
@@ -212,7 +194,7 @@ int main(int count, char** arguments) {
     std::printf("the run's first tap, with libmpv still to load: %.1f ms\n", ours.start());
     ours.stop();
     mpv.start();
-    wait(300);
+    run(300ms);
     std::printf("mpv shows with %s and sounds with %s\n", qPrintable(mpv.property("current-vo")),
                 qPrintable(mpv.property("current-ao")));
     mpv.stop();

@@ -16,24 +16,28 @@
 /// Lets the main loop run.
 inline void run(std::chrono::milliseconds time) {
     QEventLoop loop;
-    QTimer::singleShot(time, &loop, &QEventLoop::quit);
+    QTimer::singleShot(time, Qt::PreciseTimer, &loop, &QEventLoop::quit);
     loop.exec();
 }
 
-/// What a process takes in twenty seconds, after four in which it may start.
-inline double percentOfACore(qint64 process) {
+/// The milliseconds of processor time that a process takes in a second, measured for that long.
+inline double costOfASecond(qint64 process, std::chrono::seconds length) {
     const auto used = [process] {
         clockid_t clock{};
         timespec time{};
         if (clock_getcpuclockid(pid_t(process), &clock) != 0 || clock_gettime(clock, &time) != 0)
             qFatal("it has ended");
-        return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+        return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
     };
-    constexpr std::chrono::seconds length{20};
-    run(std::chrono::seconds(4));
     const double before = used();
     run(length);
-    return 100 * (used() - before) / length.count();
+    return (used() - before) / double(length.count());
+}
+
+/// What a process takes in twenty seconds, after four in which it may start.
+inline double percentOfACore(qint64 process) {
+    run(std::chrono::seconds(4));
+    return costOfASecond(process, std::chrono::seconds(20)) / 10;
 }
 
 /// The same for this program, whose window must show a film meanwhile: a still one costs nothing.

@@ -7,7 +7,7 @@
 #include "api/account/LXLoginCommand.h"
 #include "api/client/UserDataCenter.h"
 #include "api/misc/LXStartupCommand.h"
-#include "app/LXSkipUrlViewController.h"
+#include "app/Links.h"
 #include "app/routes/AccountRoutes.h"
 #include "bench/monkey/Dice.h"
 #include "bench/monkey/Errands.h"
@@ -231,7 +231,7 @@ private:
     void follow(const QString& link) {
         journal::step("link " + link);
         if (const auto& tabs = AppDelegate::shared().tabBarController; tabs && !tabs->presented())
-            LXSkipUrlViewController::defualtSkip().skipUrlWithUrl(link, app_.screen());
+            openLink(link, app_.screen());
     }
     void followLink() {
         if (!dice_.oneIn(3) && screens::is<routes::SignIn>(app_.screen())) return runErrand();
