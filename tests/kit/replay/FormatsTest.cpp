@@ -66,6 +66,16 @@ TEST_F(Index, ASeekDeliversWhatIsInForce) {
     EXPECT_EQ(rest(), "12@20000 10@55000 " + fromScreen);
 }
 
+TEST_F(Index, KeepsAnyNumberOfItemsOfOneMomentInTheirOrder) {
+    std::string items;
+    for (int i = 0; i < 200'000; ++i)
+        items += "<lottery cmd='" + std::to_string(i) + "' timestamp=\"1\"/>";
+    ASSERT_EQ(init("<module name=\"lottery\">" + items + "</module>"), RESULT_OK);
+    uint32_t next = 0;
+    while (const DataItem* item = index.GetNextDataItem()) ASSERT_EQ(item->id, next++);
+    EXPECT_EQ(next, 200'000u);
+}
+
 TEST_F(Index, JoinsThePiecesOfAStroke) {
     ASSERT_EQ(init(R"(<module name="annotation">
         <command timestamp="4" flag="end"><p>0</p></command>

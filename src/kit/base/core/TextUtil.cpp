@@ -161,6 +161,14 @@ size_t FindLastNoCase(std::string_view text, std::string_view pattern) {
     return found.empty() ? std::string_view::npos : found.begin() - text.begin();
 }
 
+std::optional<std::string_view> quotedText(std::string_view text, size_t from) {
+    const size_t open = text.find_first_of("\"'", from);
+    if (open == text.npos) return {};
+    const size_t close = text.find(text[open], open + 1);
+    if (close == text.npos) return {};
+    return text.substr(open + 1, close - open - 1);
+}
+
 int GetXmlElementText(std::string_view xml, size_t& position, std::string_view tag,
                       std::string& text, bool whole) {
     constexpr auto none = std::string_view::npos;
@@ -191,12 +199,9 @@ int GetXmlValue(std::string_view text, std::string_view name, std::string& value
         if (at == 0 || text[at - 1] != ' ' || end == text.size()) continue;
         if (text[end] != '=' && !isSpace(text[end])) continue;
 
-        size_t open = text.find('"', at);
-        if (open == none) open = text.find('\'', at);
-        if (open == none) return RESULT_NOT_FOUND;
-        const size_t close = text.find(text[open], open + 1);
-        if (close == none) return RESULT_NOT_FOUND;
-        value = text.substr(open + 1, close - open - 1);
+        const auto quoted = quotedText(text, end);
+        if (!quoted) return RESULT_NOT_FOUND;
+        value = *quoted;
         return RESULT_OK;
     }
     return RESULT_NOT_FOUND;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -35,6 +36,9 @@ uint64_t leadingUnsigned(std::string_view text);
 
 /// Where the pattern occurs last, whatever the case of its letters; npos when it doesn't.
 size_t FindLastNoCase(std::string_view text, std::string_view pattern);
+
+/// What stands in the next quotes at or behind the position, of whichever kind they are.
+std::optional<std::string_view> quotedText(std::string_view text, size_t from);
 
 // Two plain searches for the small XML answers of the services.
 

@@ -8,6 +8,7 @@ namespace xml {
 namespace {
 
 constexpr int deepest = 64;
+constexpr int mostAttributes = 256; // TinyXML compares each one with all before it
 
 bool startsName(unsigned char c) { return std::isalpha(c) || c == '_' || c > 0x7f; }
 
@@ -48,7 +49,7 @@ private:
     }
 
     bool SkipStartTag() {
-        while (!rest_.empty()) {
+        for (int attributes = 0; !rest_.empty() && attributes <= mostAttributes;) {
             if (Take("/>")) return true;
             const char c = rest_[0];
             rest_.remove_prefix(1);
@@ -56,6 +57,7 @@ private:
                 ++depth_;
                 return true;
             }
+            if (c == '=') ++attributes;
             if ((c == '"' || c == '\'') && !(SkipCharacters(c) && Take({&c, 1}))) break;
         }
         return false;

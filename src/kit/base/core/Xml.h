@@ -15,8 +15,8 @@ namespace xml {
 
 using Element = TiXmlElement;
 
-/// The root element of a text in UTF-8, whatever its declaration says. None when the text is broken
-/// or nested more than 64 deep.
+/// The root element of a text in UTF-8, whatever its declaration says. None when the text is
+/// broken, nested more than 64 deep, or has an element with more than 256 attributes.
 std::shared_ptr<Element> parse(std::string_view text);
 /// The same for a text with several top-level elements: those before the first broken one.
 std::vector<std::shared_ptr<Element>> parseAll(std::string_view text);

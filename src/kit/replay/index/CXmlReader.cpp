@@ -167,8 +167,6 @@ std::vector<CSubRecord> CXmlReader::MediaFiles() const {
 
 const DataItem* CXmlReader::Add(DataItem item) {
     item.end = std::max(item.end, item.start);
-    uint64_t key = item.start;
-    auto next = items_.lower_bound(key);
-    for (; next != items_.end() && next->first == key; ++next) ++key;
-    return &items_.emplace_hint(next, key, std::move(item))->second;
+    const uint64_t key = FirstKeyOf(item.start) + items_.size();
+    return &items_.emplace(key, std::move(item)).first->second;
 }

@@ -110,8 +110,9 @@ public:
     bool HasVideoAt(uint32_t time) const;
 
 private:
-    // By start; items of the same start take the next free keys, in the order in which they came.
+    // By start, and then in the order in which they came.
     using TimeLine = std::map<uint64_t, DataItem>;
+    static constexpr uint64_t FirstKeyOf(uint32_t start) { return uint64_t{start} << 32; }
 
     int ParseHeader(std::string_view text, bool chatFromHeader);
     int ParseModules(std::string_view text);

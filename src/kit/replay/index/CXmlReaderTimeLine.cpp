@@ -68,7 +68,7 @@ const DataItem* CXmlReader::SetDataItemTimeStamp(uint32_t time) {
             return nullptr;
         }
     }
-    cursor_ = std::max<uint64_t>(cursor_ + 1, time); // a side file may still bring later items
+    cursor_ = std::max(cursor_ + 1, FirstKeyOf(time)); // a side file may still bring later items
     return nullptr;
 }
 
@@ -79,9 +79,9 @@ void CXmlReader::GetFilesInRange(std::vector<std::string>& names, uint32_t from,
         list.Add(header_.annoFile);
         list.Add(header_.chatFile);
     }
-    for (auto next = items_.lower_bound(from); next != items_.end(); ++next) {
+    for (auto next = items_.lower_bound(FirstKeyOf(from)); next != items_.end(); ++next) {
         const DataItem& item = next->second;
-        if (item.kind != DataKind::Page || item.start < from) continue;
+        if (item.kind != DataKind::Page) continue;
         if (item.start >= to || (list.Add(item.text) && item.end > to)) return;
     }
 }

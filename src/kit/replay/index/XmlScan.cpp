@@ -48,12 +48,7 @@ std::optional<std::string_view> GetAttribute(std::string_view tag, std::string_v
     for (size_t at = tag.find(name); at != none; at = tag.find(name, at + 1)) {
         const size_t next = tag.find_first_not_of(' ', at + name.size());
         if (next == none || tag[next] != '=') continue;
-        size_t open = tag.find('"', next);
-        if (open == none) open = tag.find('\'', next);
-        if (open == none) return {};
-        const size_t close = tag.find(tag[open], open + 1);
-        if (close == none) return {};
-        return tag.substr(open + 1, close - open - 1);
+        return quotedText(tag, next);
     }
     return {};
 }

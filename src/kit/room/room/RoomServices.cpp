@@ -54,13 +54,13 @@ bool RoomImpl::PushUserList2Web(bool push) {
 }
 
 bool RoomImpl::CallPhone(const std::string& number) {
-    logInfo("RoomImpl::CallPhone: phoneNumber=", number, " this=", this);
+    logInfo("RoomImpl::CallPhone: phoneNumber=*** this=", this);
     UserId called{};
     return meeting_->InvitePhone(number, called, "") == RESULT_OK;
 }
 
 bool RoomImpl::CancelCallPhone(const std::string& number) {
-    logInfo("RoomImpl::CancelCallPhone: phoneNumber=", number, " this=", this);
+    logInfo("RoomImpl::CancelCallPhone: phoneNumber=*** this=", this);
     return meeting_->CancelInvitePhone(number) == RESULT_OK;
 }
 
@@ -71,7 +71,7 @@ void RoomImpl::OnTelSysStatus(bool available) {
 
 void RoomImpl::OnTelCallStatus(const std::string& phoneNumber, uint32_t status,
                                uint32_t callStatus) {
-    logInfo("RoomImpl::OnTelCallStatus: strPhoneNum=", phoneNumber, ", status=", status,
+    logInfo("RoomImpl::OnTelCallStatus: strPhoneNum=***, status=", status,
             ",nCallStatus=", callStatus, " this=", this);
     routine_.Sink<IRoomEvent>()->OnTelCallStatus(phoneNumber, static_cast<int>(status),
                                                  static_cast<int>(callStatus));

@@ -63,7 +63,7 @@ TEST(TextUtil, WalksTheElementsOfAnXmlAnswer) {
 }
 
 TEST(TextUtil, FindsAttributesBehindABlank) {
-    const std::string xml = R"(<svr myip="no" ip ="10.0.0.1" port='80')";
+    const std::string xml = R"(<svr myip="no" ip ="10.0.0.1" port='80' id="2")";
     std::string value;
     EXPECT_EQ(GetXmlValue(xml, "ip", value), RESULT_OK);
     EXPECT_EQ(value, "10.0.0.1");

@@ -29,9 +29,13 @@ TEST(Xml, ReadsWhatItPrints) {
     EXPECT_EQ(xml::text(xml::child(xml::child(root.get(), "none"), "below")), "");
 }
 
-TEST(Xml, RefusesBrokenTextAndDepthHoweverItIsHidden) {
+TEST(Xml, RefusesBrokenTextCrowdedElementsAndDepthHoweverItIsHidden) {
     EXPECT_TRUE(xml::parse(repeated("<a>", 64) + repeated("</a>", 64)));
     EXPECT_FALSE(xml::parse(repeated("<a>", 65) + repeated("</a>", 65)));
+    std::string attributes;
+    for (int i = 0; i < 256; ++i) attributes += " a" + std::to_string(i) + "='='";
+    EXPECT_TRUE(xml::parse("<a" + attributes + "/>"));
+    EXPECT_FALSE(xml::parse("<a" + attributes + " b=''/>"));
     for (const char* broken : {"", "<", "text", "<a>", "<a></b>", "<a b='>"})
         EXPECT_FALSE(xml::parse(broken)) << broken;
     for (const char* level : {"<a>", "<a b='/>'>", "<a><!--</a>-->", "<a><![CDATA[</a>]]>",
