@@ -102,6 +102,17 @@ TEST_F(Diagnosis, UploadsTheLastThreeDaysAndSaysWhoseTheyAre) {
     EXPECT_THAT(results, ElementsAre(true));
 }
 
+TEST_F(Diagnosis, AnApplicationThatNeverKeptALogSaysWhatItRunsOn) {
+    folder.removeRecursively();
+    diagnosis.ReportDiagonse();
+    hands::settle();
+
+    EXPECT_THAT(results, ElementsAre(true));
+    const auto archives = unzipped(site.requests(upload).value(0).files["file1"]);
+    EXPECT_EQ(hands::joined(unzipped(archives.value(archives.firstKey())).keys()),
+              "info-20181008093000.json");
+}
+
 TEST_F(Diagnosis, AnErrorPageIsNoUploadAndTheNextReportCarriesTheArchiveAgain) {
     site.answer(upload, local::Answer{.status = 502, .body = "<html>"});
     diagnosis.ReportDiagonse();

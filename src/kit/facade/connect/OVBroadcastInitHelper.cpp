@@ -51,7 +51,9 @@ void rememberForDiagnosis(const QJsonObject& reply, int role) {
     remember("confSiteId", reply["siteId"]);
     remember("confName", reply["webcastSubject"]);
     remember("confSiteName", reply["webUrl"]);
-    remember("diagnoseUploadUrl", reply["mainIDC"]["diagnoseUploadUrl"]);
+    const QJsonValue nearest = reply["mainIDC"]["diagnoseUploadUrl"];
+    remember("diagnoseUploadUrl",
+             replyText(nearest).isEmpty() ? reply["diagnoseUploadUrl"] : nearest);
 }
 
 } // namespace

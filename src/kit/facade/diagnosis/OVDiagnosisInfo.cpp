@@ -29,6 +29,8 @@ const QByteArray boundary = "heima";
 /// One packing of the folder. It holds all that it needs, so any thread may do it.
 class Packing {
 public:
+    Packing() { QDir().mkpath(folder_); }
+
     QString archive() const { return archivePath(report_.timeStr); }
 
     void GetDeviceInfo() const {
@@ -114,12 +116,11 @@ OVDiagnosisInfo& OVDiagnosisInfo::shareInstance() {
 
 void OVDiagnosisInfo::redirectNSlogToDocumentFolder() {
     if (std::exchange(isLogOpened_, true)) return;
+    const Packing packing;
     const QString folder = FileUtil::getDiagnosisRootFilePath();
-    QDir().mkpath(folder);
     // A crashing process can't safely write its defaults, so the next one does.
     if (!QDir(folder).entryList({"stack-*.log"}).isEmpty()) UserDefaults::set("isException", "YES");
 
-    const Packing packing;
     packing.packLog();
     UserDefaults::set("currentUplaodFile", packing.archive());
     FileUtil::clearHistoryZipInDirOutDate(folder);

@@ -9,13 +9,13 @@ class OVDiagnosisInfo {
 public:
     static OVDiagnosisInfo& shareInstance();
 
-    /// Makes the folder, archives what earlier runs left there, and from now on writes standard
-    /// output, standard error and crashes into it. Only the first call counts.
+    /// Archives what earlier runs left in the folder, and from now on writes standard output,
+    /// standard error and crashes into it. Only the first call counts.
     void redirectNSlogToDocumentFolder();
     bool isLogOpened() const { return isLogOpened_; }
 
     /// Packs the files of the last three days in the background, uploads them, and then tells the
-    /// site whose they are. Without the folder nothing is sent.
+    /// site whose they are.
     void ReportDiagonse() { packAndUpload(true); }
     void activeGetLog() { packAndUpload(false); } // with the device information that is there
     void uploadDiagnosisInfo();                   // the archive that was packed last, if any
