@@ -14,7 +14,7 @@ slides=$2
 folder=$3
 
 code() { ffmpeg -nostdin -v error -y "$@"; }
-video="-c:v libx264 -threads 1 -preset veryfast -profile:v baseline -pix_fmt yuv420p -g 20 -sc_threshold 0"
+video="-c:v libx264 -threads 1 -preset veryfast -profile:v baseline -pix_fmt yuv420p -slices 3 -g 20 -sc_threshold 0"
 aac="-c:a aac -aac_coder fast -b:a 32k"
 pattern="testsrc2=size=160x120:rate=10"
 text="drawtext=font=Noto Sans CJK SC:fontcolor=white:x=(w-tw)/2"

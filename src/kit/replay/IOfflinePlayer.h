@@ -68,6 +68,7 @@ public:
     /// asked for. The record that plays already goes on as it is.
     virtual int Play(const std::string& fileName, IOfflinePlayerSink* sink, bool playFlag,
                      const std::string& recordId, const std::string& id) = 0;
+    /// Also while the record is being opened.
     virtual int Pause() = 0;
     virtual int Resume() = 0;
     /// The sink hears nothing afterwards.

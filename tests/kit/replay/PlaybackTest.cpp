@@ -217,6 +217,10 @@ TEST_P(Roads, SeeksShowThePageWithItsDrawingsAndWholePictures) {
 
 TEST_P(Roads, PauseHoldsAndSpeedShortensTimeAndSound) {
     play();
+    player->Pause(); // most are still being opened
+    KitClock::pass(5s);
+    EXPECT_THAT(viewer.events, ElementsAre("init 12"));
+    player->Resume();
     ASSERT_TRUE(playTo(2000));
     player->Pause();
     const int calls = viewer.calls;
@@ -231,6 +235,18 @@ TEST_P(Roads, PauseHoldsAndSpeedShortensTimeAndSound) {
     ASSERT_TRUE(playToEnd());
     EXPECT_NEAR((steadyNow() - start) / 1ms, 5100, 300);
     EXPECT_NEAR(viewer.sound.size() / 32.0, 5000, 300);
+}
+
+TEST_P(Roads, NothingIsLateAfterTheProgramStoodStill) {
+    play();
+    for (const uint32_t place : {1000, 5000}) {
+        ASSERT_TRUE(playTo(place));
+        KitClock::jump(3s);
+        KitClock::settle();
+        EXPECT_LT(viewer.position, place + 300);
+    }
+    ASSERT_TRUE(playToEnd());
+    EXPECT_NEAR(viewer.sound.size() / 32.0, 12'000, 300);
 }
 
 TEST_P(Roads, EveryCallMayStopSeekPlayOrDestroy) {
@@ -272,8 +288,11 @@ TEST_F(Playback, SaysThatItWaitsAndGoesOnWhenTheServerDoes) {
         KitClock::pass(20s);
         EXPECT_TRUE(viewer.buffering);
         EXPECT_LT(viewer.position, 8000u);
+        ASSERT_TRUE(KitClock::passUntil([&] { return !viewer.buffering; }, 120s));
+        const auto start = steadyNow();
+        const uint32_t left = 12'000 - viewer.position;
         ASSERT_TRUE(playToEnd());
-        EXPECT_FALSE(viewer.buffering);
+        EXPECT_NEAR((steadyNow() - start) / 1ms, left, 500) << "what was late came in a heap";
         EXPECT_NEAR(viewer.sound.size() / 32.0, 12'000, 300);
     }
 }

@@ -10,7 +10,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr size_t mostToSpare = soundRate * 40 / 1000;
+constexpr size_t mostToSpare = soundRate * 100 / 1000;
 
 } // namespace
 

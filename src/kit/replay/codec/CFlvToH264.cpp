@@ -5,21 +5,33 @@
 #include "kit/base/codec/AvcFormat.h"
 #include "kit/base/core/CLogWrapper.h"
 
+namespace {
+
+bool isSlice(Bytes unit) {
+    const int type = unit.empty() ? 0 : unit[0] & 0x1F;
+    return type >= 1 && type <= 5;
+}
+
+} // namespace
+
 Bytes CFlvToH264::Convert(Mode mode, Bytes payload) {
     if (mode == Configuration) {
         ParseConfig(payload);
         return {};
     }
-    Bytes unit;
-    while (!payload.empty()) unit = takeUnit(payload, 4);
-    if (unit.empty() || (mode == FrameWithParameters && parameters_.empty())) {
-        logError("CFlvToH264::Convert, no ", unit.empty() ? "whole unit" : "configuration");
+    if (mode == FrameWithParameters && parameters_.empty()) {
+        logError("CFlvToH264::Convert, no configuration");
         return {};
     }
     output_.clear();
     if (mode == FrameWithParameters) output_ = parameters_;
-    appendWithStartCode(output_, unit);
-    return output_;
+    const size_t head = output_.size();
+    while (!payload.empty())
+        if (const Bytes unit = takeUnit(payload, 4); isSlice(unit))
+            appendWithStartCode(output_, unit);
+    if (output_.size() > head) return output_;
+    logError("CFlvToH264::Convert, no whole slice");
+    return {};
 }
 
 void CFlvToH264::ParseConfig(Bytes record) {

@@ -9,8 +9,8 @@ class CFlvToH264 {
 public:
     enum Mode { Configuration, FrameWithParameters, FrameAlone };
 
-    /// Of a frame, only the last unit is taken. Empty for a configuration and after a failure;
-    /// valid until the next call.
+    /// Of a frame, only its slices are taken. Empty for a configuration and after a failure; valid
+    /// until the next call.
     Bytes Convert(Mode mode, Bytes payload);
 
 private:

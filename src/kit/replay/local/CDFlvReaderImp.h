@@ -42,7 +42,6 @@ private:
 
     void OnTimer(CTimerWrapper* timer) override;
     void OnTick() override;
-    void RestartClock() override { clock_.Anchor(m_dwLastTimeStamp); }
     bool Read();
     void GetPackages();
     bool GetStretch(uint32_t length);

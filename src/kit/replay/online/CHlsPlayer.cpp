@@ -181,6 +181,7 @@ int CHlsPlayer::SkipByGetGroupVideo(uint32_t position, uint32_t& landing, Packag
     }
     m_dwCurIndex = segment - segments_.begin();
     m_tags.clear();
+    waiting_ = false;
     clock_.Release();
     MoveItemsTo(position);
     seekTime_ = position;

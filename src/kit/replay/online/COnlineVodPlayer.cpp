@@ -186,7 +186,6 @@ void COnlineVodPlayer::OnTick() {
         position_ = std::max(position_, pending_->timestamp);
         packages.push_back(*std::exchange(pending_, {}));
     }
-    if (!hasData) clock_.Release(); // waiting holds the record's time
     if (m_reader && !seekTarget_) AppendDueItems(packages);
 
     const bool ended = !hasData && m_reader && m_reader->IsFinished();

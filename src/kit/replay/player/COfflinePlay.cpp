@@ -134,7 +134,7 @@ void COfflinePlay::EndPlay() {
         reader->Abandon();
         reader->Stop();
     }
-    buffering_ = false;
+    startsPaused_ = buffering_ = false;
     lastSeek_ = m_dwLastDocID = 0;
     audioDecoder_.reset();
     tempo_.reset();
@@ -155,6 +155,7 @@ void COfflinePlay::OnInit(int result, const RecordInfo& record) {
 
     audioDecoder_ = CreateAudioDecoder(aac ? AudioCodec::Aac : AudioCodec::Speex, soundFormat_);
     m_flv_reader->Start(0, aac, false);
+    if (startsPaused_) m_flv_reader->Pause(true);
     sink_->OnInit(RESULT_OK, record.haveVideo, record.duration,
                   m_flv_reader->GetPageTimestampIndex(), pageSource_);
 }
@@ -173,12 +174,10 @@ void COfflinePlay::OnStop(uint32_t played) {
     sink_->OnStop();
 }
 
-int COfflinePlay::Pause() {
-    return m_flv_reader ? m_flv_reader->Pause(true) : assertFailed("m_flv_reader", RESULT_FAILURE);
-}
-
-int COfflinePlay::Resume() {
-    return m_flv_reader ? m_flv_reader->Pause(false) : assertFailed("m_flv_reader", RESULT_FAILURE);
+int COfflinePlay::SetPaused(bool paused) {
+    if (!sink_) return assertFailed("m_flv_reader", RESULT_FAILURE);
+    startsPaused_ = paused;
+    return m_flv_reader ? m_flv_reader->Pause(paused) : RESULT_OK;
 }
 
 int COfflinePlay::Stop() {

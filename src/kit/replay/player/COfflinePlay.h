@@ -29,8 +29,8 @@ public:
 
     int Play(const std::string& fileName, IOfflinePlayerSink* sink, bool playFlag,
              const std::string& recordId, const std::string& id) override;
-    int Pause() override;
-    int Resume() override;
+    int Pause() override { return SetPaused(true); }
+    int Resume() override { return SetPaused(false); }
     int Stop() override;
     int Seek1(uint32_t position) override;
     int SpeedPlay(int index) override;
@@ -41,6 +41,7 @@ private:
     int PlayFromDisk(const std::string& path);
     void OnRequestEnd(int result, IHttpRequest* request, CDataPackage& data) override;
     int ParseRecordXml(const std::string& text);
+    int SetPaused(bool paused);
     void ReportFailure(int result, const RecordInfo& record = {});
     void EndPlay();
 
@@ -74,6 +75,7 @@ private:
     bool pageSource_ = false;
     CSmartPointerT<IHttpRequest> indexRequest_;
     CSmartPointerT<IDFlvReader> m_flv_reader;
+    bool startsPaused_ = false;
     bool buffering_ = false;
     uint32_t lastSeek_ = 0;
 

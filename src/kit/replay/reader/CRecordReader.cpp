@@ -9,7 +9,6 @@ int CRecordReader::Pause(bool pause) {
         m_ps = Paused;
         playTimer_.Cancel();
     } else {
-        RestartClock();
         StartTicks();
     }
     return RESULT_OK;
@@ -25,7 +24,6 @@ int CRecordReader::Stop() {
 
 int CRecordReader::Speed(float factor) {
     clock_.SetSpeed(factor);
-    RestartClock();
     return RESULT_OK;
 }
 

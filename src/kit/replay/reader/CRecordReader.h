@@ -22,9 +22,6 @@ protected:
     explicit CRecordReader(IDFlvReaderSink* sink) : m_pSink(sink) {}
 
     virtual void OnTick() = 0;
-    /// The clock starts anew after a pause or with another speed.
-    virtual void RestartClock() { clock_.Release(); }
-
     void OnTimer(CTimerWrapper* timer) override;
     void StartTicks();
     /// Ends a pause. False when the reader is not started.

@@ -32,6 +32,19 @@ void appendFrames(const CTsTag& packet, const CTsTag* next, PackageList& sound) 
     }
 }
 
+/// A picture may come in several slices. The first begins with macroblock 0, whose code is one 1.
+bool continuesPicture(const CTsTag& slice) {
+    return slice.data.size() > 1 && !(slice.data[1] & 0x80);
+}
+
+void appendVideo(const CTsTag& unit, MediaPackage package, PackageList& video) {
+    package.timestamp = recordTime(*unit.timestamp);
+    const bool joins = package.IsFrame() && continuesPicture(unit) && !video.empty() &&
+                       video.back().IsFrame() && video.back().timestamp == package.timestamp;
+    if (joins) video.back().data += package.data;
+    else video.push_back(std::move(package));
+}
+
 /// Pictures keep their order, in which times may go back.
 PackageList interleave(PackageList video, PackageList sound) {
     PackageList all;
@@ -83,8 +96,7 @@ PackageList GetAllTags(CTsDemuxer& segment, CTs2FlvH264& converter) {
             if (lastSound) appendFrames(*lastSound, &tag, sound);
             lastSound = &tag;
         } else if (auto package = converter.Transfer(tag.type, tag.data)) {
-            package->timestamp = recordTime(*tag.timestamp);
-            video.push_back(std::move(*package));
+            appendVideo(tag, std::move(*package), video);
         }
     }
     if (lastSound) appendFrames(*lastSound, nullptr, sound);
