@@ -1,7 +1,7 @@
 
+#include "kit/facade-base/OVDocument.h"
 #include "kit/facade/OVBroadcastManager.h"
 #include "kit/facade/events/OVRoomEvent.h"
-#include "kit/facade/models/OVDocument.h"
 #include "kit/facade/video/OVCameraEngine.h"
 #include "kit/facade/views/OVDocView.h"
 #include "kit/media/MediaEngines.h"

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <QFile>
 #include <QPainter>
 
 #include "kit/replay-facade/documents/OVVodDocSwfView.h"
@@ -57,6 +58,33 @@ TEST(SwfAnnotations, OneJoinsThePageAndSeveralReplaceIt) {
     EXPECT_EQ(after(R"(<command type="6" id="1"/>)"), "321");
     EXPECT_EQ(after(R"(<command type="3" id="4" removed="2"/>)"), "31");
     EXPECT_EQ(after(R"(<command type="3" id="5" removed="0"/>)"), "");
+}
+
+TEST(RecordedDocument, ShowsItsPagesWithWhatWasDrawnOnThem) {
+    OVVodDocument document;
+    for (const int id : {4, 7}) {
+        QFile file(QString(SAMPLE_RECORDS "/parts/page%1.swf").arg(id % 4 + 1));
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        const auto page = std::make_shared<OVDocPage>();
+        page->pageWidth = 960;
+        page->pageHeight = 540;
+        page->pageData = file.readAll();
+        document.pages[quint32(id)] = page;
+    }
+    const ui::Owned<OVVodDocSwfView> view(new OVVodDocSwfView({0, 0, 480, 270}));
+    const auto showing = [&](int index) {
+        document.currentPageIndex = index;
+        view->drawDocument(document);
+        return view->snapshot(1);
+    };
+    const QImage blank = showing(0);
+    view->vodDrawAnnos(read(
+        R"(<command type="6" id="1" color="#ff0000,1" linesize="9"><p>9,9</p><ep>900,500</ep></command>)"));
+    const QImage drawn = view->snapshot(1);
+    EXPECT_NE(drawn, blank);
+    EXPECT_NE(showing(1), drawn);
+    EXPECT_EQ(showing(0), drawn);
+    EXPECT_EQ(showing(2), drawn);
 }
 
 TEST(PictureAnnotations, ArePaintedIntoThePage) {

@@ -2,8 +2,8 @@
 
 #include <functional>
 
+#include "kit/facade-base/OVDocument.h"
 #include "kit/facade/documents/OVDocDisplay.h"
-#include "kit/facade/models/OVDocument.h"
 #include "platform/core/Clock.h"
 
 /// Keeps the documents of a class with their annotations, and has the current page drawn.

@@ -2,8 +2,8 @@
 
 #include <string_view>
 
+#include "kit/facade-base/OVDocument.h"
 #include "kit/facade/OVBroadcastDelegates.h"
-#include "kit/facade/models/OVDocument.h"
 #include "kit/room/events/IRoomEvent.h"
 
 struct CQaQuestion;

@@ -10,9 +10,18 @@ void OVVodDocSwfView::drawPage(const QByteArray& data, quint32 width, quint32 he
     page->pageHeight = qint16(height);
     if (QFile file(animationsPath); file.exists() && file.open(QIODevice::ReadOnly))
         page->aniCfg = file.readAll();
+    openPage(page);
+}
 
-    setDocPage(page);
-    if (!data.isEmpty() && openDocPage()) goToAnimationStep(0);
+void OVVodDocSwfView::drawDocument(const OVVodDocument& document) {
+    const int index = document.currentPageIndex;
+    if (index >= 0 && index < std::ssize(document.pages))
+        openPage(std::next(document.pages.begin(), index)->second);
+}
+
+void OVVodDocSwfView::openPage(std::shared_ptr<OVDocPage> page) {
+    setDocPage(std::move(page));
+    if (!docPage()->pageData.isEmpty() && openDocPage()) goToAnimationStep(0);
 }
 
 void OVVodDocSwfView::vodDrawAnnos(std::span<const std::shared_ptr<OVAnnoBase>> annos) {
