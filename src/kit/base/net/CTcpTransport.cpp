@@ -16,6 +16,9 @@ namespace {
 
 std::atomic<int> s_tcp_num{0};
 
+// What was sent is repeated ever more rarely: after 20 s of silence the next try comes at 25.
+constexpr int mostUnacknowledged = 30'000; // ms
+
 uint8_t isAlive(int handle) {
     char byte;
     const ssize_t count = recv(handle, &byte, 1, MSG_PEEK | MSG_DONTWAIT);
@@ -39,6 +42,7 @@ CTcpTransport::~CTcpTransport() {
 int CTcpTransport::Open_t() {
     socket_.SetOption(SOL_SOCKET, SO_RCVBUF, 65535);
     socket_.SetOption(SOL_SOCKET, SO_SNDBUF, 65535);
+    socket_.SetOption(IPPROTO_TCP, TCP_USER_TIMEOUT, mostUnacknowledged);
     const int result = Checked(socket_.SetOption(IPPROTO_TCP, TCP_NODELAY, 1), LEVEL_ERROR,
                                "CTcpTransport::Open_t, SetOption(TCP_NODELAY)");
     return result == RESULT_OK ? Watch() : result;

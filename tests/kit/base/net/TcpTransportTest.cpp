@@ -1,3 +1,5 @@
+#include <linux/filter.h>
+
 #include "kit/base/net/CConnectorWrapper.h"
 #include "kit/base/net/CTcpTransport.h"
 #include "kit/base/thread/CNetworkThreadManager.h"
@@ -127,6 +129,24 @@ TEST_F(TcpTransportTest, LastReleaseEndsAllCalls) {
     });
     std::this_thread::sleep_for(10ms);
     onNetwork([&] { EXPECT_THAT(user_.sink.ends, IsEmpty()); });
+}
+
+TEST_F(TcpTransportTest, ASilentLineIsNotTrustedForLong) {
+    sock_filter nothing{BPF_RET | BPF_K, 0, 0, 0};
+    const sock_fprog deaf{1, &nothing};
+    ASSERT_EQ(setsockopt(peer_->handle(), SOL_SOCKET, SO_ATTACH_FILTER, &deaf, sizeof deaf), 0);
+    int limit = 0;
+    socklen_t length = sizeof limit;
+    onNetwork([&] {
+        const int handle = get(TP_OPT_TRANSPORT_HANDLE);
+        EXPECT_EQ(getsockopt(handle, IPPROTO_TCP, TCP_USER_TIMEOUT, &limit, &length), 0);
+        const int soon = 300;
+        EXPECT_EQ(setsockopt(handle, IPPROTO_TCP, TCP_USER_TIMEOUT, &soon, sizeof soon), 0);
+        CDataPackage package = CDataPackage::Copy("x");
+        EXPECT_EQ(send(package), RESULT_OK);
+    });
+    EXPECT_EQ(limit, 30'000);
+    EXPECT_TRUE(soon([&] { return !user_.sink.ends.empty(); }));
 }
 
 TEST_F(TcpTransportTest, SocketCanBeTakenOver) {
