@@ -31,6 +31,8 @@ TEST_F(Join, EndsWithOneReportWhereverItFailsAndWorksTheNextTime) {
         {[&] { acceptJoin(); }, {"out 8"}},
         {[&] { acceptJoin(), acceptBind(); }, {"out 8"}},
         {[&] { acceptJoin(), acceptInRoom(); }, {"joined 0", "out 8"}},
+        {[&] { acceptJoin(), acceptBind(), acceptInRoom(30), KitClock::pass(31s), join(); },
+         {"joined 30", "out 8"}},
         {[&] { acceptJoin(), acceptBind(1); }, {"out 8"}},
         {[&] { server.takeOne<CVmSvrJoinConfRqst>(), server.dropConnections(); }, {"joined 8"}},
         {[&] {
@@ -75,6 +77,23 @@ TEST_F(Join, AsksARoomThatRefusedAgain) {
     EXPECT_EQ(join(), RESULT_OK);
     acceptInRoom();
     EXPECT_EQ(user.heard(), (Events{"joined 30", "joined 0"}));
+}
+
+TEST_F(Join, RegistersInASessionUntilThatAnswers) {
+    create();
+    join();
+    acceptJoin(), acceptBind(), acceptInRoom();
+    sendRoster();
+    announceSession();
+    server.takeOne<CVmSvrSessRegistRqst>();
+    KitClock::pass(31s);
+    acceptInSession();
+    // The first request is answered too, after all.
+    server.send(CVmSvrSessRegisterRspn{
+        .channel = me, .userId = NodeId{meInSession}, .sessionType = sessionType});
+    KitClock::pass(31s);
+    EXPECT_THAT(server.take<CVmSvrSessRegistRqst>(), IsEmpty());
+    EXPECT_EQ(user.heard(), (Events{"joined 0", "roster +1+2", "session 3", "registered 0"}));
 }
 
 TEST_F(Join, TellsAFailoverAndLocksTheRoomAgain) {

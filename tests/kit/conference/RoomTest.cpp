@@ -193,6 +193,15 @@ TEST_F(Files, NearTheShownOneAreFetchedInTheirTurn) {
     EXPECT_EQ(asked, (decltype(asked){{10, 0}, {11, 0}, {14, 7}}));
 }
 
+TEST_F(Files, ThatWereAskedForAreAskedForAgainAfterAReturn) {
+    for (uint32_t block = 0; block < 20; ++block) user.files->RequestCacheData({1, block}, 1, true);
+    deliver(0, "abcdef");
+    server.dropConnections();
+    join();
+    letIn();
+    EXPECT_EQ(server.take<CVmSvrRequestCacheDataRqst>().size(), 19);
+}
+
 TEST_F(Files, AreDownloadedFromTheLatestAddressUntilThatWorks) {
     HttpPeer web({{reply("", "", "404 Not Found")}, {reply("page")}});
     user.files->RequestCacheData({1, 0}, 0, false);

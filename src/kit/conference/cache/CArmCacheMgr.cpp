@@ -272,6 +272,8 @@ int CArmCacheMgr::ResetFileHandleOwner(uint32_t fileHandle, NodeId owner, bool s
             ", bOwner=", sender, ", bForce2Svr=", resendAll, " this=", this);
     const auto file = files_.find(fileHandle);
     if (file == files_.end()) return RESULT_OK;
+    // The registration of the session has done it for all of its files.
+    if (file->second.owner.node == owner && file->second.sender == sender) return RESULT_OK;
     file->second.owner.node = owner;
     Requeue(fileHandle, sender, resendAll);
     if (sender) std::ignore = SendCache();
@@ -300,8 +302,8 @@ void CArmCacheMgr::Requeue(uint32_t fileHandle, bool sender, bool resendAll) {
          held != blocks_.end() && held->first.fileHandle == fileHandle; ++held) {
         if (sender) {
             sendQueue_.push_back(held->first);
-        } else if (!held->second.whole) {
-            requests_.Add({held->first, 2});
+        } else if (!held->second.whole && !requests_.Has(held->first)) {
+            SendRequest(held->first, 1); // the answer to the one before is lost
         }
     }
 }

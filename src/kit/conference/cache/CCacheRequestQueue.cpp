@@ -18,6 +18,10 @@ void CCacheRequestQueue::Add(Request request) {
     requests_.push_back(request);
 }
 
+bool CCacheRequestQueue::Has(FileBlockId block) const {
+    return std::ranges::count(requests_, block, &Request::block) > 0;
+}
+
 void CCacheRequestQueue::Remove(FileBlockId block) {
     std::erase_if(requests_, [&](const Request& request) { return request.block == block; });
 }

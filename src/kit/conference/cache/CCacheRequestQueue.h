@@ -18,6 +18,7 @@ public:
     /// With the wide window, blocks up to 5 away are fetched too.
     void SetCurrent(FileBlockId block, bool wideWindow);
     void Add(Request request);
+    bool Has(FileBlockId block) const;
     void Remove(FileBlockId block);
     void RemoveFile(uint32_t fileHandle);
 

@@ -202,6 +202,7 @@ void CArmConf::HandleBindDataResponse(const CVmSvrBindDataChannRspn& answer) {
     logInfo("CConf::HandleBindDataResponse, BIND the data transport,m_sttatus=", status_,
             " this=", this);
     status_ = CONF_OPEN;
+    answerTimer_.Cancel();
     dataRetryTimer_.Cancel();
     // What was refused before there was a data transport would leave now.
     OnSend(false);
@@ -285,15 +286,10 @@ void CArmConf::DropNet(Status next) {
     cache_.Interrupt();
 }
 
-bool CArmConf::IsAnswerMissing() const {
-    const auto room = rooms_.find(defaultRoomId_);
-    return status_ != CONF_OPEN || (room != rooms_.end() && room->second->IsRegistering());
-}
-
 void CArmConf::OnTimer(CTimerWrapper* timer) {
     if (timer == &earlyDataTimer_) return DropEarlyData();
     if (timer == &dataRetryTimer_) return ConnectData();
-    if (IsAnswerMissing()) OnTransportOver(RESULT_TIMEOUT, true);
+    OnAnswerMissing();
 }
 
 void CArmConf::OnReceive(CDataPackage& package, bool) {

@@ -53,6 +53,9 @@ public:
         return result == RESULT_OK ? SendData(package, flags) : result;
     }
 
+    /// A server that leaves a request of the way in without an answer counts as lost.
+    void OnAnswerMissing() { OnTransportOver(RESULT_TIMEOUT, true); }
+
     /// A node's own channel needs no request.
     void JoinOwnChannel(NodeId user, IChannelCallback* receiver);
     void JoinChannel(NodeId user, const ResourceItem& channel, IChannelCallback* receiver);
@@ -116,7 +119,6 @@ private:
     void HandleRootTime(const CVmSvrRealtimeStampSyncSet& time);
     void VerifyRootTime2Svr(uint32_t rootTime, uint32_t halfRtt, bool force);
     void AwaitAnswer() { answerTimer_.Schedule(this, 30s, 1); }
-    bool IsAnswerMissing() const;
     void LoseConnection(Status next = CONF_INITED);
     void Disconnect(Status next, int roomReason);
     void DropNet(Status next);

@@ -51,8 +51,10 @@ int CArmRoom::Register(uint32_t flags, const MeetingUserInfo& me) {
     rosterSeen_ = false;
     heldSessions_.reset();
     const int result = Send(CVmSvrRegisterRoomRqst{me_, serverId_, roomId_, flags, me});
-    if (result == RESULT_OK) status_ = ROOM_REGISTERING;
-    return result;
+    if (result != RESULT_OK) return result;
+    status_ = ROOM_REGISTERING;
+    registerTimer_.Schedule(this, 30s, 1);
+    return RESULT_OK;
 }
 
 int CArmRoom::Unregister(int reason) {
@@ -72,6 +74,7 @@ void CArmRoom::OnConferenceGone(int reason) {
 void CArmRoom::ShutDown(Status next) {
     status_ = next;
     heldTimer_.Cancel();
+    registerTimer_.Cancel();
     heldSessions_.reset();
     ISendMonitor* monitor = std::exchange(monitor_, nullptr);
     const auto sessions = std::exchange(sessions_, {});

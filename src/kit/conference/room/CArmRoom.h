@@ -15,7 +15,6 @@ public:
     void HandleRegisterConfirm(const CVmSvrRegisterRoomRspn& confirm);
     /// The conference lets go of the room, whose requests fail from now on.
     void OnConferenceGone(int reason);
-    bool IsRegistering() const { return status_ == ROOM_REGISTERING; }
     /// What I have asked for last, and ask for again after a failover.
     bool IsLocked() const { return locked_; }
     void SetLocked(bool locked) { locked_ = locked; }
@@ -112,6 +111,7 @@ private:
     bool rosterSeen_ = false;
     std::optional<CVmSvrRoomCreateSessNotify> heldSessions_;
     CTimerWrapper heldTimer_;
+    CTimerWrapper registerTimer_; // until the registration is answered
 
     ISendMonitor* monitor_ = nullptr;
     IRoomSequenceSink* sequenceSink_ = nullptr;

@@ -10,6 +10,7 @@ constexpr std::string_view membersChannel = "GEN_ROOM_DEF_CHANN_GET_A";
 } // namespace
 
 void CArmRoom::HandleRegisterConfirm(const CVmSvrRegisterRoomRspn& confirm) {
+    registerTimer_.Cancel();
     const bool failover = conf_->IsFailover();
     if (isJoinSuccess(confirm.result)) {
         Enter(confirm);
@@ -118,7 +119,8 @@ void CArmRoom::HandleRoster(const CVmRosterNotifyRoom& roster) {
     if (sink_) sink_->OnRoster(roster.entries);
 }
 
-void CArmRoom::OnTimer(CTimerWrapper*) {
+void CArmRoom::OnTimer(CTimerWrapper* timer) {
+    if (timer == &registerTimer_) return conf_->OnAnswerMissing();
     if (const auto notice = std::exchange(heldSessions_, {})) HandleCreateSessionNotify(*notice);
 }
 

@@ -29,6 +29,7 @@ void CArmSession::Close(int reason) {
     conf_ = nullptr;
     monitor_ = nullptr;
     status_ = SESS_STATUS_INIT;
+    registerTimer_.Cancel();
     if (sink_) sink_->OnUnregister(reason);
 }
 
@@ -47,6 +48,11 @@ int CArmSession::Register() {
     logInfo("CSession::Register,SESSION type=", type_, ", m_dwSvrID=", serverId_,
             ", rootsvrid=", rootServerId_, ", userid=", room_->GetMyNode(), " this=", this);
     status_ = SESS_STATUS_REGISTERING;
+    registerTimer_.Schedule(this, 30s);
+    return SendRegistration();
+}
+
+int CArmSession::SendRegistration() {
     return Send(CVmSvrSessRegistRqst{room_->GetMyNode(), serverId_, rootServerId_});
 }
 
@@ -54,6 +60,7 @@ int CArmSession::Unregister(int reason) {
     if (status_ < SESS_STATUS_REGISTERING) return RESULT_NOT_INITIALIZED;
     logInfo("CSession::Unregister, TYPE=", type_, " this=", this);
     monitor_ = nullptr;
+    registerTimer_.Cancel();
     return Send(CVmSvrSessUnRegisterRqst{me_, serverId_, rootServerId_, reason});
 }
 
@@ -215,6 +222,8 @@ void CArmSession::HandleSessionRegister(const CVmSvrSessRegisterRspn& confirm) {
     logInfo("CSession::HandleSessionRegister, SESSTYPE=", type_, ", result=", confirm.result,
             ",resource size=", confirm.resources.size(), ", userid=", confirm.userId,
             " this=", this);
+    registerTimer_.Cancel();
+    if (status_ == SESS_STATUS_OPEN && confirm.userId == me_) return; // it was asked for twice
     const bool failover = conf_->IsFailover();
     if (isJoinSuccess(confirm.result)) {
         me_ = confirm.userId;

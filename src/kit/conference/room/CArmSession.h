@@ -6,7 +6,8 @@
 #include "kit/conference/room/SendLimits.h"
 
 class CArmSession final : public CReferenceControlTimerDeleteT<IVMSession>,
-                          public IChannelCallback {
+                          public IChannelCallback,
+                          private CTimerWrapperSink {
 public:
     CArmSession(uint16_t type, uint32_t rootServerId, uint32_t serverId, CArmRoom& room);
     ~CArmSession() override;
@@ -43,6 +44,7 @@ private:
     int Send(const Message& message, SendFlags flags = SendFlags::Command) {
         return conf_ ? conf_->Send(message, flags) : RESULT_NOT_INITIALIZED;
     }
+    int SendRegistration();
     int SendData_i(uint32_t destination, SendFlags flags, CDataPackage data, bool reliable);
     void TellBlock(FileBlockId block);
     void SetSubscribed(uint32_t channel, bool subscribed);
@@ -55,6 +57,7 @@ private:
     void HandleSendCacheData(const CVmSvrSessSendCacheDataRspn& confirm);
     void HandleReceiveCacheData(const CVmSvrRequestCacheDataRspn& piece);
     void HandleSpeakerChannelNum(const CVmSvrSpeakerChannNumNotify& notice);
+    void OnTimer(CTimerWrapper*) override { std::ignore = SendRegistration(); }
 
     const uint16_t type_;
     const uint32_t rootServerId_;
@@ -64,6 +67,7 @@ private:
     IVMSessionSink* sink_ = nullptr;
     ISendMonitor* monitor_ = nullptr;
     Status status_ = SESS_STATUS_NONE;
+    CTimerWrapper registerTimer_; // until the registration is answered
     NodeId me_{};
     std::map<NodeId, NodeId> queriedUsers_;
     std::set<uint32_t> unsubscribed_; // channels that nobody listens to
