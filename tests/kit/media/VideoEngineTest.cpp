@@ -272,8 +272,10 @@ TEST_F(VideoEngine, CamerasAreChosenAndReplacedWhenTheyGo) {
 }
 
 TEST(DesktopCoder, ALargeScreenIsReducedAndComesOutUprightInRgb) {
-    for (const auto [width, height, toWidth, toHeight] :
-         {std::array{320, 200, 320, 200}, {1366, 768, 1088, 608}, {1440, 900, 1056, 672}}) {
+    for (const auto [width, height, toWidth, toHeight] : {std::array{320, 200, 320, 200},
+                                                          {321, 201, 320, 200},
+                                                          {1366, 768, 1088, 608},
+                                                          {1440, 900, 1056, 672}}) {
         std::vector<uint8_t> desktop(size_t{3} * width * height);
         for (size_t i = 0; i < desktop.size() / 2; i += 3) desktop[i] = 255; // a blue bottom
         H264_ENCODER encoder(3, width, height, true);

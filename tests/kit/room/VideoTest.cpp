@@ -1,4 +1,5 @@
 #include "kit/base/codec/IColorSpaceZoom.h"
+#include "kit/room/users/UserMgr.h"
 #include "support/kit/RoomTest.h"
 
 namespace {
@@ -11,20 +12,30 @@ class Video : public RoomTest<> {
 protected:
     Video() { enterBoth(); }
 
-    /// Holds a plain picture before the teacher's camera until the viewer has it.
-    bool sees(Attendee& viewer, uint8_t shade, int width = 320) {
-        const std::vector<uint8_t> picture(320 * 240 * 3 / 2, shade);
+    /// Holds a plain picture before the camera of each until the viewer has it.
+    static bool sees(Attendee& viewer, const std::vector<std::pair<Attendee*, uint8_t>>& shades,
+                     int width = 320) {
         const VideoCaptureParam format{
             .Width = 320, .Height = 240, .colorFormat = static_cast<int>(ColorFormat::Yuv420)};
         // The coders' threads don't go by the held clock.
-        const auto giveUp = KitClock::systemNow() + 20s;
-        while (teacher.camera && KitClock::systemNow() < giveUp) {
-            teacher.camera->OnVideoData(format, picture);
+        for (const auto giveUp = KitClock::systemNow() + 20s; KitClock::systemNow() < giveUp;) {
+            for (const auto& [shown, shade] : shades)
+                if (shown->camera)
+                    shown->camera->OnVideoData(
+                        format,
+                        std::vector<uint8_t>(planarSize(format.Width, format.Height), shade));
             std::this_thread::sleep_for(5ms);
             KitClock::pass(100ms);
-            if (viewer.seenWidth == width && std::abs(viewer.seenShade - shade) < 6) return true;
+            const bool all = std::ranges::all_of(shades, [&](const auto& one) {
+                const UserId user = (*one.first)->GetUserTable().Me().id;
+                return std::abs(viewer.seenShades.at(toNumber(user)) - one.second) < 6;
+            });
+            if (all && viewer.seenWidth == width) return true;
         }
         return false;
+    }
+    bool sees(Attendee& viewer, uint8_t shade, int width = 320) {
+        return sees(viewer, {{&teacher, shade}}, width);
     }
 };
 
@@ -32,7 +43,7 @@ TEST_F(Video, TheTeacherIsSeenByWhoAsksAlsoByALatecomer) {
     EXPECT_FALSE(student->VideoDisplay(teacherId));
     EXPECT_TRUE(teacher->VideoOpenCamera());
     EXPECT_FALSE(teacher->VideoOpenCamera());
-    EXPECT_THAT(news(teacher), ElementsAre("camera 320 240", "video 1"));
+    EXPECT_THAT(news(teacher), ElementsAre("camera 320 240 10", "video 1"));
     EXPECT_TRUE(teacher->VideoActive(teacherId, true));
     EXPECT_THAT(news(student), ElementsAre("video 1", "main 1 1"));
     EXPECT_EQ(student->GetUser(teacherId)->status & STATUS_CAMERA_OPEN, STATUS_CAMERA_OPEN);
@@ -45,11 +56,22 @@ TEST_F(Video, TheTeacherIsSeenByWhoAsksAlsoByALatecomer) {
     EXPECT_TRUE(latecomer->VideoDisplay(teacherId));
     EXPECT_TRUE(student->VideoUndisplay(teacherId));
     EXPECT_TRUE(sees(latecomer, 200));
-    EXPECT_NEAR(student.seenShade, 100, 6);
+    EXPECT_NEAR(student.seenShades[1], 100, 6);
 
     EXPECT_TRUE(teacher->VideoCloseCamera());
     EXPECT_THAT(news(latecomer), ElementsAre("video gone 1"));
     EXPECT_FALSE(teacher.camera);
+}
+
+TEST_F(Video, TwoAreSeenAtOnce) {
+    enterLatecomer();
+    for (Attendee* shown : {&teacher, &student}) {
+        EXPECT_TRUE((*shown)->VideoOpenCamera());
+        deliver();
+        EXPECT_TRUE(latecomer->VideoDisplay((*shown)->GetUserTable().Me().id));
+    }
+    EXPECT_TRUE(sees(latecomer, {{&teacher, 60}, {&student, 180}}));
+    EXPECT_TRUE(sees(latecomer, {{&teacher, 200}, {&student, 90}}));
 }
 
 TEST_F(Video, ForcedParametersCountOnlyWithinBounds) {

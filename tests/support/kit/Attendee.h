@@ -85,9 +85,9 @@ struct Attendee : IRoomEvent, IChatEvent, IDocEvent, IVideoEvent, ILodEvent, IHo
     void OnVideoSyncChanged(bool on, const std::vector<UserId>& users) override {
         note("sync", on, users.size());
     }
-    void OnRenderVideo(UserId, const VideoRenderFormat& format,
+    void OnRenderVideo(UserId user, const VideoRenderFormat& format,
                        std::span<const uint8_t> picture) override {
-        seenShade = picture[0];
+        seenShades.at(toNumber(user)) = picture[0];
         seenWidth = format.width;
     }
     int OnGetCaptureDeviceCount() override { return 1; }
@@ -96,9 +96,9 @@ struct Attendee : IRoomEvent, IChatEvent, IDocEvent, IVideoEvent, ILodEvent, IHo
         return true;
     }
     bool OnStartCapture(IVideoDataSink* sink, const std::string&, int width, int height,
-                        int) override {
+                        int frameRate) override {
         camera = sink;
-        note("camera", width, height);
+        note("camera", width, height, frameRate);
         return true;
     }
     bool OnStopCapture() override {
@@ -136,7 +136,7 @@ struct Attendee : IRoomEvent, IChatEvent, IDocEvent, IVideoEvent, ILodEvent, IHo
     int webLayout = -1;
     IVideoDataSink* camera = nullptr; // while it runs
     std::atomic<int> seenWidth{0};
-    std::atomic<int> seenShade{0};
+    std::array<std::atomic<int>, 4> seenShades{}; // by user
 
     HandSound sound;
     RoutinePtr routine = CreateRoutine(

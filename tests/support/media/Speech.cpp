@@ -19,10 +19,9 @@ Sound soundOf(const std::string& bytes) {
     return sound;
 }
 
-Sound spokenSentence() {
+Sound spokenSentence(const std::string& text) {
     return soundOf(
-        outputOf("espeak-ng --stdout 'Today we learn how to find a limit' | "
-                 "ffmpeg -v error -i - -ar 16000 -f s16le -"));
+        outputOf("espeak-ng --stdout '" + text + "' | ffmpeg -v error -i - -ar 16000 -f s16le -"));
 }
 
 Sound tone(double hertz, size_t samples, double amplitude) {

@@ -17,7 +17,7 @@ std::string outputOf(const std::string& command);
 Sound soundOf(const std::string& bytes);
 
 /// Some seconds by a synthetic voice.
-Sound spokenSentence();
+Sound spokenSentence(const std::string& text = "Today we learn how to find a limit");
 Sound tone(double hertz, size_t samples, double amplitude = 8000);
 
 double loudness(std::span<const int16_t> sound);

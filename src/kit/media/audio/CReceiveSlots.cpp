@@ -36,24 +36,24 @@ void CReceiveSlots::StopPlayout() {
 }
 
 int CReceiveSlots::Receive(std::span<const uint8_t> packet, uint32_t source) {
-    Slot* slot = SlotFor(streamKeyOf(packet));
+    Slot* slot = SlotFor({streamKeyOf(packet), source});
     if (!slot) return -1;
-    slot->source = source;
     slot->lastTick = GetTickCount();
     slot->countdown = reportedTicks;
     slot->counter.Count();
     return Play(*slot, packet);
 }
 
-CReceiveSlots::Slot* CReceiveSlots::SlotFor(int key) {
-    if (auto* own = std::ranges::find(slots_, key, &Slot::key); own != slots_.end()) return own;
+CReceiveSlots::Slot* CReceiveSlots::SlotFor(const Stream& stream) {
+    if (auto* own = std::ranges::find(slots_, stream, &Slot::stream); own != slots_.end())
+        return own;
 
     const auto silence = [now = GetTickCount()](const Slot& slot) {
-        return slot.key ? now - slot.lastTick : UINT32_MAX;
+        return slot.stream ? now - slot.lastTick : UINT32_MAX;
     };
     Slot* slot = std::ranges::max_element(slots_, {}, silence);
     if (silence(*slot) <= silentAfterMs) return nullptr;
-    slot->key = key;
+    slot->stream = stream;
     slot->legacy = {};
     return slot;
 }
@@ -75,7 +75,7 @@ std::vector<CReceiveSlots::Level> CReceiveSlots::TakeLevels() {
     for (Slot& slot : slots_) {
         if (slot.countdown == 0) continue;
         --slot.countdown;
-        levels.push_back({slot.source, voice_.GetOutputLevel(slot.channel)});
+        levels.push_back({slot.stream->source, voice_.GetOutputLevel(slot.channel)});
     }
     return levels;
 }

@@ -28,17 +28,24 @@ public:
     std::vector<Level> TakeLevels();
 
 private:
+    /// A server may leave the keys as the senders write them, all alike.
+    struct Stream {
+        int key;
+        uint32_t source;
+
+        bool operator==(const Stream&) const = default;
+    };
+
     struct Slot {
         int channel = -1;
-        std::optional<int> key;
-        uint32_t source = 0;
+        std::optional<Stream> stream;
         uint32_t lastTick = 0;
         int countdown = 0;
         CLegacySplitter legacy;
         CFrameCounter counter;
     };
 
-    Slot* SlotFor(int key);
+    Slot* SlotFor(const Stream& stream);
     int Play(Slot& slot, std::span<const uint8_t> packet);
 
     IVOE_Engine& voice_;

@@ -42,8 +42,27 @@ h264_coderbase::h264_coderbase(VideoCodecKind kind, int frameRate, int width, in
 
 h264_coderbase::~h264_coderbase() = default;
 
+H264_ENCODER::H264_ENCODER(int frameRate, int width, int height, bool reduce)
+    : h264_coderbase(VideoCodecKind::Encoder, frameRate, width & ~1, height & ~1, reduce),
+      width_(width),
+      height_(height) {}
+
+// The rows come from the bottom up.
+std::span<const uint8_t> H264_ENCODER::WithEvenSides(std::span<const uint8_t> picture) {
+    const size_t row = size_t{3} * static_cast<size_t>(width_);
+    const size_t rows = static_cast<size_t>(height_);
+    if ((width_ % 2 == 0 && height_ % 2 == 0) || picture.size() < row * rows) return picture;
+    cropped_.clear();
+    for (size_t at = rows % 2 * row; at < row * rows; at += row) {
+        const auto kept = picture.subspan(at, row - size_t{3} * (width_ % 2));
+        cropped_.insert(cropped_.end(), kept.begin(), kept.end());
+    }
+    return cropped_;
+}
+
 bool H264_ENCODER::Encode(std::span<const uint8_t>& frame, std::span<const uint8_t> picture,
                           bool& isKey) {
+    picture = WithEvenSides(picture);
     if (scaler_ && scaler_->ConvertFrame(picture, picture) != RESULT_OK) return false;
     const VideoFrameType type = codec_->EncodeFrame(picture, frame);
     isKey = type == FRAME_KEY;

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <vector>
 
 #include "kit/media/codec/VideoCodecParam.h"
 
@@ -29,13 +30,20 @@ protected:
 
 class H264_ENCODER : public h264_coderbase {
 public:
-    H264_ENCODER(int frameRate, int width, int height, bool reduce)
-        : h264_coderbase(VideoCodecKind::Encoder, frameRate, width, height, reduce) {}
+    /// Of a picture with an odd side the last column or row is left out.
+    H264_ENCODER(int frameRate, int width, int height, bool reduce);
 
     /// Takes B, G, R with the bottom row first. A frame comes out one call after its picture.
     bool Encode(std::span<const uint8_t>& frame, std::span<const uint8_t> picture, bool& isKey);
     bool GetParamSets(std::span<const uint8_t>& record);
     bool ForceKeyFrame();
+
+private:
+    std::span<const uint8_t> WithEvenSides(std::span<const uint8_t> picture);
+
+    const int width_; // of what it is given
+    const int height_;
+    std::vector<uint8_t> cropped_;
 };
 
 class H264_DECODER : public h264_coderbase {

@@ -37,7 +37,7 @@ private:
     bool running_ = false;
 
     std::mutex lock_;
-    VideoCaptureParam param_{.Width = 320, .Height = 240, .frameRate = 25};
+    VideoCaptureParam param_; // what was asked for first counts as it is
     int cropMode_;
     std::vector<IVideoDataSink*> sinks_;
     CColorSpaceZoomEx converter_;
