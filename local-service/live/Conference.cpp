@@ -196,8 +196,6 @@ void Conference::tellOfAudience(const Member& member, uint32_t channel, bool joi
     if (channel == channelOf(audioSession, "VOIP_SPEAKER"))
         relay(CVmSvrSpeakerChannNumNotify{theServer, channelOf(audioSession), 0,
                                           static_cast<uint16_t>(audience.size())});
-    if (joined && channel == channelOf(desktopSession, "APPSHARE"))
-        for (const Member* anyone : audience) tellSender(*anyone, desktopSession);
     for (const auto& [scope, held] : scopes_)
         for (const ResourceItem& item : held.resources)
             if (item.type == RESOURCE_CHANNEL && item.value == channel &&

@@ -37,6 +37,7 @@ struct Member {
     NodeId id(ScopeId scope) const { return idIn(scope, node); }
     /// On which he alone is reached there.
     uint32_t channel(ScopeId scope) const { return toNumber(id(scope)); }
+    bool isStaff() const { return user.role & 7; }
     bool isListed() const { return registered[theRoom] && !invisible; }
 
     /// Voice travels beside the commands, and over UDP so does video.

@@ -29,15 +29,19 @@ public:
         : session_(session), conference_(conference) {}
 
     void onRegister(const Member& member) override {
+        // Who is back under another id has still said what he said.
+        for (Entry& entry : entries_)
+            if (entry.user == member.user.userId) entry.sender = member.id(session_);
         for (const Entry& entry : missedBy(member)) replay(member, entry);
     }
     void onLeave(const Member& member) override { seen_[member.user.userId] = entries_.size(); }
     void onBroadcast(const Member& from, SendFlags flags, const std::string& bytes) override {
-        entries_.push_back({from.id(session_), flags, bytes});
+        entries_.push_back({from.user.userId, from.id(session_), flags, bytes});
     }
 
 protected:
     struct Entry {
+        UserId user;
         NodeId sender;
         SendFlags flags;
         std::string bytes;
@@ -176,7 +180,8 @@ private:
     }
 };
 
-/// A latecomer learns who shares his desktop and how it is coded, and the sharer sends a key frame.
+/// A latecomer learns who shares his desktop and how it is coded. The next key frame is the
+/// sharer's business.
 class Desktop final : public Recorder {
 public:
     using Recorder::Recorder;
@@ -184,11 +189,6 @@ public:
     void onRegister(const Member& member) override {
         if (!sharer_) return;
         for (const Entry& entry : entries_) replay(member, entry);
-        // A channel that has subscribers again is a client's cue for a key frame.
-        for (const bool subscribed : {false, true})
-            sharer_->send(
-                CVmSvrSessionVideoSubChangNotify{conference_.channelOf(session_, "APPSHARE"),
-                                                 sharer_->channel(session_), subscribed});
     }
 
     void onLeave(const Member& member) override {
@@ -204,13 +204,13 @@ public:
         if (code == AS_CMD_END && &from == sharer_) sharer_ = nullptr;
         if ((code != AS_CMD_BEGIN && code != AS_CMD_BEGIN_FLAGGED) || &from == sharer_) return;
         sharer_ = &from;
-        entries_ = {{from.id(session_), flags, bytes}};
+        entries_ = {{from.user.userId, from.id(session_), flags, bytes}};
     }
 
     void onOtherData(const Member& from, SendFlags flags, const CDataPackage& data) override {
         if (&from != sharer_ || kindOf(flags) != infoKind) return;
         entries_.resize(1);
-        entries_.push_back({from.id(session_), flags, data.FlattenPackage()});
+        entries_.push_back({from.user.userId, from.id(session_), flags, data.FlattenPackage()});
     }
 
 private:

@@ -72,14 +72,17 @@ bool Conference::handleUserChange(const Member& from, const CVmPduBase& pdu) {
         member->user.*field = value;
         relay(notice);
     };
+    const auto grant = [&](auto MeetingUserInfo::*right, auto value, const auto& notice) {
+        if (from.isStaff()) change(right, value, notice);
+    };
     return pdu.Dispatch(
         [&](const CVmSvrSetUserRoleRoomRqst& set) {
-            change(&MeetingUserInfo::role, set.role,
-                   CVmSvrSetUserRoleRoomRspn{me, all, me, set.userId, set.role});
+            grant(&MeetingUserInfo::role, set.role,
+                  CVmSvrSetUserRoleRoomRspn{me, all, me, set.userId, set.role});
         },
         [&](const CVmSvrSetUserPriRoomRqst& set) {
-            change(&MeetingUserInfo::privilege, set.privilege,
-                   CVmSvrSetUserPriRoomRspn{me, all, set.userId, set.privilege});
+            grant(&MeetingUserInfo::privilege, set.privilege,
+                  CVmSvrSetUserPriRoomRspn{me, all, set.userId, set.privilege});
         },
         [&](const CVmUserStatusRoomRqst& set) {
             change(&MeetingUserInfo::status, set.status,
@@ -89,13 +92,15 @@ bool Conference::handleUserChange(const Member& from, const CVmPduBase& pdu) {
             change(&MeetingUserInfo::keptValue, set.sortValue,
                    CVmSvrSetUserSortRoomRspn{me, all, me, set.userId, set.sortValue});
         },
-        // The record of any user may be changed: it is known by his user id.
+        // The record of any user may be changed, but for his rights. It is known by his user id.
         [&](const CVmRosterNotifyRoom& notice) {
             for (const RosterUpdateItem& entry : notice.entries) {
                 Member* member = find(entry.user.userId);
                 if (!member || entry.action != UpdateAction::Modify) continue;
-                member->user = entry.user;
-                member->user.nodeId = member->id(theRoom);
+                const MeetingUserInfo before = std::exchange(member->user, entry.user);
+                member->user.nodeId = before.nodeId;
+                member->user.role = before.role;
+                member->user.privilege = before.privilege;
                 tellRoster(UpdateAction::Modify, *member);
             }
         });

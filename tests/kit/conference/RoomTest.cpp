@@ -18,7 +18,8 @@ protected:
 
 TEST_F(Room, TellsWhoDidWhatToWhom) {
     const auto bytes = [](const auto& message) { return encoded<CVmPduBase>(message); };
-    const NodeId other = otherNode, stranger{0x400915};
+    const NodeId other = otherNode, stranger{0x400915}, theServer{0x15};
+    const std::string unlisted = std::to_string(toNumber(UNLISTED_USER));
     const std::pair<std::string, Events> cases[] = {
         {bytes(CVmSvrSetUserRoleRoomRspn{other, me, {}, myNode, 4}), {"role 1 by 2 4"}},
         {bytes(CVmSvrSetUserRoleRoomRspn{other, me, {}, stranger, 4}), {}},
@@ -39,7 +40,9 @@ TEST_F(Room, TellsWhoDidWhatToWhom) {
         {bytes(CVmSvrRoomUserDataListNotify{{}, me, {{"roomuserdata_value_n", "-4"}, {"k", "v"}}}),
          {"number n -4", "text k v"}},
         {bytes(CVmSvrRoomappData{other, me, {}, CDataPackage::Copy("x")}), {"to me 2 x"}},
-        {bytes(CVmSvrRoomappData{stranger, 2, {}, CDataPackage::Copy("x")}), {"to all 0 2 x"}},
+        {bytes(CVmSvrRoomappData{stranger, 2, {}, CDataPackage::Copy("x")}),
+         {"to all " + unlisted + " 2 x"}},
+        {bytes(CVmSvrRoomappData{theServer, 2, {}, CDataPackage::Copy("x")}), {"to all 0 2 x"}},
         {bytes(broadcast("<broadmessage/>")), {"message <broadmessage/>"}},
         {bytes(broadcast("<conf/>")), {"config <conf/>"}},
         {bytes(CVmSvrRoomTeleCallFailver{{}, me, 1, "555", 2}), {"call 555 1 2"}},

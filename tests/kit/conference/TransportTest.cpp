@@ -104,7 +104,9 @@ TEST_F(LoopBack, IsAConferenceWithoutANetwork) {
     KitClock::pass(500ms);
     meeting->Leave(false);
     KitClock::pass(500ms);
-    EXPECT_EQ(user.heard(), (Events{"joined 0", "resource mine 0", "to all 0 2 echo", "left 0"}));
+    const std::string me = std::to_string(toNumber(UNLISTED_USER)); // there is no roster
+    EXPECT_EQ(user.heard(),
+              (Events{"joined 0", "resource mine 0", "to all " + me + " 2 echo", "left 0"}));
 }
 
 TEST_F(LoopBack, HandsOutFileHandlesForDocuments) {

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "kit/room/broadcast/ModuleBC.h"
 #include "kit/room/chat/ChatMessages.h"
 #include "kit/room/desktop/AsMessages.h"
 #include "kit/room/events/IAsEvent.h"
@@ -18,6 +19,7 @@
 #include "kit/room/vote/VoteXml.h"
 #include "support/kit/HttpPeer.h"
 #include "support/kit/RoomTest.h"
+#include "support/media/Speech.h"
 
 namespace {
 
@@ -35,6 +37,7 @@ struct Person : Attendee, IQaEvent, IVoteEvent, IFtEvent, IAsEvent, IAudioEvent 
     uint32_t file = 0;
     float filePart = 0;
     std::vector<uint8_t> picture;
+    bool microphoneThere = false;
 
     Person() {
         routine->SetQaEvent(this);
@@ -90,12 +93,13 @@ struct Person : Attendee, IQaEvent, IVoteEvent, IFtEvent, IAsEvent, IAudioEvent 
         picture.assign(bytes.begin(), bytes.end());
     }
     bool OnAsCaptureFrame(std::string& screen, int& width, int& height) override {
-        width = 320;
-        height = 240;
-        screen.assign(320 * 240 * 3, 100);
+        width = 321;
+        height = 241;
+        screen.assign(321 * 241 * 3, 100);
         return true;
     }
 
+    void OnMicAvailable(bool available) override { microphoneThere = available; }
     void OnUserSpeakerLevel(int level, UserId user) override {
         if (level > 0) heard.push_back("voice " + to_string(toNumber(user)));
     }
@@ -214,7 +218,8 @@ TEST_F(Modules, ASharedDesktopIsSeenAlsoByALatecomerUntilSomebodyAsksForItsEnd) 
     EXPECT_EQ(student.picture.size(), 320u * 240 * 3);
     EXPECT_NEAR(student.picture[1000], 100, 8);
     enterLatecomer();
-    EXPECT_TRUE(KitClock::passUntil([&] { return !latecomer.picture.empty(); }));
+    KitClock::pass(5s); // far less than between two key frames that nobody asks for
+    EXPECT_FALSE(latecomer.picture.empty());
 
     EXPECT_TRUE(student->AsEnd());
     deliver();
@@ -232,6 +237,33 @@ TEST_F(Modules, TheTeacherIsHeardUnlessHeIsMuted) {
     EXPECT_TRUE(teacher->AudioMuteMic(false));
     EXPECT_GT(speak(), 500);
     EXPECT_THAT(student.heard, Contains("voice 1"));
+}
+
+TEST_F(Modules, TwoWhoSpeakAtOnceAreBothHeard) {
+    enterLatecomer();
+    latecomer->AudioSpeakerOpen();
+    const Sound question = spokenSentence("Where does the second term come from?");
+    const Sound answer = spokenSentence("It is what remains of the series.");
+    teacher->AudioMicOpen();
+    student->AudioMicOpen();
+    deliver();
+
+    constexpr size_t block = 960;
+    Sound heard;
+    const auto say = [](Person& person, const Sound& sentence, size_t at) {
+        if (at + block <= sentence.size())
+            person.sound.speak(std::span(sentence).subspan(at, block));
+    };
+    for (size_t at = 0; at < std::max(question.size(), answer.size()) + soundRate / 2;
+         at += block) {
+        say(teacher, answer, at);
+        say(student, question, at);
+        KitClock::pass(60ms);
+        std::ranges::copy(latecomer.sound.hear(block), std::back_inserter(heard));
+    }
+    EXPECT_GT(likeness(question, heard), 0.4);
+    EXPECT_GT(likeness(answer, heard), 0.4);
+    EXPECT_THAT(latecomer.heard, testing::IsSupersetOf({"voice 1", "voice 2"}));
 }
 
 TEST_F(Modules, GoOnAfterTheServerWasLostOrReplaced) {
@@ -276,30 +308,88 @@ pdu_qa_history historyOf(const std::string& messages) {
 }
 
 TEST_F(Modules, NobodySpeaksForTheServerOrForAnother) {
-    Participant cheat(4, ROLE_ATTENDEE, server.albUrl());
-    enter(cheat);
     teacher->VoteAddGroup({.id = "g"});
     teacher->AsBegin(false);
+    student->QaAddQuestion("why?");
     deliver();
     student.heard.clear();
 
-    const auto tellStudent = [&](SessionType module, const auto& message) {
-        cheat[module].session->Unicast(studentId, SendFlags::Command, *toBytes(message));
-    };
-    const std::string line = chatXml(*teacher->GetUser(teacherId), true, "no exam", "");
-    tellStudent(SESSION_CHAT, pdu_chat_cache{{{1, line}}});
-    tellStudent(SESSION_QA, historyOf(*toBytes(pdu_qa_question{{.id = "q"}})));
-    tellStudent(SESSION_AS, pdu_as_command{AS_CMD_END});
-    tellStudent(SESSION_VOTE,
-                pdu_vote_command{VOTE_CMD_FEEDBACK, "g", teacherId,
-                                 EncodeSubmitXml({0, "", teacherId, ""}, {.id = "g"})});
-    cheat[SESSION_CHAT].session->Unicast(studentId, CHAT_SEND_FLAGS, line);
-    cheat[SESSION_VIDEO].update(UpdateAction::Add, {RESOURCE_CHANNEL, "VIDEO_2", studentId});
-    deliver();
+    for (const bool hidden : {false, true}) {
+        SCOPED_TRACE(hidden);
+        Participant cheat(4, ROLE_ATTENDEE, server.albUrl());
+        enter(cheat, hidden);
+        const auto tellStudent = [&](SessionType module, const auto& message) {
+            cheat[module].session->Unicast(studentId, SendFlags::Command, *toBytes(message));
+        };
+        const std::string line = chatXml(*teacher->GetUser(teacherId), true, "no exam", "");
+        tellStudent(SESSION_CHAT, pdu_chat_cache{{{1, line}}});
+        tellStudent(SESSION_QA, historyOf(*toBytes(pdu_qa_question{{.id = "q"}})));
+        tellStudent(SESSION_QA,
+                    pdu_qa_answer{{student.question}, {"a", "because", "teacher", teacherId}});
+        tellStudent(SESSION_AS, pdu_as_command{AS_CMD_END});
+        tellStudent(SESSION_VOTE,
+                    pdu_vote_command{VOTE_CMD_FEEDBACK, "g", teacherId,
+                                     EncodeSubmitXml({0, "", teacherId, ""}, {.id = "g"})});
+        tellStudent(SESSION_BROADCAST, pdu_bc_lottery{LotteryCommand::End, "me"});
+        deliver();
+        cheat[SESSION_CHAT].session->Unicast(studentId, CHAT_SEND_FLAGS, line);
+        cheat[SESSION_CHAT].session->SendData(cheat[SESSION_CHAT].channel(), CHAT_SEND_FLAGS, line,
+                                              false);
+        cheat[SESSION_VIDEO].update(UpdateAction::Add, {RESOURCE_CHANNEL, "VIDEO_2", studentId});
+        deliver();
 
-    EXPECT_THAT(student.heard, ElementsAre("user 4 to me <span>no exam</span>"));
-    EXPECT_THAT(student.vote.users, IsEmpty());
-    EXPECT_FALSE(student.camera);
+        std::vector<std::string> underHisOwnName{"user 4 to me <span>no exam</span>",
+                                                 "user 4 to all <span>no exam</span>"};
+        if (hidden) underHisOwnName.clear();
+        EXPECT_EQ(std::exchange(student.heard, {}), underHisOwnName);
+        EXPECT_THAT(student.vote.users, IsEmpty());
+        EXPECT_FALSE(student.camera);
+    }
+}
+
+TEST_F(Modules, DevicesEndWithTheClassAndTheNextOneStartsAfresh) {
+    std::string nextClass = launchText("joe", 2, ROLE_ATTENDEE);
+    nextClass.replace(nextClass.find(Participant::confId), 7, "class 2");
+    const std::function<void()> ways[] = {[&] { student->RoomLeave(false); },
+                                          [&] { teacher->RoomEjectUser(studentId, false); },
+                                          [&] { teacher->RoomLeave(true); }};
+    for (const auto& leave : ways) {
+        student->AudioMicOpen();
+        student->VideoOpenCamera();
+        student->QaAddQuestion("old");
+        teacher->VoteAddGroup({.id = "old"});
+        deliver();
+        ASSERT_TRUE(student.sound.isRecording() && student.camera);
+        leave();
+        if (&leave != ways) deliver(); // who leaves himself needn't wait for the server
+        EXPECT_FALSE(student.sound.isRecording() || student.camera);
+        KitClock::pass(5s);
+
+        student.heard.clear();
+        student->ConnectWithKeyValue(nextClass);
+        EXPECT_TRUE(student->RoomJoin());
+        awaitEntry(student, student.entries + 1);
+        std::string votes;
+        student->VoteExport(votes);
+        EXPECT_THAT(DecodeVoteXml(votes, true), IsEmpty());
+        EXPECT_THAT(student.heard, IsEmpty());
+        EXPECT_FALSE(student.sound.isRecording() || student.camera);
+        student->RoomLeave(false);
+        KitClock::pass(5s);
+        if (&leave != ways + 2) enter(student, "joe", 2);
+    }
+}
+
+TEST_F(Modules, AMicrophoneThatWasBusyIsThereWhenItOpens) {
+    student.sound.hasMicrophone = false;
+    EXPECT_FALSE(student->AudioMicOpen());
+    EXPECT_FALSE(student.microphoneThere);
+    student->AudioMicClose();
+    student.sound.hasMicrophone = true;
+    EXPECT_TRUE(student->AudioMicOpen());
+    EXPECT_TRUE(student.microphoneThere);
+    deliver();
+    EXPECT_EQ(teacher->GetUser(studentId)->status & 0x5, 0x5u);
 }
 
 TEST_F(Modules, AHistoryIsReadAsFarAsItIsSound) {

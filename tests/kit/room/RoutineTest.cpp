@@ -77,6 +77,52 @@ TEST_F(Room, TheTeacherControlsAStudentAndNotTheOtherWayRound) {
     EXPECT_FALSE(student.sound.isRecording());
 }
 
+TEST_F(Room, OnlyListedStaffActsOnOthers) {
+    enterBoth();
+    const SendFlags text = SendFlags::Command | SendFlags::Xml;
+    for (const bool hidden : {true, false}) {
+        SCOPED_TRACE(hidden);
+        Participant cheat(4, ROLE_ATTENDEE, server.albUrl());
+        enter(cheat, hidden);
+        const auto openMicrophone = [&] {
+            cheat.meeting->SendToUser(
+                studentId, SendFlags::Command,
+                bytesOf("01 03 10 01 02 00 00 00 00 00 00 00 00 00 00 00 00 00"));
+        };
+        cheat.meeting->UpdateMyInfo({.userId = cheat.id, .role = 7, .privilege = 0xFF});
+        cheat.meeting->SetUserRole(7, cheat.id);
+        IMeetingSink& room = static_cast<RoutineCore&>(*student.routine).GetRoom();
+        room.OnUserRole({.user = cheat.id, .by = cheat.id}, 7); // as another server might tell it
+        deliver();
+        openMicrophone();
+        for (const char* message :
+             {"01 03 10 03 02 00 00 00 00 00 00 00 00 00 00 00 00 00", // open the camera
+              "01 03 10 06 02 00 00 00 00 00 00 00 00 00 00 00 00 00", // forbid the chat
+              "01 04 10 04 00 00 00 00"})                              // send the log
+            cheat.meeting->SendToUser(studentId, SendFlags::Command, bytesOf(message));
+        for (const char* message :
+             {R"(<ems type="rollCall" timeout="9"/>)", R"(<ems type="publicMsg">no exam</ems>)"})
+            cheat.meeting->SendToUser(studentId, text, message);
+        cheat.meeting->SendToUser(teacherId, text, R"(<ems type="rollCall2Ack" senderId="2"/>)");
+        cheat.meeting->SetUserStatus(STATUS_CHAT_FORBIDDEN, studentId);
+        cheat.meeting->EjectUser(studentId);
+        EXPECT_THAT(news(student), IsEmpty());
+        EXPECT_THAT(news(teacher), IsEmpty());
+        EXPECT_FALSE(student.sound.isRecording());
+        EXPECT_FALSE(student.camera);
+
+        if (hidden) continue;
+        EXPECT_EQ(student->GetUser(cheat.id)->role, 8u);
+        enterLatecomer();
+        EXPECT_EQ(latecomer->GetUser(cheat.id)->role, 8u);
+        teacher->RoomGrantRole2(cheat.id);
+        deliver();
+        openMicrophone();
+        deliver();
+        EXPECT_TRUE(student.sound.isRecording());
+    }
+}
+
 TEST_F(Room, CommandsAreWrittenAndReadAsOtherClientsDo) {
     enterBoth();
     Participant client(4, ROLE_PANELIST, server.albUrl());

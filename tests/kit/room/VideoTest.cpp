@@ -80,6 +80,7 @@ TEST_F(Video, ForcedParametersCountOnlyWithinBounds) {
     student->VideoDisplay(teacherId);
     EXPECT_EQ(student->VideoSendParam(teacherId, {0, 240, 10}), 0);
     student->VideoSendParam(teacherId, {320, 240, 0});
+    student->VideoSendParam(teacherId, {161, 120, 5}); // what can't be coded
     EXPECT_TRUE(sees(student, 100));
     student->VideoSendParam(teacherId, {160, 120, 5});
     EXPECT_TRUE(sees(student, 150, 160));

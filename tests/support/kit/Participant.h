@@ -93,7 +93,7 @@ public:
     }
     ~Participant() override { DestroyMeeting(meeting); }
 
-    int join() { return meeting->Join(role, false); }
+    int join(bool invisible = false) { return meeting->Join(role, invisible); }
     bool isIn() { return sessions[20].fileBlock; } // the last one to be announced
     Session& operator[](uint16_t type) { return sessions[type]; }
 

@@ -46,8 +46,8 @@ protected:
         forget();
     }
     /// A bare client, which sends and keeps bytes.
-    void enter(Participant& who) {
-        EXPECT_EQ(who.join(), RESULT_OK);
+    void enter(Participant& who, bool invisible = false) {
+        EXPECT_EQ(who.join(invisible), RESULT_OK);
         EXPECT_TRUE(KitClock::passUntil([&] { return who.isIn(); }));
         forget();
     }

@@ -22,7 +22,7 @@ public:
     /// From any thread.
     void Destroy();
 
-    const UserDirectory& GetUsers() const { return users_; }
+    UserDirectory& GetUsers() { return users_; }
     NodeId GetMyRoomNode() const { return myRoomNode_; }
 
     int Init(const MeetingLaunchInfo& launch, const std::vector<MeetingResource>& resources,

@@ -161,8 +161,8 @@ void CSimpleConfWrapper::OnUpdateResource(const std::vector<ResourceUpdateItem>&
 void CSimpleConfWrapper::OnReceiveData(const DataRoute& route, const CDataPackage& data) {
     if (!sink_) return;
     const PackageBytes bytes(data);
-    const UserId sender = users_.UserOf(route.source);
-    if (sender == UserId{})
+    const UserId sender = users_.SenderOf(route.source);
+    if (sender == UNLISTED_USER)
         logWarn("CSimpleConfWrapper::OnReceiveData,dwSrcID=", route.source, ",nFlag=", route.flags,
                 " this=", this);
     if (route.destination > MAX_CHANNEL_ID) return sink_->OnUnicast(route.flags, sender, bytes);

@@ -118,6 +118,7 @@ void CSimpleSession::OnRegisterConfirm(int result, NodeId me, uint32_t groupId,
         me_ = me;
         groupId_ = groupId;
         rootServerId_ = rootServerId;
+        for (const uint32_t id : {groupId, rootServerId}) meeting_->GetUsers().AddServer(id);
     }
     if (!sink_) return;
     sink_->OnRegisterConfirm(result, meeting_->GetUsers().FromWire(resources),
@@ -136,7 +137,7 @@ void CSimpleSession::OnUpdateResource(const std::vector<ResourceUpdateItem>& upd
 void CSimpleSession::OnReceiveData(const DataRoute& route, const CDataPackage& data) {
     if (!sink_) return;
     const PackageBytes bytes(data);
-    const UserId sender = FindUser(route.source);
+    const UserId sender = meeting_->GetUsers().SenderOf(route.source);
     if (route.destination > MAX_CHANNEL_ID) return sink_->OnSessionData(route.flags, sender, bytes);
     sink_->OnUserData(route.flags, sender, route.destination, bytes);
 }

@@ -46,6 +46,10 @@ protected:
     ~IFileBlock() = default;
 };
 
+/// Stands for somebody whom the roster doesn't name: he hides, or had left before I came. As a
+/// sender, and where somebody acts on another, the server is 0.
+inline constexpr UserId UNLISTED_USER{UINT64_MAX};
+
 /// Hears about one session, on the main thread. Bytes are there for the length of the call.
 class IMeetingSessionSink {
 public:

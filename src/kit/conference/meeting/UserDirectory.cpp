@@ -2,6 +2,7 @@
 
 #include "kit/base/core/CLogWrapper.h"
 #include "kit/conference/common/NodeIds.h"
+#include "kit/conference/meeting/IMeetingSession.h"
 
 UserId UserDirectory::UserOf(NodeId node) const {
     if (!isUserNode(node)) return {};
@@ -11,9 +12,17 @@ UserId UserDirectory::UserOf(NodeId node) const {
     return {};
 }
 
-UserChange<UserId> UserDirectory::UsersOf(UserChange<NodeId> change) const {
-    return {.user = UserOf(change.user), .by = UserOf(change.by)};
+UserId UserDirectory::SenderOf(NodeId node) const {
+    const UserId user = UserOf(node);
+    const bool isServer = !isUserNode(node) || servers_.contains(inRoom(node));
+    return user == UserId{} && !isServer ? UNLISTED_USER : user;
 }
+
+UserChange<UserId> UserDirectory::UsersOf(UserChange<NodeId> change) const {
+    return {.user = UserOf(change.user), .by = SenderOf(change.by)};
+}
+
+void UserDirectory::AddServer(uint32_t id) { servers_.insert(inRoom(NodeId{id})); }
 
 NodeId UserDirectory::NodeOf(UserId user) const {
     const auto found = nodes_.find(user);

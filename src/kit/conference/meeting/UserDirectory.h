@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 
 #include "kit/conference/meeting/MeetingTypes.h"
 
@@ -9,11 +10,15 @@ class UserDirectory {
 public:
     /// Takes node ids of the room and of its sessions, also of users who have left.
     UserId UserOf(NodeId node) const;
+    /// Tells the server, which is 0, from an UNLISTED_USER.
+    UserId SenderOf(NodeId node) const;
     UserChange<UserId> UsersOf(UserChange<NodeId> change) const;
     NodeId NodeOf(UserId user) const;
 
     /// Gives those of the changes that are news about a user.
     std::vector<RosterUpdateItem> Apply(const std::vector<RosterUpdateItem>& changes);
+    /// The server speaks under several ids.
+    void AddServer(uint32_t id);
     /// Before a new join: everybody will be news again.
     void ForgetUsers() { nodes_.clear(); }
 
@@ -33,4 +38,5 @@ private:
     std::map<UserId, NodeId> nodes_;
     Users present_;
     Users departed_; // what a user did may arrive after they have gone
+    std::set<NodeId> servers_;
 };

@@ -24,7 +24,7 @@ AudioEngine::~AudioEngine() {
 
 bool AudioEngine::init(int codecType) {
     silenceTimer_.Schedule(this, 3s);
-    micStatus_ = speakerStatus_ = noStatus;
+    mic_ = speaker_ = {};
     if (codecType == codecHeAac) {
         logError("AudioEngine::init, Android, MAC and IOS NOT SUPPORT HE-AAC!!! this=", this);
         return false;
@@ -108,16 +108,24 @@ void AudioEngine::OnSpeakerVolumeNotify(uint16_t volume) { routine_.OnAudioVolum
 
 void AudioEngine::OnMicVolumeNotify(uint16_t volume) { routine_.OnAudioVolume(true, volume); }
 
+void AudioEngine::ReportAvailable(bool mic, bool available) {
+    (mic ? mic_ : speaker_).available = available;
+    routine_.OnAudioDeviceAvailable(mic, available);
+}
+
+// Here and below: a device that was busy is there after all when it opens. A sink that hears of it
+// may close it at once.
 void AudioEngine::OnSpeakerDeviceStatusNotify(uint16_t status) {
     logInfo("AudioEngine::OnSpeakerDeviceStatusNotify, status=", status, " this=", this);
-    if (destructing_ || std::exchange(speakerStatus_, status) == status) return;
+    if (destructing_ || std::exchange(speaker_.status, status) == status) return;
     switch (status) {
         case AUDIO_DEVICE_PRESENT:
-            return routine_.OnAudioDeviceAvailable(false, true);
         case AUDIO_DEVICE_NONE:
-            return routine_.OnAudioDeviceAvailable(false, false);
+            return ReportAvailable(false, status == AUDIO_DEVICE_PRESENT);
         case AUDIO_DEVICE_OPENED:
-            return routine_.OnAudioDeviceOpened(false);
+            if (!speaker_.available) ReportAvailable(false, true);
+            if (speaker_.status == status) routine_.OnAudioDeviceOpened(false);
+            return;
         case AUDIO_DEVICE_CLOSED:
             return routine_.OnAudioDeviceClosed(false);
         default:
@@ -128,15 +136,17 @@ void AudioEngine::OnSpeakerDeviceStatusNotify(uint16_t status) {
 // The module comes first: the sink may close or open the microphone when it hears of it.
 void AudioEngine::OnMicDeviceStatusNotify(uint16_t status) {
     logInfo("AudioEngine::OnMicDeviceStatusNotify, status=", status, " this=", this);
-    if (destructing_ || std::exchange(micStatus_, status) == status) return;
+    if (destructing_ || std::exchange(mic_.status, status) == status) return;
     switch (status) {
         case AUDIO_DEVICE_PRESENT:
         case AUDIO_DEVICE_NONE:
             module_.whenMicAvailable(status == AUDIO_DEVICE_PRESENT);
-            return routine_.OnAudioDeviceAvailable(true, status == AUDIO_DEVICE_PRESENT);
+            return ReportAvailable(true, status == AUDIO_DEVICE_PRESENT);
         case AUDIO_DEVICE_OPENED:
             module_.whenMicOpened();
-            return routine_.OnAudioDeviceOpened(true);
+            if (!mic_.available) ReportAvailable(true, true);
+            if (mic_.status == status) routine_.OnAudioDeviceOpened(true);
+            return;
         case AUDIO_DEVICE_CLOSED:
             return module_.whenMicClosed();
         default:

@@ -42,7 +42,13 @@ private:
         CTimeValueWrapper lastLevel;
     };
 
-    static constexpr uint16_t noStatus = 0xFFFF;
+    /// What was last reported of the microphone or the speaker.
+    struct Device {
+        uint16_t status = 0xFFFF;
+        bool available = false;
+    };
+
+    void ReportAvailable(bool mic, bool available);
 
     void OnSendData(CDataPackage& package) override;
     void OnMicLevelIndication(uint16_t level) override;
@@ -64,8 +70,8 @@ private:
     ModuleAudio& module_;
     RoutineCore& routine_;
     std::shared_ptr<IAudioEngine> engine_;
-    uint16_t micStatus_ = noStatus;
-    uint16_t speakerStatus_ = noStatus;
+    Device mic_;
+    Device speaker_;
     bool destructing_ = false;
     std::map<uint32_t, Speaker> speakers_; // by source id
     CTimerWrapper silenceTimer_;

@@ -47,8 +47,8 @@ void ModuleAudio::SetFeature(const ConferenceSettings& settings) {
     codecType_ = settings.audio.codec;
 }
 
-void ModuleAudio::OnRoomReconnecting() {
-    if (opened_) engine_.StopMic();
+void ModuleAudio::OnClassEnd() {
+    if (opened_ || opening_ || openPending_) MicClose();
 }
 
 void ModuleAudio::OnRegisterConfirm(int result, const std::vector<MeetingResource>& resources,
@@ -76,6 +76,7 @@ void ModuleAudio::OnRegisterConfirm(int result, const std::vector<MeetingResourc
 void ModuleAudio::OnUnRegister(int reason) {
     ModuleBase::OnUnRegister(reason);
     opening_ = false;
+    if (opened_) engine_.StopMic(); // nobody hears it any more
 }
 
 void ModuleAudio::OnUpdateResource(const std::vector<MeetingResourceUpdate>& updates) {

@@ -22,7 +22,7 @@ public:
     AudioEngine& GetEngine() { return engine_; }
 
     void SetFeature(const ConferenceSettings& settings) override;
-    void OnRoomReconnecting() override;
+    void OnClassEnd() override;
     void OnRegisterConfirm(int result, const std::vector<MeetingResource>& resources,
                            IFileBlock* fileBlock) override;
     void OnUnRegister(int reason) override;

@@ -2,12 +2,14 @@
 
 #include "kit/base/core/Xml.h"
 #include "kit/room/routine/RoutineCore.h"
+#include "kit/room/users/UserMgr.h"
 
 bool ModuleBC::SendLottery(LotteryCommand command, const std::string& winners) {
     return SendToAll(pdu_bc_lottery{command, command == LotteryCommand::End ? winners : ""});
 }
 
-void ModuleBC::OnData(SendFlags flags, UserId, std::string_view bytes) {
+void ModuleBC::OnData(SendFlags flags, UserId sender, std::string_view bytes) {
+    if (!routine_.GetUserTable().SpeaksForStaff(sender)) return;
     if (hasAny(flags, SendFlags::Xml)) return ReceiveXml(bytes);
     if (moduleTypeOf(bytes) == pdu_bc_lottery::type) ReceiveLottery(bytes);
 }

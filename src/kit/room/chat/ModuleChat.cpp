@@ -13,6 +13,11 @@ namespace {
 const std::string panelistChannelName = "PANELIST";
 constexpr uint16_t RESOURCE_CHAT_MODE = 26;
 
+std::shared_ptr<xml::Element> parseLine(std::string_view text) {
+    const auto ems = xml::parse(text);
+    return ems && ems->ValueStr() == "ems" ? ems : nullptr;
+}
+
 } // namespace
 
 bool ModuleChat::SendChat(const std::string& text, const std::string& richText, UserId user,
@@ -46,18 +51,19 @@ void ModuleChat::OnUpdateResource(const std::vector<MeetingResourceUpdate>& upda
 }
 
 void ModuleChat::OnSessionData(SendFlags flags, UserId sender, std::string_view bytes) {
-    if (hasAny(flags, SendFlags::Xml)) return ProcessChatXml(Kind::Private, sender, bytes);
+    if (hasAny(flags, SendFlags::Xml)) return OnLine(Kind::Private, sender, bytes);
 
     // Its entries name their own senders, so it is taken from the server only.
     pdu_chat_cache cache;
     if (sender != UserId{} || !fromBytes(bytes, cache)) return;
-    for (const CHAT_CACHE_INFO& entry : cache.entries) ProcessChatXml(Kind::Public, {}, entry.xml);
+    for (const CHAT_CACHE_INFO& entry : cache.entries)
+        if (const auto ems = parseLine(entry.xml)) Report(Kind::Public, WriterNamedIn(*ems), *ems);
 }
 
 void ModuleChat::OnUserData(SendFlags flags, UserId sender, uint32_t channel,
                             std::string_view bytes) {
     if (!hasAny(flags, SendFlags::Xml)) return;
-    ProcessChatXml(channel == GetPanelistChannel() ? Kind::Panelist : Kind::Public, sender, bytes);
+    OnLine(channel == GetPanelistChannel() ? Kind::Panelist : Kind::Public, sender, bytes);
 }
 
 uint32_t ModuleChat::GetPanelistChannel() const {
@@ -71,18 +77,26 @@ void ModuleChat::FollowResources() {
         routine_.OnRoomData("chat.mode", *mode & 1);
 }
 
-void ModuleChat::ProcessChatXml(Kind kind, UserId sender, std::string_view text) {
-    const auto ems = xml::parse(text);
-    if (!ems || ems->ValueStr() != "ems") return;
-    if (sender == UserId{}) sender = UserId{xml::number<uint64_t>(ems.get(), "senderId")};
-    const UserInfo* user = routine_.GetUserTable().FindUser(sender);
-    if (!user) return;
+const UserInfo* ModuleChat::WriterNamedIn(const TiXmlElement& ems) const {
+    return routine_.GetUser(UserId{xml::number<uint64_t>(&ems, "senderId")});
+}
 
-    const xml::Element* rich = xml::child(ems.get(), "richtext");
+void ModuleChat::OnLine(Kind kind, UserId sender, std::string_view text) {
+    const auto ems = parseLine(text);
+    if (!ems) return;
+    if (sender != UserId{} && sender != UNLISTED_USER)
+        return Report(kind, routine_.GetUser(sender), *ems);
+    // Only the line says who wrote it in a browser. So may somebody who hides: not for the staff.
+    const UserInfo* named = WriterNamedIn(*ems);
+    if (named && !named->HasRole(ROLE_STAFF)) Report(kind, named, *ems);
+}
+
+void ModuleChat::Report(Kind kind, const UserInfo* writer, const TiXmlElement& ems) {
+    if (!writer) return;
+    const xml::Element* rich = xml::child(&ems, "richtext");
     const std::string richText = rich ? NormalizeRichText(xml::text(rich)) : "";
-    const std::string display =
-        "<span>" + ReplaceAll(xml::text(ems.get()), "\n", "<br>") + "</span>";
-    const UserInfo from = *user; // the sink may leave the room, which empties the table
+    const std::string display = "<span>" + ReplaceAll(xml::text(&ems), "\n", "<br>") + "</span>";
+    const UserInfo from = *writer; // the sink may leave the room, which empties the table
     const auto sink = routine_.Sink<IChatEvent>();
     switch (kind) {
         case Kind::Private:

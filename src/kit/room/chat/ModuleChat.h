@@ -2,6 +2,9 @@
 
 #include "kit/room/module/ModuleBase.h"
 
+class TiXmlElement;
+struct UserInfo;
+
 /// The chat: with one user, among the panelists, or with everybody. Nobody hears his own message.
 class ModuleChat final : public ModuleBase {
 public:
@@ -24,5 +27,7 @@ public:
 private:
     uint32_t GetPanelistChannel() const;
     void FollowResources();
-    void ProcessChatXml(Kind kind, UserId sender, std::string_view text);
+    void OnLine(Kind kind, UserId sender, std::string_view text); // a live one
+    const UserInfo* WriterNamedIn(const TiXmlElement& ems) const;
+    void Report(Kind kind, const UserInfo* writer, const TiXmlElement& ems); // none: a stranger's
 };

@@ -20,6 +20,7 @@ constexpr SendFlags infoFlags = SendFlags{8} | SendFlags::Exempt;
 constexpr UserId unknownSharer{UINT64_MAX};
 constexpr uint32_t longestSide = 8192;
 constexpr auto shortestPause = 10ms;
+constexpr auto latecomersWay = 3s;
 
 // What a peer sends faster than it can be decoded or shown is dropped.
 constexpr uint32_t mostFramesWaiting = 256;
@@ -58,6 +59,17 @@ bool ModuleAs::AsEnd() {
 
 void ModuleAs::ForceKeyFrame() {
     if (encoder_) encoder_->ForceKeyFrame();
+}
+
+// He has yet to enter the session, and its channel.
+void ModuleAs::OnUserJoin() {
+    if (!encoder_) return;
+    ForceKeyFrame();
+    latecomerTimer_.Schedule(this, latecomersWay, 1);
+}
+
+void ModuleAs::OnClassEnd() {
+    if (encoder_) AsEnd();
 }
 
 void ModuleAs::SetFeature(const ConferenceSettings& settings) {
@@ -160,7 +172,8 @@ void ModuleAs::StopEncoding() {
     lastSent_ = {};
 }
 
-void ModuleAs::OnTimer(CTimerWrapper*) {
+void ModuleAs::OnTimer(CTimerWrapper* timer) {
+    if (timer == &latecomerTimer_) return ForceKeyFrame();
     if (!encoder_) return;
     if (waiting_) SendWaiting();
     else EncodeNext();

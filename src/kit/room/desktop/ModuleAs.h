@@ -20,8 +20,10 @@ public:
     /// Ends my share, or asks the user who shares to end his.
     bool AsEnd();
     void ForceKeyFrame();
+    void OnUserJoin();
 
     void SetFeature(const ConferenceSettings& settings) override;
+    void OnClassEnd() override;
     void OnRegisterConfirm(int result, const std::vector<MeetingResource>& resources,
                            IFileBlock* fileBlock) override;
     void OnUnRegister(int reason) override;
@@ -38,7 +40,7 @@ private:
     void SendWaiting();
     bool SendOnAsChannel(const std::optional<std::string>& bytes, SendFlags flags);
     void StopEncoding();
-    void OnTimer(CTimerWrapper*) override;
+    void OnTimer(CTimerWrapper* timer) override;
 
     void OnData(SendFlags flags, UserId sender, std::string_view bytes) override;
     void HandleCommand(AsCommand command, UserId sender);
@@ -55,6 +57,7 @@ private:
     std::optional<ScreenEncoder::Frame> waiting_;
     CTimeValueWrapper lastSent_{};
     CTimerWrapper sendTimer_;
+    CTimerWrapper latecomerTimer_;
 
     uint64_t framesReceived_ = 0;
     uint64_t lastHidden_ = 0;               // frames up to this one aren't shown

@@ -43,6 +43,15 @@ void ModuleDoc::OnUnRegister(int reason) {
     active_ = nullptr;
 }
 
+void ModuleDoc::OnNewClass() {
+    fileHandles_.clear();
+    documents_.clear();
+    active_ = translating_ = nullptr;
+    lastActive_.reset();
+    translateEndPending_ = false;
+    unsent_.reset();
+}
+
 void ModuleDoc::ApplyFileHandles() {
     for (size_t held = fileHandles_.size(); held < handlesInStock; ++held)
         if (SendToServer(pdu_file_handle{}))
@@ -243,14 +252,15 @@ void ModuleDoc::OnRequestCacheData(FileBlockId block, std::string_view bytes) {
     routine_.Sink<IDocEvent>()->OnDocPageReady(block.fileHandle, *page);
 }
 
-void ModuleDoc::OnData(SendFlags, UserId, std::string_view bytes) {
+void ModuleDoc::OnData(SendFlags, UserId sender, std::string_view bytes) {
     const uint16_t type = moduleTypeOf(bytes);
     if (type == PDU_TYPE_PD_DOC) {
         OnDocument(std::make_shared<KtDocument>(decodeDocument(bytes)));
     } else if (DocCommand command; type == PDU_TYPE_PD_COMMAND) {
         if (fromBytes(bytes, command)) OnCommand(command);
     } else if (pdu_file_handle handle; type == PDU_TYPE_PD_FILEHANDLE) {
-        if (fromBytes(bytes, handle) && handle.value != 0) fileHandles_.push_back(handle.value);
+        if (sender == UserId{} && fromBytes(bytes, handle) && handle.value != 0)
+            fileHandles_.push_back(handle.value);
     } else if (const auto anno = decodeAnno(bytes)) {
         OnAnno(anno);
     }

@@ -38,6 +38,7 @@ public:
     void OnRegisterConfirm(int result, const std::vector<MeetingResource>& resources,
                            IFileBlock* fileBlock) override;
     void OnUnRegister(int reason) override;
+    void OnNewClass() override;
 
 private:
     using Document = std::shared_ptr<KtDocument>;

@@ -9,6 +9,7 @@
 #include "kit/room/config/ConferenceSettings.h"
 #include "kit/room/files/FtMessages.h"
 #include "kit/room/routine/RoutineCore.h"
+#include "kit/room/users/UserMgr.h"
 
 namespace {
 
@@ -111,11 +112,16 @@ void ModuleFt::Upload(uint32_t handle, File& file) {
     }
 }
 
-void ModuleFt::OnData(SendFlags, UserId, std::string_view bytes) {
-    decodeModulePdu<FtPdu>(bytes).Dispatch(this, &ModuleFt::HandleOffer, &ModuleFt::HandleWithdraw);
+void ModuleFt::OnData(SendFlags, UserId sender, std::string_view bytes) {
+    decodeModulePdu<FtPdu>(bytes).Dispatch(
+        [&](const pdu_ft_offer& offer) { HandleOffer(offer, sender); },
+        [&](const pdu_ft_withdraw& withdraw) { HandleWithdraw(withdraw); });
 }
 
-void ModuleFt::HandleOffer(const pdu_ft_offer& offer) {
+void ModuleFt::HandleOffer(const pdu_ft_offer& offer, UserId sender) {
+    // One that was kept may come from a connection that its owner has lost since.
+    if (sender != UNLISTED_USER && !routine_.GetUserTable().MaySpeakFor(offer.owner, sender))
+        return;
     logInfo("ModuleFt::OnFtReceiveData, handle=", offer.handle, ", size=", offer.size,
             " this=", this);
     File& file = files_[offer.handle];

@@ -27,6 +27,8 @@ public:
     void OnRegisterConfirm(int result, const std::vector<MeetingResource>& resources,
                            IFileBlock* fileBlock) override;
 
+    void OnNewClass() override { files_.clear(); }
+
 private:
     struct File {
         uint32_t size = 0;
@@ -45,7 +47,7 @@ private:
     void Upload(uint32_t handle, File& file);
 
     void OnData(SendFlags flags, UserId sender, std::string_view bytes) override;
-    void HandleOffer(const pdu_ft_offer& offer);
+    void HandleOffer(const pdu_ft_offer& offer, UserId sender);
     void HandleWithdraw(const pdu_ft_withdraw& withdraw);
 
     void OnAllocFileHandle(uint32_t, uint32_t) override {}

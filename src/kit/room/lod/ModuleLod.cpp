@@ -48,6 +48,11 @@ void ModuleLod::OnUnRegister(int reason) {
         if (item->type != LOD_LOCAL) routine_.Sink<ILodEvent>()->OnLodResourceRemove(item->id);
 }
 
+void ModuleLod::OnNewClass() {
+    current_ = nullptr;
+    paused_ = interrupted_ = false;
+}
+
 void ModuleLod::UpdateLodResource() {
     std::vector<MeetingResourceUpdate> offered;
     for (const std::string& id : sourceIds_) {
@@ -160,10 +165,10 @@ bool ModuleLod::Carry(const LodCommand& command) {
     }
 }
 
-void ModuleLod::OnData(SendFlags, UserId, std::string_view bytes) {
+void ModuleLod::OnData(SendFlags, UserId sender, std::string_view bytes) {
     LodCommand command;
     if (moduleTypeOf(bytes) != LodCommand::type) {
-        client_.ReceivedData(bytes);
+        if (sender == UserId{}) client_.ReceivedData(bytes);
         return;
     }
     if (!fromBytes(bytes, command)) return;

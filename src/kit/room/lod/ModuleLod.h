@@ -42,6 +42,7 @@ public:
     void OnRegisterConfirm(int result, const std::vector<MeetingResource>& resources,
                            IFileBlock* fileBlock) override;
     void OnUnRegister(int reason) override;
+    void OnNewClass() override;
 
 private:
     using Item = std::shared_ptr<LodItem>;

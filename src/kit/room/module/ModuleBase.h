@@ -23,8 +23,10 @@ public:
     bool Init(IMeetingSession* session);
     /// Takes the module's part of the settings: after each Init, and for some modules on a change.
     virtual void SetFeature(const ConferenceSettings&) {}
-    /// The connection was lost, and the room will be joined again.
-    virtual void OnRoomReconnecting() {}
+    /// I leave the class, or am out of it: no device of mine may go on.
+    virtual void OnClassEnd() {}
+    /// A join from outside: what is kept over a rejoin is another class's now.
+    virtual void OnNewClass() {}
 
     bool HasSession() const { return static_cast<bool>(session_); }
     bool IsReady() const { return session_ && registered_; }

@@ -126,7 +126,14 @@ void ModuleQa::OnRegisterConfirm(int result, const std::vector<MeetingResource>&
     routine_.Sink<IQaEvent>()->OnQaJoinConfirm(IsReady());
     if (!IsReady()) return;
     ReportState();
-    for (const CQaQuestion& question : questions_) Report(question, QA_ASKED);
+    for (const CQaQuestion& question : std::list(questions_)) Report(question, QA_ASKED);
+}
+
+void ModuleQa::OnNewClass() {
+    ++classNumber_;
+    state_ = AutoPush | Enabled;
+    byId_.clear();
+    questions_.clear();
 }
 
 void ModuleQa::OnUpdateResource(const std::vector<MeetingResourceUpdate>& updates) {
@@ -182,24 +189,27 @@ void ModuleQa::ReportState() {
     routine_.Sink<IQaEvent>()->OnQaState(state_ & AutoPush, state_ & AutoPublish, state_ & Enabled);
 }
 
-void ModuleQa::Report(const CQaQuestion& question, QaQuestionStatus status) {
+// The sink gets a copy, since it may go to another class while it looks at this one.
+void ModuleQa::Report(CQaQuestion question, QaQuestionStatus status) {
     routine_.Sink<IQaEvent>()->OnQaQuestion(question, status);
 }
 
 void ModuleQa::OnData(SendFlags, UserId sender, std::string_view bytes) {
+    const Origin origin{sender, classNumber_};
     if (moduleTypeOf(bytes) != pdu_qa_history::type) {
-        return worker_.Post([this, copy = std::string(bytes)] {
-            PostToMain([this, pdu = decodeModulePdu<QaPdu>(copy)] { ProcessData(pdu); });
+        return worker_.Post([this, copy = std::string(bytes), origin] {
+            PostToMain(
+                [this, pdu = decodeModulePdu<QaPdu>(copy), origin] { ProcessData(pdu, origin); });
         });
     }
     logInfo("ModuleQa::ReceiveData, zipData lenght=", bytes.size(),
             " , _history_off = ", historyOff.load(), " this=", this);
     // A small one may unpack to millions of messages, so it is taken from the server only.
     if (historyOff == 1 || sender != UserId{}) return;
-    worker_.Post([this, copy = std::string(bytes)] { UnpackHistory(copy); });
+    worker_.Post([this, copy = std::string(bytes), origin] { UnpackHistory(copy, origin); });
 }
 
-void ModuleQa::UnpackHistory(std::string_view bytes) {
+void ModuleQa::UnpackHistory(std::string_view bytes, Origin origin) {
     // The main thread takes ten portions in a heartbeat, and shows what they bring.
     constexpr size_t portionSize = 64;
 
@@ -210,8 +220,8 @@ void ModuleQa::UnpackHistory(std::string_view bytes) {
 
     std::vector<QaPdu> portion;
     const auto deliver = [&] {
-        PostToMain([this, pdus = std::exchange(portion, {})] {
-            for (const QaPdu& pdu : pdus) ProcessData(pdu);
+        PostToMain([this, pdus = std::exchange(portion, {}), origin] {
+            for (const QaPdu& pdu : pdus) ProcessData(pdu, origin);
         });
     };
     for (QaPdu pdu;
@@ -224,27 +234,40 @@ void ModuleQa::UnpackHistory(std::string_view bytes) {
     logInfo("QaProcessAsync::OnMsgHandled: finished");
 }
 
-void ModuleQa::ProcessData(const QaPdu& pdu) {
-    pdu.Dispatch(this, &ModuleQa::HandleQuestion, &ModuleQa::HandleAnswer, &ModuleQa::HandlePublish,
-                 &ModuleQa::HandleCommand, &ModuleQa::HandleReplyingText);
+void ModuleQa::ProcessData(const QaPdu& pdu, Origin origin) {
+    if (origin.classNumber != classNumber_) return;
+    pdu.Dispatch([&](const pdu_qa_question& message) { HandleQuestion(message, origin.sender); },
+                 [&](const pdu_qa_answer& message) { HandleAnswer(message, origin.sender); }) ||
+        pdu.Dispatch(this, &ModuleQa::HandlePublish, &ModuleQa::HandleCommand,
+                     &ModuleQa::HandleReplyingText);
 }
 
-void ModuleQa::HandleQuestion(const pdu_qa_question& message) {
-    const auto [entry, isNew] = byId_.try_emplace(message.question.id);
+/// False for a message in another's name. A participant goes by the one that he has in the roster.
+bool ModuleQa::CheckAuthor(UserId id, std::string& name, UserId sender) const {
+    const UserMgr& users = routine_.GetUserTable();
+    if (!users.MaySpeakFor(id, sender)) return false;
+    const UserInfo* author = users.FindUser(id);
+    if (author && !users.SpeaksForStaff(sender)) name = author->name;
+    return true;
+}
+
+void ModuleQa::HandleQuestion(pdu_qa_question message, UserId sender) {
+    CQaQuestion& asked = message.question;
+    if (!CheckAuthor(asked.ownerId, asked.ownerName, sender)) return;
+    asked.content = onOneLine(asked.content);
+    const auto [entry, isNew] = byId_.try_emplace(asked.id);
     if (!isNew) questions_.erase(entry->second);
-    entry->second = questions_.insert(questions_.end(), message.question);
-    CQaQuestion& question = questions_.back();
-    question.content = onOneLine(question.content);
-    Report(question, QA_ASKED);
+    entry->second = questions_.insert(questions_.end(), std::move(asked));
+    Report(questions_.back(), QA_ASKED);
 }
 
-void ModuleQa::HandleAnswer(const pdu_qa_answer& message) {
+void ModuleQa::HandleAnswer(pdu_qa_answer message, UserId sender) {
+    CQaAnswer& answer = message.answer;
     CQaQuestion* question = QueryQuestionById(message.asked.question.id);
-    if (!question) return;
-    std::erase_if(question->answers,
-                  [&](const CQaAnswer& old) { return old.id == message.answer.id; });
-    question->answers.push_back(message.answer);
-    question->answers.back().content = onOneLine(message.answer.content);
+    if (!question || !CheckAuthor(answer.ownerId, answer.ownerName, sender)) return;
+    answer.content = onOneLine(answer.content);
+    std::erase_if(question->answers, [&](const CQaAnswer& old) { return old.id == answer.id; });
+    question->answers.push_back(std::move(answer));
     Report(*question, QA_ANSWERED);
 }
 

@@ -36,6 +36,7 @@ public:
     void OnRegisterConfirm(int result, const std::vector<MeetingResource>& resources,
                            IFileBlock* fileBlock) override;
     void OnUpdateResource(const std::vector<MeetingResourceUpdate>& updates) override;
+    void OnNewClass() override;
 
 private:
     enum StateBits : uint32_t { AutoPush = 0x1, AutoPublish = 0x2, Enabled = 0x4 };
@@ -49,17 +50,25 @@ private:
 
     void Begin();
     void ReportState();
-    void Report(const CQaQuestion& question, QaQuestionStatus status);
+    void Report(CQaQuestion question, QaQuestionStatus status);
+
+    /// Of a message. It may wait on the worker until another class has begun.
+    struct Origin {
+        UserId sender;
+        int classNumber;
+    };
 
     void OnData(SendFlags flags, UserId sender, std::string_view bytes) override;
-    void UnpackHistory(std::string_view bytes); // on the worker
-    void ProcessData(const QaPdu& pdu);
-    void HandleQuestion(const pdu_qa_question& message);
-    void HandleAnswer(const pdu_qa_answer& message);
+    void UnpackHistory(std::string_view bytes, Origin origin); // on the worker
+    void ProcessData(const QaPdu& pdu, Origin origin);
+    bool CheckAuthor(UserId id, std::string& name, UserId sender) const;
+    void HandleQuestion(pdu_qa_question message, UserId sender);
+    void HandleAnswer(pdu_qa_answer message, UserId sender);
     void HandlePublish(const pdu_qa_publish& message);
     void HandleCommand(const pdu_qa_command& message);
     void HandleReplyingText(const pdu_qa_replying_text& message);
 
+    int classNumber_ = 0;
     uint32_t state_ = AutoPush | Enabled;
     std::list<CQaQuestion> questions_; // as they came
     std::unordered_map<std::string, std::list<CQaQuestion>::iterator> byId_;

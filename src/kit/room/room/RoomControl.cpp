@@ -125,13 +125,13 @@ void RoomImpl::OnBroadcastData(SendFlags flags, UserId sender, uint32_t, std::st
 }
 
 void RoomImpl::OnUnicast(SendFlags flags, UserId sender, std::string_view bytes) {
-    if (hasAny(flags, SendFlags::Xml)) return OnXmlMessage(sender, bytes);
-    // The server and invisible assistants stand in no table.
+    if (hasAny(flags, SendFlags::Xml)) return OnXmlMessage(flags, sender, bytes);
+    // Devices and logs are for listed members of the staff alone.
     const UserInfo* user = users_.FindUser(sender);
-    if (!user || user->HasRole(ROLE_STAFF)) OnCommand(bytes);
+    if (user && user->HasRole(ROLE_STAFF)) OnCommand(bytes);
 }
 
-void RoomImpl::OnXmlMessage(UserId sender, std::string_view text) {
+void RoomImpl::OnXmlMessage(SendFlags flags, UserId sender, std::string_view text) {
     const auto root = xml::parse(text);
     if (!root || root->ValueStr() != "ems") return;
     const xml::Element* ems = root.get();
@@ -141,12 +141,21 @@ void RoomImpl::OnXmlMessage(UserId sender, std::string_view text) {
     const auto namedSender = [&](UserId otherwise) {
         return UserId{xml::number(ems, "senderId", toNumber(otherwise))};
     };
+    if (type == "rollCall2Ack") {
+        const UserId present = namedSender({});
+        if (present != UserId{} && users_.MaySpeakFor(present, sender)) OnRollcallAnswer(present);
+        return;
+    }
+
+    // All else is for the staff to say. What the server has kept may be from one who has left.
+    const bool kept = sender == UNLISTED_USER && hasAny(flags, keptByServer);
+    if (!kept && !users_.SpeaksForStaff(sender)) return;
     if (type == "publicMsg" && !xml::text(ems).empty())
         routine_.Sink<IRoomEvent>()->OnBroadcastMessage(xml::text(ems));
+    if (kept) return;
     if (type == "rollCall") OnRollcallRequest(sender, xml::number(ems, "timeout"));
     if (type == "rollCall2")
         OnRollcallRequest(namedSender(class_.rollcallSender), xml::number(ems, "timeout"));
-    if (type == "rollCall2Ack" && ems->Attribute("senderId")) OnRollcallAnswer(namedSender({}));
 }
 
 void RoomImpl::OnCommand(std::string_view bytes) {

@@ -92,8 +92,10 @@ bool RoomImpl::JoinRoom() {
 // A meeting takes its launch data once, and remembers the server that it was on.
 void RoomImpl::StartAfresh() {
     LoseRoom(State::Out);
+    for (ModuleBase* module : routine_.GetModules()) module->OnNewClass();
     const LaunchData& launch = routine_.GetConfig().launch;
     class_ = {};
+    rollcall_.clear();
     users_.Clear();
     users_.SetMyId(launch.me.userId);
     uploads_.reset(); // it names the class and the user of the join before
@@ -113,6 +115,7 @@ void RoomImpl::OnJoinConfirm(int result, const std::vector<MeetingResource>& res
     const std::optional<int> refusal = refusalOf(code);
     state_ = refusal ? State::Out : State::Reconnecting;
     if (!refusal) return routine_.OnRoomReconnectiong();
+    EndClass();
     routine_.LoadPrivilege(routine_.GetConfig().settings.privilegeXml);
     routine_.OnRoomJoin(*refusal, users_.Me().id, class_.failover);
 }
@@ -152,6 +155,7 @@ void RoomImpl::SeedResources() {
 
 bool RoomImpl::LeaveRoom(bool closed) {
     logInfo("RoomImpl::LeaveRoom: bClosed=", closed, " this=", this);
+    EndClass(); // the server may take its time to confirm
     const State before = std::exchange(state_, State::Out);
     if (before == State::Joined) return meeting_->Leave(closed) == RESULT_OK;
     if (before == State::Joining) meeting_->Leave(false);
@@ -167,6 +171,7 @@ void RoomImpl::OnLeaveConfirm(int reason) {
 void RoomImpl::OnLeaveIndication(int reason) {
     logInfo("RoomImpl::OnLeaveIndication: nReason=", reason, " this=", this);
     if (!callsForRejoin(reason)) {
+        EndClass();
         LoseRoom(State::Out);
         return routine_.OnRoomLeave(meaningOf(reason));
     }
@@ -178,7 +183,10 @@ void RoomImpl::OnLeaveIndication(int reason) {
     }
     LoseRoom(State::Reconnecting);
     if (state_ == State::Reconnecting) routine_.OnRoomReconnectiong();
-    for (ModuleBase* module : routine_.GetModules()) module->OnRoomReconnecting();
+}
+
+void RoomImpl::EndClass() {
+    for (ModuleBase* module : routine_.GetModules()) module->OnClassEnd();
 }
 
 void RoomImpl::LoseRoom(State next) {

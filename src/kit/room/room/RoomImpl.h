@@ -161,12 +161,14 @@ private:
     void Enter(const std::vector<MeetingResource>& resources);
     void SeedResources();
     void LoseRoom(State next);
+    void EndClass();
     void ReportUser(const UserInfo& user, UserUpdateKind kind);
+    void OnEjected(UserChange<UserId> change, bool withReason);
     bool SetPublishTime(uint32_t time);
 
     bool SendToAll(SendFlags flags, std::string_view bytes, bool reliable = false);
     bool ControlWebUser(ControlOp op, UserId target);
-    void OnXmlMessage(UserId sender, std::string_view text);
+    void OnXmlMessage(SendFlags flags, UserId sender, std::string_view text);
     void OnCommand(std::string_view bytes);
     void OnRoomAvControl(ControlOp op, UserId target);
     void OnUserLogQuery(const UserLogQuery& query);

@@ -1,3 +1,4 @@
+#include "kit/room/desktop/ModuleAs.h"
 #include "kit/room/room/RoomImpl.h"
 #include "kit/room/routine/RoutineCore.h"
 #include "kit/room/video/ModuleVideo.h"
@@ -43,6 +44,7 @@ void RoutineCore::OnRoomData(const std::string& key, int64_t value) {
 void RoutineCore::OnUserJoin(const UserInfo& user) {
     Sink<IRoomEvent>()->OnUserJoin(user);
     GetModule<ModuleVideo>().OnUserRecordArrived(user);
+    GetModule<ModuleAs>().OnUserJoin();
     if (user.status & STATUS_HAND_UP) Sink<IRoomEvent>()->OnHandUp(user.id, user.extra);
 }
 

@@ -78,7 +78,7 @@ bool RoutineCore::RoomJoin() {
     const RoomImpl::State state = room_->GetState();
     if (state == RoomImpl::State::Joining || state == RoomImpl::State::Joined) return false;
     if (waitingLaunch_) {
-        room_->LeaveRoom(false); // gives up the class that was lost
+        if (state == RoomImpl::State::Reconnecting) room_->LeaveRoom(false); // gives that class up
         TakeWaitingLaunch();
     }
     leaveNotified_ = false;

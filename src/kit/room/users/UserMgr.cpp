@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "kit/conference/messages/Records.h"
+#include "kit/conference/meeting/IMeetingSession.h"
 #include "kit/room/users/PrvgStrategy.h"
 
 namespace {
@@ -32,6 +32,16 @@ std::vector<const UserInfo*> UserMgr::GetUsers() const {
     return users;
 }
 
+bool UserMgr::SpeaksForStaff(UserId sender) const {
+    const UserInfo* user = FindUser(sender);
+    return sender == UserId{} || (user && user->HasRole(ROLE_STAFF));
+}
+
+bool UserMgr::MaySpeakFor(UserId author, UserId sender) const {
+    return sender == author || SpeaksForStaff(sender) ||
+           (sender == UNLISTED_USER && !FindUser(author));
+}
+
 void UserMgr::SetMyId(UserId id) {
     if (id == me_.id) return;
     me_.id = id;
@@ -50,8 +60,11 @@ const UserInfo& UserMgr::AddUser(const MeetingUserInfo& user) {
 
 const UserInfo* UserMgr::UpdateUser(const MeetingUserInfo& user) {
     UserInfo* record = FindUser(user.userId);
-    if (record) *record = recordOf(user);
-    return record;
+    if (!record) return nullptr;
+    UserInfo updated = recordOf(user);
+    updated.role = record->role;
+    updated.privilege = record->privilege;
+    return &(*record = std::move(updated));
 }
 
 void UserMgr::RemoveUser(UserId id) {

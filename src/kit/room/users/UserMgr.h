@@ -19,12 +19,19 @@ public:
     UserInfo* FindUser(UserId id);
     std::vector<const UserInfo*> GetUsers() const; // by id
 
+    /// A listed member of the staff, or the server.
+    bool SpeaksForStaff(UserId sender) const;
+    /// Whether to believe the sender that what he sends is the author's. Staff and server hand on
+    /// what others have said. Of what the server keeps, they aren't always named as the senders.
+    bool MaySpeakFor(UserId author, UserId sender) const;
+
     void SetMyId(UserId id);
     void SetMyPrivilege(uint64_t privilege) { me_.privilege = privilege; }
 
     /// Also updates. My own privilege follows from my role.
     const UserInfo& AddUser(const MeetingUserInfo& user);
-    const UserInfo* UpdateUser(const MeetingUserInfo& user); // none for a stranger
+    /// Without the role and the rights, since everybody writes his own entry. None for a stranger.
+    const UserInfo* UpdateUser(const MeetingUserInfo& user);
     void RemoveUser(UserId id);
     void Clear();
 

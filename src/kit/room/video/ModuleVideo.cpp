@@ -257,24 +257,30 @@ void ModuleVideo::OnForcedParam(const CVmAvModuleVideoParamForce& forced) {
     const VideoParam param{forced.width, forced.height, static_cast<int>(forced.packed & 0xFF),
                            static_cast<int>(forced.packed >> 8)};
     const auto within = [](int value, int most) { return value >= 1 && value <= most; };
+    const bool codable = param.width % 2 == 0 && param.height % 2 == 0;
     const UserId me = routine_.Me().id;
-    if (sources_.GetUserIdByChanId(forced.channelId) == me && within(param.width, 1920) &&
-        within(param.height, 1080) && within(param.frameRate, 60))
+    if (sources_.GetUserIdByChanId(forced.channelId) == me && codable &&
+        within(param.width, 1920) && within(param.height, 1080) && within(param.frameRate, 60))
         engine_.SetVideoParam(me, param);
 }
 
 void ModuleVideo::OnData(SendFlags flags, UserId sender, std::string_view bytes) {
-    if (kindOf(flags) == kindOf(SendFlags::Command)) return OnCommand(bytes);
-    engine_.OnRecvVideoData(flags, sender == UserId{} ? LOD_USER : sender, bytes);
+    if (kindOf(flags) == kindOf(SendFlags::Command)) return OnCommand(sender, bytes);
+    const bool isMedia = sender == UserId{} || sender == UNLISTED_USER;
+    engine_.OnRecvVideoData(flags, isMedia ? LOD_USER : sender, bytes);
 }
 
-void ModuleVideo::OnCommand(std::string_view bytes) {
+void ModuleVideo::OnCommand(UserId sender, std::string_view bytes) {
     CDataPackage package = CDataPackage::View(bytes.data(), bytes.size());
     CVmAvModulePduBase pdu;
     if (CVmAvModulePduBase::DecodePdu(package, pdu) != RESULT_OK || pdu.As<CVmAvModulePduEmpty>())
         return logError("Video.ModuleImpl.OnReceiveData: Error to create pdu ! this=", this);
 
     const bool mineIsActive = activeChannel_ == myChannel_;
+    const auto follow = [&](const auto& notice) {
+        if (routine_.GetUserTable().SpeaksForStaff(sender))
+            WhenActiveChange(notice.channelId, notice.active);
+    };
     pdu.Dispatch(
         [&](const CVmAvModulePduAvBroadNotify& notice) {
             if (notice.broadcasting && mineIsActive) RequestKeyFrame(true);
@@ -282,12 +288,8 @@ void ModuleVideo::OnCommand(std::string_view bytes) {
         [&](const CVmAvModulePduAvRecordNotify& notice) {
             if (notice.recording && mineIsActive) RequestKeyFrame(false);
         },
-        [&](const CVmAvModuleAvActiveNotify& notice) {
-            WhenActiveChange(notice.channelId, notice.active);
-        },
-        [&](const CVmAvModuleAvActiveNotify_appsvr& notice) {
-            WhenActiveChange(notice.channelId, notice.active);
-        },
+        [&](const CVmAvModuleAvActiveNotify& notice) { follow(notice); },
+        [&](const CVmAvModuleAvActiveNotify_appsvr& notice) { follow(notice); },
         [&](const CVmAvModuleForceKeyFrame&) { RequestKeyFrame(false); },
         [&](const CVmAvModuleVideoParamForce& forced) { OnForcedParam(forced); });
 }

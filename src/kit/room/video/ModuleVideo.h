@@ -40,6 +40,8 @@ public:
     void SaveCaptureParam(int width, int height, int frameRate);
 
     void SetFeature(const ConferenceSettings& settings) override;
+    void OnClassEnd() override { CloseCamera(); }
+    void OnNewClass() override { reportedSync_.reset(); }
     void OnRegisterConfirm(int result, const std::vector<MeetingResource>& resources,
                            IFileBlock* fileBlock) override;
     void OnUnRegister(int reason) override;
@@ -51,7 +53,7 @@ private:
     enum class Request { None, Opening, Withdrawn, Resuming };
 
     void OnData(SendFlags flags, UserId sender, std::string_view bytes) override;
-    void OnCommand(std::string_view bytes);
+    void OnCommand(UserId sender, std::string_view bytes);
     void OnForcedParam(const CVmAvModuleVideoParamForce& forced);
     template <class Message>
     int SendCommand(const Message& message);

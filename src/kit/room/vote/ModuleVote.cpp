@@ -5,6 +5,7 @@
 #include "kit/room/config/Config.h"
 #include "kit/room/module/Texts.h"
 #include "kit/room/routine/RoutineCore.h"
+#include "kit/room/users/UserMgr.h"
 
 namespace {
 
@@ -41,9 +42,7 @@ UserId userOf(const xml::Element* element) {
 
 } // namespace
 
-ModuleVote::~ModuleVote() {
-    if (templates_) templates_->Stop();
-}
+ModuleVote::~ModuleVote() { StopDownload(); }
 
 bool ModuleVote::AddGroup(CVoteGroup group) {
     if (!Begin("AddGroup", group.id)) return false;
@@ -156,6 +155,12 @@ void ModuleVote::OnRegisterConfirm(int result, const std::vector<MeetingResource
     routine_.Sink<IVoteEvent>()->OnVoteJoinConfirm(IsReady());
 }
 
+void ModuleVote::OnNewClass() {
+    groups_.clear();
+    card_ = {};
+    StopDownload();
+}
+
 VoteAuthor ModuleVote::GetAuthor() const {
     const LaunchData& launch = routine_.GetConfig().launch;
     return {launch.meeting.siteId, launch.meeting.confId, routine_.Me().id, launch.me.name};
@@ -227,6 +232,10 @@ void ModuleVote::DownloadTemplate() {
             logWarn("ModuleVote::DownloadTemplate, can't start, rv=", result, " this=", this);
 }
 
+void ModuleVote::StopDownload() {
+    if (const auto templates = std::exchange(templates_, nullptr)) templates->Stop();
+}
+
 void ModuleVote::OnDownloadResult(int result, IHttpGetFile* getter) {
     logInfo("ModuleVote::OnDownloadResult, result=", result, " this=", this);
     if (result == RESULT_OK && IsReady() && getter->GetMemoryData())
@@ -261,6 +270,10 @@ void ModuleVote::OnData(SendFlags, UserId sender, std::string_view bytes) {
                     " this=", this);
             if (message.command == VOTE_CMD_FEEDBACK || message.command == CARD_CMD_SUBMIT)
                 return HandleSubmission(message, sender);
+            // One that was kept may come from a connection that its owner has lost since.
+            if (sender != UNLISTED_USER &&
+                !routine_.GetUserTable().MaySpeakFor(message.owner, sender))
+                return;
             if (message.command >= CARD_CMD_PUBLISH) return HandleCardCommand(message);
             if (IsReady()) HandleVoteCommand(message);
         });
@@ -305,9 +318,8 @@ void ModuleVote::HandleCardCommand(const pdu_vote_command& message) {
 }
 
 void ModuleVote::HandleSubmission(const pdu_vote_command& message, UserId sender) {
-    // Nobody answers for another, but the server hands on what others have sent.
-    const auto isSenders = [sender](const xml::Element* element) {
-        return sender == UserId{} || userOf(element) == sender;
+    const auto isSenders = [&](const xml::Element* element) {
+        return routine_.GetUserTable().MaySpeakFor(userOf(element), sender);
     };
     const auto modules = xml::parseAll(message.xml);
     if (modules.empty() || !isSenders(modules[0].get())) return;

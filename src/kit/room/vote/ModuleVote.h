@@ -35,6 +35,7 @@ public:
     void SetFeature(const ConferenceSettings& settings) override;
     void OnRegisterConfirm(int result, const std::vector<MeetingResource>& resources,
                            IFileBlock* fileBlock) override;
+    void OnNewClass() override;
 
 private:
     using Event = void (IVoteEvent::*)(const CVoteGroup&, UserId);
@@ -52,6 +53,7 @@ private:
     bool HasCard(const char* operation) const;
 
     void DownloadTemplate();
+    void StopDownload();
     void OnDownloadResult(int result, IHttpGetFile* getter) override;
     void ImportFromUrl(const std::string& text);
 
