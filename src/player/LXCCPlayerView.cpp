@@ -175,6 +175,7 @@ void LXCCPlayerView::loadStateChanged() {
     backImageView_->setHidden(true); // black, beside a movie of another shape
     if (shouldPause || player_->playbackState() == PlaybackState::Paused) return pausePlay();
     controlView_->updatePlayButtonStatus(ButtonStatus::Playing);
+    call(onEvent, Event::Plays);
 }
 
 void LXCCPlayerView::playbackStateChanged() {
@@ -185,6 +186,7 @@ void LXCCPlayerView::playbackStateChanged() {
     } else {
         awake_.reset();
     }
+    if (isPlaying && player_->loadState() == LoadState::Playable) call(onEvent, Event::Plays);
 }
 
 void LXCCPlayerView::playFinished(ui::MoviePlayer::Finish reason) {
@@ -271,17 +273,22 @@ void LXCCPlayerView::startTimer() {
     if (timeTimer_.isRunning()) return;
     timeTimer_.every(tick, [this] {
         ++totalPlayTime_;
-        position_ = player_->currentPlaybackTime();
-        duration_ = player_->duration();
-        controlView_->updateSchedule(position_, duration_);
+        takePosition();
+        controlView_->updateSchedule(player_->currentPlaybackTime(), player_->duration());
     });
+}
+
+void LXCCPlayerView::takePosition() {
+    if (player_->duration() <= 0) return;
+    position_ = player_->currentPlaybackTime();
+    duration_ = player_->duration();
 }
 
 void LXCCPlayerView::sendStatics() {
     const auto played = std::exchange(totalPlayTime_, 0) * tick;
     const bool hasEnded = std::exchange(hasEnded_, false);
     if (played == 0s || !currentItem_) return;
-    const double position = hasEnded ? duration_ : position_;
-    const bool isFinished = duration_ > 0 && position + nearTheEnd > duration_;
-    currentItem_->report(int(played / 1s), position, isFinished);
+    takePosition();
+    const bool isFinished = hasEnded || (duration_ > 0 && position_ + nearTheEnd > duration_);
+    currentItem_->report(int(played / 1s), position_, isFinished);
 }

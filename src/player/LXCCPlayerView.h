@@ -15,7 +15,7 @@
 /// long each was watched, at the latest when the view goes.
 class LXCCPlayerView : public ui::View {
 public:
-    enum class Event { Back, Correct, PlayFinish };
+    enum class Event { Plays, PlayFinish, Correct, Back };
 
     LXCCPlayerView(ui::Screen* screen, const QRectF& frame); // for a place on that screen
     ~LXCCPlayerView() override;
@@ -58,6 +58,7 @@ private:
     void goBack();
 
     void startTimer();
+    void takePosition();
     void sendStatics();
 
     platform::Weak<ui::Screen> screen_;
@@ -74,7 +75,7 @@ private:
     platform::Timer timeTimer_;
     int totalPlayTime_ = 0; // its ticks since the last report; it runs on during a pause
     bool hasEnded_ = false; // by itself, since the last report
-    // As of the last tick: by the time of a report the movie may be gone.
+    // Of the lesson, also while it is loaded again.
     double position_ = 0;
     double duration_ = 0;
 };

@@ -39,7 +39,8 @@ PlayedLesson::PlayedLesson(const LXVideoTryData& trial)
       nextid_(orElse(trial.nextid, "0")) {}
 
 void PlayedLesson::report(int seconds, double position, bool isFinished) const {
-    LXPlayerStatic::sharedPlayerStatic().playerStaticDic[orElse(subject_, "0")].append({
+    const auto student = student_.isEmpty() ? UserDataCenter::defaultCenter().uid : student_;
+    LXPlayerStatic::of(student).playerStaticDic[orElse(subject_, "0")].append({
         .nid = orElse(nid_, "0"),
         .nextid = nextid_,
         .state = isFinished,
@@ -52,6 +53,6 @@ void PlayedLesson::report(int seconds, double position, bool isFinished) const {
                     {"id", orElse(vid, "")},  {"bid", orElse(subject_, "")},
                     {"nid", orElse(nid_, "")}};
     if (!chapter_.isNull()) hit["cid"] = chapter_;
-    if (const auto& uid = UserDataCenter::defaultCenter().uid; !uid.isEmpty()) hit["uid"] = uid;
+    if (!student.isEmpty()) hit["uid"] = student;
     LXPushHitsCommand().startVideoStaticWithDic(hit);
 }

@@ -1,19 +1,20 @@
 #pragma once
 
-#include <QVariantMap>
+#include "api/client/UserDataCenter.h"
 
 struct LXDownloadItem;
 struct LXVideoListItemData;
 struct LXVideoTryData;
 
-/// What the player knows of a lesson of any kind, and how the service is told that it was watched.
+/// What the player knows of a lesson of any kind, and how the service is told that it was watched:
+/// by the student who opened it, whoever has signed in since. A guest may be that one.
 class PlayedLesson {
 public:
     PlayedLesson(const LXDownloadItem& download);
     PlayedLesson(const LXVideoListItemData& lesson);
     PlayedLesson(const LXVideoTryData& trial);
 
-    /// Sends the hit, and leaves the play record in LXPlayerStatic for a screen to upload.
+    /// Sends the hit, and leaves the play record with the student's others for a screen to upload.
     void report(int seconds, double position, bool isFinished) const;
 
     QString ccid;
@@ -21,6 +22,7 @@ public:
     QString title;
 
 private:
+    QString student_ = UserDataCenter::defaultCenter().uid;
     QString type_; // "0" a download, "1" a lesson of a course, "2" a trial
     QString subject_;
     QString chapter_; // null for a trial, which is in none

@@ -55,9 +55,18 @@ void LXVideoStudyViewController::addPlayer() {
     videoPlayView_ =
         view()->add<LXCCPlayerView>(this, band->frame().adjusted(0, ui::statusBandHeight, 0, 0));
     videoPlayView_->onEvent = [this](LXCCPlayerView::Event event) {
+        using enum LXCCPlayerView::Event;
         if (!isShown()) return;
-        if (event == LXCCPlayerView::Event::Back) return popView();
-        event == LXCCPlayerView::Event::Correct ? correctPressed() : playNextVideo();
+        switch (event) {
+            case Plays:
+                return listTableView_->markBeingPlayed(*currentItemData_);
+            case PlayFinish:
+                return playNextVideo();
+            case Correct:
+                return correctPressed();
+            case Back:
+                return popView();
+        }
     };
 }
 
@@ -139,7 +148,6 @@ void LXVideoStudyViewController::playVideo(LXVideoListItemData lesson, bool isSt
     lesson.nextid = next ? next->itemID : "";
     currentItemData_ = lesson;
     videoPlayView_->startPlayItem(lesson, isStartNow);
-    listTableView_->markBeingPlayed(lesson);
     comments_->setItem(lesson.vid);
     if (testSiteWebView_) std::exchange(testSiteWebView_, nullptr)->removeFromSuperview();
     if (segmentView_->selectIndex() == TestPoints) showTestPoints();
@@ -153,8 +161,8 @@ const LXVideoListItemData* LXVideoStudyViewController::lessonAfter(
 }
 
 void LXVideoStudyViewController::playNextVideo() {
-    if (const auto* next = lessonAfter(*currentItemData_)) return playVideo(*next, true);
     listTableView_->reload();
+    if (const auto* next = lessonAfter(*currentItemData_)) return playVideo(*next, true);
     ui::toast("已经是最后一个视频");
 }
 

@@ -133,6 +133,16 @@ TEST_F(PlayStateTest, OnlyWhatTheServiceHasIsRemoved) {
                   "time": 60, "starttime": "1514764800"}]}])"));
 }
 
+TEST_F(PlayStateTest, NothingGoesTwiceAndWhatComesMeanwhileFollows) {
+    upload();
+    watched()["12"] << second_;
+    upload();
+    waitFor([&] { return watched().isEmpty(); });
+    ASSERT_EQ(requests_.size(), 2);
+    EXPECT_FALSE(requests_[0]["data"].contains(second_.starttime));
+    EXPECT_FALSE(requests_[1]["data"].contains(first_.starttime));
+}
+
 TEST_F(PlayStateTest, WhatTheServiceRefusesGoesWithTheNextReport) {
     answers_["/course/video/playvideo"] = {.body = R"({"state": 0})"};
     upload();

@@ -91,17 +91,41 @@ TEST_F(Studying, ASwipeBackReportsTheLessonUnlessItIsGivenUp) {
     EXPECT_EQ(uploaded(), "n1>n2=0");
 }
 
-TEST_F(Studying, WhatCouldNotBeReportedIsNotSentForAnotherStudent) {
-    app.service().answer("/course/video/playvideo", R"({"state": 0})");
+TEST_F(Studying, TimeCountsForTheStudentWhoWatchedAndWaitsForThem) {
+    auto& uid = UserDataCenter::defaultCenter().uid;
     study().tap("数列");
     untilPlaying();
-    pressBack().service().forgetRequests();
-    for (const auto* uid : {"1001", "1002"}) {
-        UserDataCenter::defaultCenter().uid = uid;
-        study();
-        pressBack();
-        EXPECT_EQ(uploaded(), "n1>n2=0") << uid;
-    }
+    uid = "1002";
+    pressBack();
+    EXPECT_EQ(app.service().requests("/x.gif").last()["uid"], "1001");
+    EXPECT_EQ(uploaded(), "");
+    study();
+    pressBack();
+    EXPECT_EQ(uploaded(), "");
+    uid = "1001";
+    study();
+    pressBack();
+    EXPECT_EQ(uploaded(), "n1>n2=0");
+}
+
+TEST_F(Studying, ALessonPlayedAgainFromItsEndIsReportedWhereItWasLeft) {
+    study().tap("微分");
+    untilPlaying();
+    playToTheEnd();
+    pressPlay();
+    untilPlaying();
+    pressBack();
+    EXPECT_LT(app.service().requests("/x.gif").last()["etime"].toDouble(), 10);
+    EXPECT_EQ(uploaded(), "n5>=1");
+}
+
+TEST_F(Studying, AFinishedCourseStaysFinishedUntilALessonPlays) {
+    for (const auto* vid : {"v1", "v2", "v3", "v4", "v5"}) store.setWatchState(vid, ToTheEnd);
+    study();
+    EXPECT_EQ(store.watchState("v1"), ToTheEnd);
+    pressPlay();
+    untilPlaying();
+    EXPECT_EQ(store.watchState("v1"), BeingPlayed);
 }
 
 TEST_F(Studying, ACancelledPanEndsLikeOneThatIsLetGo) {

@@ -5,7 +5,8 @@
 #include <QJsonObject>
 
 void LXPlayStateCommand::uploadPlayStatus(const LXPlayRecords& records) {
-    if (records.isEmpty()) return;
+    auto& student = LXPlayerStatic::sharedPlayerStatic();
+    if (records.isEmpty() || student.isOnItsWay) return;
     QJsonObject subjects;
     for (auto subject = records.begin(); subject != records.end(); ++subject) {
         QJsonArray list;
@@ -14,7 +15,11 @@ void LXPlayStateCommand::uploadPlayStatus(const LXPlayRecords& records) {
         subjects[subject.key()] = list;
     }
     input.data = QJsonDocument(QJsonArray{subjects}).toJson(QJsonDocument::Compact);
-    startPostWithComplete({[records](auto*, bool failed) {
-        if (!failed) LXPlayerStatic::sharedPlayerStatic().remove(records);
-    }});
+    const auto answered = [&student, records](auto*, bool failed) {
+        if (failed) return;
+        student.remove(records);
+        LXPlayStateCommand().uploadPlayStatus(LXPlayerStatic::sharedPlayerStatic().playerStaticDic);
+    };
+    student.isOnItsWay = true;
+    startPostWithComplete({answered, [&student] { student.isOnItsWay = false; }});
 }

@@ -11,7 +11,8 @@ struct LXPlayStateCommand_input {
 
 using LXPlayStateCommand_output = LXBaseCommand_output;
 
-/// Reports what was watched. Records leave LXPlayerStatic once the service has them.
+/// Reports what was watched. Records leave LXPlayerStatic once the service has them; those that
+/// come while an upload is on its way follow it.
 class LXPlayStateCommand : public LXCommand<LXPlayStateCommand_input, LXPlayStateCommand_output> {
 public:
     LXPlayStateCommand() : LXCommand("/course/video/playvideo") {}

@@ -1,14 +1,16 @@
 #include "api/lessons/LXPlayerStatic.h"
 
+#include <map>
+
 #include "api/client/UserDataCenter.h"
 
-/// A record doesn't say whose it is: the service counts it for whoever sends it.
 LXPlayerStatic& LXPlayerStatic::sharedPlayerStatic() {
-    static LXPlayerStatic shared;
-    static QString student; // the last one who was signed in
-    const auto& uid = UserDataCenter::defaultCenter().uid;
-    if (!uid.isEmpty() && std::exchange(student, uid) != uid) shared.playerStaticDic.clear();
-    return shared;
+    return of(UserDataCenter::defaultCenter().uid);
+}
+
+LXPlayerStatic& LXPlayerStatic::of(const QString& uid) {
+    static std::map<QString, LXPlayerStatic> students;
+    return students[uid];
 }
 
 void LXPlayerStatic::remove(const LXPlayRecords& reported) {

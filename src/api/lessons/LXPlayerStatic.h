@@ -25,13 +25,16 @@ struct LXPlayRecord {
 /// By the id of their subject, "0" for lessons without one.
 using LXPlayRecords = QMap<QString, QList<LXPlayRecord>>;
 
-/// What was watched and not yet reported, of all players. It is lost when the process ends,
-/// and when another student signs in.
+/// What a student has watched in any player and the service doesn't know yet. It waits for them
+/// while somebody else is signed in, and is lost when the process ends: a record doesn't say whose
+/// it is, so the service counts it for whoever sends it.
 class LXPlayerStatic {
 public:
-    static LXPlayerStatic& sharedPlayerStatic();
+    static LXPlayerStatic& sharedPlayerStatic(); // of the student who is signed in
+    static LXPlayerStatic& of(const QString& uid);
 
     LXPlayRecords playerStaticDic;
+    bool isOnItsWay = false; // an upload: what it holds must not go twice
     /// Removes exactly these: others may have come while they were on their way.
     void remove(const LXPlayRecords& reported);
 };
