@@ -7,6 +7,7 @@
 #include "api/client/UserDataCenter.h"
 #include "downloads/LessonAccount.h"
 #include "platform/kits/Partners.h"
+#include "platform/view/screens/Dialogs.h"
 
 namespace {
 
@@ -73,6 +74,11 @@ bool LXDownloadingItems::addItem(LXDownloadItem item) {
     return true;
 }
 
+void LXDownloadingItems::addDownloadItem(LXDownloadItem item) {
+    if (this->item(item.videoId)) return ui::toast("已保存的数据");
+    addItem(std::move(item));
+}
+
 bool LXDownloadingItems::take(LXDownloadItem item) {
     const auto path = lessonPath(item.videoId);
     if (!path) return false;
@@ -88,6 +94,12 @@ void LXDownloadingItems::removeItems(const QList<Download>& items) {
         if (downloadItemDic_.remove(item->videoId)) removeFiles(*item);
     }
     saveCacheData();
+}
+
+void LXDownloadingItems::removeItemsBySID(const QString& courseID) {
+    auto items = allDownloadingItems();
+    items.removeIf([&](const Download& item) { return item->courseID != courseID; });
+    removeItems(items);
 }
 
 void LXDownloadingItems::removeFiles(LXDownloadItem& item) const {

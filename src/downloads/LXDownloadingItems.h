@@ -24,7 +24,9 @@ public:
     QList<Download> finishedItems() const;
 
     bool addItem(LXDownloadItem item);              // false: its id can't name a file
+    void addDownloadItem(LXDownloadItem item);      // the same, unless the lesson has a record
     void removeItems(const QList<Download>& items); // with their files
+    void removeItemsBySID(const QString& courseID); // all of a course
     void saveCacheData() const;                     // for whoever has changed a record
 
     /// Where that lesson lies once it is whole; nothing for an id that can't name a file.

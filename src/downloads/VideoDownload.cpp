@@ -57,6 +57,12 @@ void VideoDownload::recover(LXDownloadItem& item) const {
 
 Download VideoDownload::downloadItem() const { return store_.item(info_.downloadItem); }
 
+/// A record that was taken from the store has taken its download along.
+bool VideoDownload::isRunning() const {
+    const auto item = downloadItem();
+    return info_.isdownloading && item && item->downloader;
+}
+
 bool VideoDownload::needsPermission() const {
     return !delegate_.wwanDownloadingAllowed && Reachability::shared().state() == Reach::Cellular;
 }
@@ -116,7 +122,7 @@ void VideoDownload::start(const Download& item) {
 
 /// The first waiting one after the one started last, going round.
 void VideoDownload::startNext() {
-    if (info_.isdownloading) return;
+    if (isRunning()) return;
     auto items = store_.allDownloadingItems();
     std::ranges::rotate(items, std::ranges::find(items, downloadItem()));
     const auto next = std::ranges::find(items, Waiting, &LXDownloadItem::videoDownloadStatus);
@@ -130,10 +136,11 @@ void VideoDownload::suspend() {
 
 /// False when none runs.
 bool VideoDownload::stopRunning() {
-    if (!std::exchange(info_.isdownloading, false)) return false;
+    const auto running = isRunning() ? downloadItem() : nullptr;
+    info_.isdownloading = false;
     progress_ = 0;
-    downloadItem()->downloader->pause();
-    return true;
+    if (running) running->downloader->pause();
+    return running != nullptr;
 }
 
 void VideoDownload::makeDownloader(const Download& item) {

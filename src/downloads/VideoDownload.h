@@ -30,6 +30,7 @@ public:
 
 private:
     void recover(LXDownloadItem& item) const;
+    bool isRunning() const;
     // The steps, which tell nobody.
     void start(const Download& item);
     void startNext();

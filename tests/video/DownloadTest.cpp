@@ -211,6 +211,19 @@ TEST_F(Queue, KeepsALessonThatWasWholeBeforeItsRecordSaidSo) {
     EXPECT_EQ(hands::joined(files()), "C1.pcm");
 }
 
+TEST_F(Queue, ALessonIsKeptOnceAndACourseGoesAsAWhole) {
+    store.addDownloadItem({.videoId = "C1", .name = "again"});
+    EXPECT_EQ(app.settle().toast(), "已保存的数据");
+    EXPECT_EQ(store.item("C1")->name, "数列");
+    store.addDownloadItem({.videoId = "D1", .courseID = "8"});
+    store.removeItemsBySID("7");
+    EXPECT_TRUE(host->running.isEmpty());
+    store.addDownloadItem({.videoId = "C1", .addTime = 1});
+    VideoDownload::shared().startDownloadNextItem();
+    EXPECT_EQ(host->taken(), "start C1");
+    EXPECT_EQ(statuses(), "0, 2");
+}
+
 TEST_F(Queue, BelongsToItsStudentAndOutlivesTheProcess) {
     app.tap("函数");
     auto& user = UserDataCenter::defaultCenter();
