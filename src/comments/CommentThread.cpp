@@ -5,6 +5,14 @@
 #include "platform/core/Text.h"
 #include "platform/view/base/Animation.h"
 
+/// -1 when it isn't in the table.
+static int sectionOf(const QString& commentId, const LXStudyCommentTableView& table) {
+    const auto& comments = table.sourceDataArray();
+    const auto found =
+        std::ranges::find(comments, commentId, &LXStudyCommentTableView::Comment::commentId);
+    return found == comments.end() ? -1 : int(found - comments.begin());
+}
+
 CommentThread::CommentThread(const QRectF& frame, ui::View* screenView, Kind kind)
     : View(frame),
       list_(add<LXStudyCommentTableView>()),
@@ -90,21 +98,17 @@ void CommentThread::changeCommentDataWith(const Post& reply, const QString& repl
     son.funame = reply.funame;
     son.content = reply.content;
 
-    const int section = sectionOf(reply.pid);
-    if (section < 0) return;
-    auto comment = list_->sourceDataArray()[section];
-    const auto isIt = [&](const auto& other) { return other.commentId == replyId; };
-    if (std::ranges::any_of(comment.son, isIt)) return; // a refresh has brought it already
-    comment.son.prepend(son);
-    comment.replays = QString::number(platform::intValue(comment.replays) + 1);
-    list_->replaceComment(section, comment);
-    updatePanel();
-}
-
-int CommentThread::sectionOf(const QString& commentId) const {
-    const auto& comments = list_->sourceDataArray();
-    const auto found = std::ranges::find(comments, commentId, &Comment::commentId);
-    return found == comments.end() ? -1 : int(found - comments.begin());
+    // The panel may show a comment that a refresh has dropped from the list.
+    for (auto* table : {list_, panel_}) {
+        const int section = sectionOf(reply.pid, *table);
+        if (section < 0) continue;
+        auto comment = table->sourceDataArray()[section];
+        const auto isIt = [&](const auto& other) { return other.commentId == replyId; };
+        if (std::ranges::any_of(comment.son, isIt)) continue; // a refresh has brought it already
+        comment.son.prepend(son);
+        comment.replays = QString::number(platform::intValue(comment.replays) + 1);
+        table->replaceComment(section, comment);
+    }
 }
 
 void CommentThread::openPanel(const Comment& comment) {
@@ -118,7 +122,7 @@ void CommentThread::openPanel(const Comment& comment) {
 
 void CommentThread::updatePanel() {
     if (panel_->isHidden()) return;
-    const int section = sectionOf(panel_->sourceDataArray().first().commentId);
+    const int section = sectionOf(panel_->sourceDataArray().first().commentId, *list_);
     if (section >= 0) panel_->replaceComment(0, list_->sourceDataArray()[section]);
 }
 

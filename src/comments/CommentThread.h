@@ -53,7 +53,6 @@ private:
     void openPanel(const Comment& comment);
     void updatePanel();
     void raiseLayers();
-    int sectionOf(const QString& commentId) const; // -1 when it isn't in the list
 
     LXStudyCommentTableView* list_;
     LXStudyCommentTableView* panel_;

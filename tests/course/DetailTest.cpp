@@ -194,6 +194,19 @@ TEST_F(Detail, AsksForASubjectOfItsGroupUntilOneIsChosen) {
     EXPECT_EQ(app.tap("取消").screen()->title(), "课程");
 }
 
+TEST_F(Detail, AFailedLoadTakesNoPageAwayAndLeavesNoneEmpty) {
+    open("101").tap("马克思主义基本原理");
+    refuse(goods);
+    back();
+    EXPECT_EQ(app.toast(), "服务繁忙");
+    EXPECT_TRUE(app.shows("马克思主义基本原理"));
+
+    app.screen()->pushView(screens::make(routes::CourseDetail{"108"}));
+    app.screen()->pushView(screens::make(routes::Cart{}));
+    app.pass(1s).service().recover();
+    EXPECT_TRUE(back().shows("￥1680"));
+}
+
 TEST_F(Detail, ClosesWhenTheGoodsCannotBeHad) {
     refuse(goods);
     EXPECT_EQ(app.tap("考研政治全程班").toast(), "服务繁忙");

@@ -55,6 +55,18 @@ TEST_F(Comments, AReplyGoesToItsTargetAndShowsFirstAlsoInThePanel) {
     EXPECT_EQ(sent(commentList), 1);
 }
 
+TEST_F(Comments, AReplyShowsInThePanelAlsoWhenTheListHasDroppedItsComment) {
+    app.tap("丙回复乙:同意");
+    send("好").tap("查看全部回复");
+    answer(commentList, R"({"list": [{"id": "3", "content": "第三条"}]})");
+    auto* thread = dynamic_cast<CommentThread*>(app.screen()->view()->subviews().front());
+    ASSERT_TRUE(thread);
+    thread->beginRefreshing();
+    app.pass(1s).service().answer(addComment, R"({"state": 78})");
+    app.tap("乙:补充");
+    EXPECT_TRUE(send("再问").shows("小雨回复乙:再问"));
+}
+
 TEST_F(Comments, ANewCommentKeepsWhatWasBegunAsAReplyAndRefreshesTheList) {
     app.tap("第一条");
     hands::type("写到一半");

@@ -42,7 +42,6 @@ void LXStudyDetailViewController::viewDidLoad() {
     toolBarView_->callback = [this](auto tag) { selectIndexState(tag); };
     showBar(false);
     load();
-    showLoadingAnimationInView(view());
     platform::observe(this, routes::cartDeleteNotify,
                       [this](const auto& left) { toolBarView_->setBadgeNumber(int(left.size())); });
     countEvent("gw_good");
@@ -56,11 +55,12 @@ void LXStudyDetailViewController::viewWillAppear(bool animated) {
 /// Not earlier: the lessons report what was watched only when they have gone.
 void LXStudyDetailViewController::viewDidAppear(bool animated) {
     LXViewController::viewDidAppear(animated);
-    if (std::exchange(shouldReload_, false) || isUnanswered_) load();
+    if (std::exchange(shouldReload_, false) || isMissing_) load();
 }
 
 void LXStudyDetailViewController::load() {
-    isUnanswered_ = false;
+    isMissing_ = false;
+    if (!courseIntro_) showLoadingAnimationInView(view());
     detaileTableView_->doRequestWithType(LXStudyDetailsDelegate::Part::Introduction);
 }
 
@@ -71,20 +71,20 @@ void LXStudyDetailViewController::showBar(bool shown) {
 
 void LXStudyDetailViewController::handle(const detail::LoadEnded&) {
     removeAnimationView();
-    isUnanswered_ = true;
+    isMissing_ = true;
 }
 
 void LXStudyDetailViewController::handle(const detail::LoadData& event) {
-    isUnanswered_ = false;
     if (!event.goods) {
-        if (isOnTop()) popView();
+        if (!courseIntro_ && isOnTop()) popView();
         return;
     }
+    isMissing_ = false;
     courseIntro_ = *event.goods;
-    toolBarView_->setBadgeNumber(courseIntro_.cartcount);
-    showBar(!courseIntro_.courseIntro.isbuy);
+    toolBarView_->setBadgeNumber(courseIntro_->cartcount);
+    showBar(!courseIntro_->courseIntro.isbuy);
     checkSubject();
-    toolBarView_->showState(courseIntro_.courseIntro.state);
+    toolBarView_->showState(courseIntro_->courseIntro.state);
 }
 
 void LXStudyDetailViewController::handle(const detail::IsJoint& event) {
@@ -108,7 +108,7 @@ void LXStudyDetailViewController::handle(const detail::TryList&) {
 void LXStudyDetailViewController::handle(const detail::Url& event) { openLink(event.url, this); }
 
 void LXStudyDetailViewController::handle(const detail::EnterCourse& event) {
-    const int kind = courseIntro_.serviceData.info.type;
+    const int kind = courseIntro_->serviceData.info.type;
     if (kind == LXCourseInfoCell::Recorded) return enterLessons(event.item);
     if (kind == LXCourseInfoCell::Paper) return enterPaper(event.item);
     if (kind != LXCourseInfoCell::Live) return;
@@ -135,7 +135,7 @@ void LXStudyDetailViewController::enterPaper(const LXCourseService_list& item) {
 }
 
 void LXStudyDetailViewController::checkSubject() {
-    if (subjectsOfGroup(courseIntro_.courseIntro.sid).isEmpty()) return;
+    if (subjectsOfGroup(courseIntro_->courseIntro.sid).isEmpty()) return;
     auto* alert = new LXAlertView("选择科目", "你还没有选择科目，请选择科目");
     alert->addAction({"取消", LXAlertAction::Outlined, [this](auto&) {
                           popToSelf(false);
@@ -149,7 +149,7 @@ void LXStudyDetailViewController::checkSubject() {
 }
 
 void LXStudyDetailViewController::subjectsChosen(const QString& ids) {
-    const auto group = subjectsOfGroup(courseIntro_.courseIntro.sid);
+    const auto group = subjectsOfGroup(courseIntro_->courseIntro.sid);
     const auto isOfGroup = [&](const QString& id) { return group.contains(id); };
     std::ranges::any_of(ids.split(','), isOfGroup) ? load() : checkSubject();
 }
@@ -158,7 +158,7 @@ void LXStudyDetailViewController::selectIndexState(LXStudyToolBarView::Tag tag) 
     const auto count = [](const QString& button) { countEvent("good_topicno", "bottom", button); };
     switch (tag) {
         case LXStudyToolBarView::Consult:
-            openLink(courseIntro_.h5url.url, this);
+            openLink(courseIntro_->h5url.url, this);
             return count("客服咨询");
         case LXStudyToolBarView::Cart:
             pushView(screens::make(routes::Cart{}));
@@ -173,7 +173,7 @@ void LXStudyDetailViewController::selectIndexState(LXStudyToolBarView::Tag tag) 
 }
 
 void LXStudyDetailViewController::enrol() {
-    const auto& header = courseIntro_.courseIntro;
+    const auto& header = courseIntro_->courseIntro;
     const LXShopCartData goods{.good_id = header.goodsID,
                                .name = header.name,
                                .isbuy = QString::number(header.isbuy),
@@ -198,7 +198,7 @@ void LXStudyDetailViewController::addToCart() {
 
 void LXStudyDetailViewController::offerToReplace(const QList<LXConflictData>& similar) {
     if (replaceView_ || !isShown()) return;
-    const auto& header = courseIntro_.courseIntro;
+    const auto& header = courseIntro_->courseIntro;
     LXConflictData goods;
     goods.name = header.name;
     goods.price = header.price;

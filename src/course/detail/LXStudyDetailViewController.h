@@ -42,12 +42,12 @@ private:
     void replaceInCart();
 
     QString goodsID_;
-    LXCourseDetailData courseIntro_; // of the last successful load
+    std::optional<LXCourseDetailData> courseIntro_; // of the last successful load
     LXStudyDetaileTableView* detaileTableView_ = nullptr;
     LXStudyToolBarView* toolBarView_ = nullptr;
     QPointer<ui::View> replaceView_;
     bool isjoint_ = false;      // sold only in joint offers
     bool shouldReload_ = false; // the student is watching lessons, whose progress will be shown
-    bool isUnanswered_ = false; // the last load led to the sign-in instead
+    bool isMissing_ = false;    // the last load brought nothing, and is made up for
     bool badgeAdd_ = false;     // the badge has been raised during this appearance
 };
