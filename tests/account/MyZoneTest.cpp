@@ -6,6 +6,7 @@
 #include "api/account/LXChangeUserDataCommand.h"
 #include "api/client/UserDataCenter.h"
 #include "platform/core/Files.h"
+#include "platform/view/base/TouchDispatcher.h"
 #include "platform/view/text/TextInput.h"
 #include "tests/support/App.h"
 
@@ -44,6 +45,10 @@ TEST_F(MyZone, StoredSchoolsStayWhenTheServiceIsAway) {
 TEST_F(MyZone, TargetSchoolsAreDraggedIntoOrderDeletedAndAdded) {
     user.updateUserDataToFileWith({{"schids", "1,11,12"}, {"schnames", "甲,乙"}});
     openProfile().tap("报考院校");
+    hands::drag({50, 530}, {142, 530}, false);
+    EXPECT_TRUE(app.shows("甲") && !app.shows("乙")) << "it lies above its neighbour";
+    ui::Window::shared().touches().cancel();
+    app.pass(1s);
     hands::drag({50, 530}, {330, 530});
     hands::drag({50, 530}, {180, 530});
     app.pass(1s).tap("添加院校").tap("北京").tap("京华医科大学").tap("完成");

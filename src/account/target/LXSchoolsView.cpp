@@ -148,7 +148,10 @@ void LXSchoolsView::touchBegan(const ui::Touch& touch) {
     if (touch.position.y() < frameBgView_->y())
         return platform::after(this, 100ms, [this] { hide(); });
     dragged_ = columnAt(touch.position.x());
-    if (dragged_ >= 0) grip_ = touch.position.x() - schoolAry_[size_t(dragged_)].view->x();
+    if (dragged_ < 0) return;
+    auto* tile = schoolAry_[size_t(dragged_)].view;
+    grip_ = touch.position.x() - tile->x();
+    frameBgView_->bringSubviewToFront(tile);
 }
 
 void LXSchoolsView::touchMoved(const ui::Touch& touch) {

@@ -67,6 +67,19 @@ TEST_F(ControlsTest, SegmentsAndSwitchesReportWhatTheStudentChanges) {
     EXPECT_EQ(events(), "2, 0, off, on");
 }
 
+TEST_F(ControlsTest, ASegmentKeepsALongNameToItself) {
+    SegmentedControl segments({0, 0, 200, 30}, {QString(30, u'长'), ""});
+    const auto picture = segments.snapshot(1);
+    const auto isBlank = [&](const QRect& part) {
+        QImage blank(part.size(), picture.format());
+        blank.fill(Qt::transparent);
+        return picture.copy(part) == blank;
+    };
+    segments.setSelected(-1);
+    EXPECT_FALSE(isBlank({40, 5, 20, 20}));
+    EXPECT_TRUE(isBlank({102, 5, 90, 20}));
+}
+
 TEST_F(ControlsTest, AButtonTakesFromItsNormalLookWhatAStateLacks) {
     auto* button = page->add<Button>(QRectF(0, 0, 100, 40), "获取");
     button->setBackgroundImage(Image::solid(Qt::blue));

@@ -159,6 +159,7 @@ void SegmentedControl::touchEnded(const Touch& touch) {
 void SegmentedControl::draw(QPainter& painter) {
     constexpr double line = 1;
     constexpr double radius = 4;
+    constexpr double margin = 3; // beside a title
     const QRectF box = bounds().adjusted(line / 2, line / 2, -line / 2, -line / 2);
     const double each = width() / double(titles_.size());
     QPainterPath outline;
@@ -175,7 +176,9 @@ void SegmentedControl::draw(QPainter& painter) {
             painter.restore();
         }
         painter.setPen(chosen ? Qt::white : color_);
-        painter.drawText(segment, Qt::AlignCenter, titles_[index]);
+        painter.drawText(segment, Qt::AlignCenter,
+                         painter.fontMetrics().elidedText(titles_[index], Qt::ElideRight,
+                                                          int(each - 2 * margin)));
         painter.setPen(QPen(color_, line));
         if (index) painter.drawLine(segment.topLeft(), segment.bottomLeft());
     }
