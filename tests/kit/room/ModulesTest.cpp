@@ -268,6 +268,9 @@ TEST_F(Modules, TwoWhoSpeakAtOnceAreBothHeard) {
 
 TEST_F(Modules, GoOnAfterTheServerWasLostOrReplaced) {
     student->AudioSpeakerOpen();
+    student->QaAddQuestion("old");
+    deliver();
+    const std::string old = teacher.question.id;
     for (const bool replaced : {false, true}) {
         SCOPED_TRACE(replaced);
         teacher->AudioMicOpen();
@@ -284,6 +287,7 @@ TEST_F(Modules, GoOnAfterTheServerWasLostOrReplaced) {
         teacher->RoomSetUserChatEnabled(studentId, true);
         EXPECT_THAT(news(student), Contains("chat 1"));
 
+        EXPECT_TRUE(teacher->QaPublish(old, true));
         EXPECT_TRUE(teacher->ChatSendToPublic("back", ""));
         EXPECT_TRUE(student->QaAddQuestion(to_string(entries)));
         EXPECT_TRUE(teacher->VoteAddGroup({.id = to_string(entries)}));
@@ -345,6 +349,36 @@ TEST_F(Modules, NobodySpeaksForTheServerOrForAnother) {
         EXPECT_THAT(student.vote.users, IsEmpty());
         EXPECT_FALSE(student.camera);
     }
+}
+
+TEST_F(Modules, NobodyIsHeardOrSeenAsAnother) {
+    student->AudioSpeakerOpen();
+    teacher->AudioMicOpen();
+    teacher->AsBegin(false);
+    Participant cheat(4, ROLE_ATTENDEE, server.albUrl());
+    enter(cheat);
+    auto& listens = cheat[SESSION_AUDIO];
+    listens.update(UpdateAction::JoinChannel, listens.resources["VOIP_LISTEN"]);
+    auto& watches = cheat[SESSION_AS];
+    watches.update(UpdateAction::JoinChannel, watches.resources["APPSHARE"]);
+    EXPECT_GT(speak(), 500);
+    teacher->AudioMicClose();
+    KitClock::pass(5s);
+    student.heard.clear();
+
+    ASSERT_GT(listens.heard.size(), 20u);
+    for (const std::string& packet : listens.heard) {
+        listens.session->Unicast(studentId, SendFlags{2}, packet);
+        KitClock::pass(60ms);
+        student.sound.hear(960);
+    }
+    EXPECT_THAT(student.heard, IsEmpty());
+
+    const pdu_as_info black{.width = 64, .height = 64};
+    watches.session->Unicast(studentId, SendFlags{8}, *toBytes(black)); // would end the decoder
+    deliver();
+    student.picture.clear();
+    EXPECT_TRUE(KitClock::passUntil([&] { return !student.picture.empty(); }));
 }
 
 TEST_F(Modules, DevicesEndWithTheClassAndTheNextOneStartsAfresh) {

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "kit/base/codec/CRTPPacket.h"
+#include "kit/base/core/Bytes.h"
+#include "kit/media/RtpHeader.h"
 #include "kit/room/config/ConferenceSettings.h"
 #include "kit/room/routine/RoutineCore.h"
 
@@ -88,8 +91,12 @@ void ModuleAudio::OnUpdateResource(const std::vector<MeetingResourceUpdate>& upd
     }
 }
 
-void ModuleAudio::OnData(SendFlags flags, UserId, std::string_view bytes) {
-    engine_.ReceiveData(flags, bytes);
+// The source that a packet names is shown as who speaks, and has a decoder of its own.
+void ModuleAudio::OnData(SendFlags flags, UserId sender, std::string_view bytes) {
+    const CRTPPacket header(asBytes(bytes.substr(0, rtpHeaderSize)));
+    const UserId speaker = FindUser(NodeId{header.GetSSRC()});
+    const bool poses = speaker != UserId{} && speaker != sender && sender != UserId{};
+    if (!poses) engine_.ReceiveData(flags, bytes);
 }
 
 void ModuleAudio::SendAudioData(std::string_view packet) {

@@ -61,9 +61,14 @@ void ModuleAs::ForceKeyFrame() {
     if (encoder_) encoder_->ForceKeyFrame();
 }
 
-// He has yet to enter the session, and its channel.
+// He has yet to enter the session, and its channel. A whole class that comes at once shares the key
+// frames, which are large.
 void ModuleAs::OnUserJoin() {
     if (!encoder_) return;
+    if (latecomerTimer_.IsScheduled()) {
+        moreLatecomers_ = true;
+        return;
+    }
     ForceKeyFrame();
     latecomerTimer_.Schedule(this, latecomersWay, 1);
 }
@@ -173,7 +178,11 @@ void ModuleAs::StopEncoding() {
 }
 
 void ModuleAs::OnTimer(CTimerWrapper* timer) {
-    if (timer == &latecomerTimer_) return ForceKeyFrame();
+    if (timer == &latecomerTimer_) {
+        ForceKeyFrame();
+        if (std::exchange(moreLatecomers_, false)) timer->Schedule(this, latecomersWay, 1);
+        return;
+    }
     if (!encoder_) return;
     if (waiting_) SendWaiting();
     else EncodeNext();
@@ -182,8 +191,17 @@ void ModuleAs::OnTimer(CTimerWrapper* timer) {
 void ModuleAs::OnData(SendFlags, UserId sender, std::string_view bytes) {
     decodeModulePdu<AsPdu>(bytes).Dispatch(
         [&](const pdu_as_command& message) { HandleCommand(message.command, sender); },
-        [&](const pdu_as_info& info) { HandleInfo(info); },
-        [&](const pdu_as_data& data) { HandleFrame(data); });
+        [&](const pdu_as_info& info) {
+            if (IsSharer(sender)) HandleInfo(info);
+            else early_.emplace(sender, info);
+        },
+        [&](const pdu_as_data& data) {
+            if (IsSharer(sender)) HandleFrame(data);
+        });
+}
+
+bool ModuleAs::IsSharer(UserId sender) const {
+    return sender == owner_ || sender == UserId{} || owner_ == UserId{};
 }
 
 void ModuleAs::HandleCommand(AsCommand command, UserId sender) {
@@ -196,6 +214,8 @@ void ModuleAs::HandleCommand(AsCommand command, UserId sender) {
             StopEncoding(); // two screens on one channel would ruin each other's pictures
             sharing_ = true;
             owner_ = sender;
+            if (early_ && early_->first == sender) HandleInfo(early_->second);
+            early_.reset();
             return routine_.Sink<IAsEvent>()->OnAsBegin(sender == UserId{} ? unknownSharer
                                                                            : sender);
         case AS_CMD_NOTIFY_END:
@@ -204,7 +224,7 @@ void ModuleAs::HandleCommand(AsCommand command, UserId sender) {
             return;
         case AS_CMD_END:
             logInfo("ModuleAs::recieveAsCmd: AS_CMD_END this=", this);
-            if (sender == owner_ || sender == UserId{} || owner_ == UserId{}) EndShare();
+            if (IsSharer(sender)) EndShare();
             return;
     }
 }
