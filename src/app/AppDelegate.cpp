@@ -150,16 +150,12 @@ void AppDelegate::showUpdateView() {
 
 void AppDelegate::observeLifecycle() {
     auto& lifecycle = platform::Lifecycle::shared();
-    lifecycle.willResignActive.connect(this, [this] {
-        if (pauseVodPlayer) pauseVodPlayer();
-    });
     lifecycle.didBecomeActive.connect(this, [this] { didBecomeActive(); });
     lifecycle.didEnterBackground.connect(this, [this] { sendStopHit(); });
     lifecycle.willTerminate.connect(this, [this] { sendStopHit(); });
 }
 
 void AppDelegate::didBecomeActive() {
-    if (vodPlayerPlaying && resumeVodPlayer) resumeVodPlayer();
     auto& badge = platform::Partners::shared().push->badge;
     if (badge > 0) --badge;
     if (startPostIAPData) startPostIAPData();

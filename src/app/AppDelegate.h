@@ -57,9 +57,6 @@ public:
     std::function<void()> startVideoDownload;
     std::function<void()> pauseCurrentDownload; // at signing out
     std::function<void()> startPostIAPData;
-    std::function<void()> pauseVodPlayer;
-    std::function<void()> resumeVodPlayer;
-    bool vodPlayerPlaying = false;
 
 private:
     void setupAll();

@@ -19,11 +19,14 @@ protected:
         ui::Window::shared().setRoot(std::make_shared<ui::Screen>());
     } // before the sound goes
 
-    App& open(const QString& number, const QString& password = "654321") {
+    void push(const QString& number, const QString& password = "654321") {
         const auto screen =
             std::make_shared<LXVideoReplayChatViewController>(ClassEntry{number, password});
         screen->hidesTabBarWhenPushed = true;
         app.screen()->pushView(screen);
+    }
+    App& open(const QString& number, const QString& password = "654321") {
+        push(number, password);
         return app.pass(1s);
     }
 
@@ -41,12 +44,15 @@ protected:
         return second() > before;
     }
 
-    LXVodChatTableView& chat() const {
+    template <class Panel>
+    Panel& find() const {
         for (auto* view : app.screen()->view()->subviews().front()->subviews()) {
-            if (auto* table = dynamic_cast<LXVodChatTableView*>(view)) return *table;
+            if (auto* panel = dynamic_cast<Panel*>(view)) return *panel;
         }
-        throw std::logic_error("no chat");
+        throw std::logic_error("not on the stage");
     }
+    LXVodChatTableView& chat() const { return find<LXVodChatTableView>(); }
+    bool waits() const { return find<LXOVSwitchView>().isBusy(); }
     size_t chatsAfterLoadingMore() {
         chat().loadMoreFooter()->begin();
         app.pass(500ms);
@@ -109,16 +115,55 @@ TEST_F(Replay, WaitsOnMobileDataAndWhileTheApplicationIsLeft) {
     platform::Reachability::shared().set(Reach::Wifi);
     EXPECT_FALSE(app.settle().shows("网络连接失败"));
 
+    tapPlayButton();
     auto& lifecycle = platform::Lifecycle::shared();
     lifecycle.willResignActive();
+    lifecycle.didBecomeActive();
     EXPECT_FALSE(plays());
+}
+
+TEST_F(Replay, StandsStillWhileTheApplicationIsLeftWhateverComes) {
+    push("1");
+    auto& lifecycle = platform::Lifecycle::shared();
+    lifecycle.willResignActive();
+    app.pass(5s);
+    showControls();
+    EXPECT_FALSE(plays());
+    platform::Reachability::shared().set(Reach::None);
+    platform::Reachability::shared().set(Reach::Wifi);
+    EXPECT_FALSE(plays());
+
     lifecycle.didBecomeActive();
     EXPECT_TRUE(plays());
+    EXPECT_LE(second(), 3);
+}
+
+TEST_F(Replay, ShowsThatItWaitsForDataAndCanBeUsedMeanwhile) {
+    app.service().trouble("/replay/records/segments/hls/record1.ts", {.refuse = true});
+    open("segments").pass(1s);
+    EXPECT_FALSE(waits());
+    app.pass(4s);
+    EXPECT_TRUE(waits());
+    showControls();
+    EXPECT_FALSE(plays());
 
     tapPlayButton();
-    lifecycle.willResignActive();
-    lifecycle.didBecomeActive();
-    EXPECT_FALSE(plays());
+    EXPECT_FALSE(waits());
+    tapPlayButton();
+    EXPECT_TRUE(waits());
+    hands::drag({340, 190}, {160, 190});
+    EXPECT_TRUE(plays());
+    EXPECT_FALSE(waits());
+
+    platform::Reachability::shared().set(Reach::None);
+    app.pass(4s).tap("点击重试");
+    EXPECT_TRUE(waits());
+    app.service().recover();
+    app.pass(2s);
+    EXPECT_TRUE(plays()) << "from where it was";
+    EXPECT_GE(second(), 5);
+    app.tap(QPointF(35, 42));
+    EXPECT_FALSE(sound.isPlaying());
 }
 
 TEST_F(Replay, OfTwoOpenedOverEachOtherTheOneThatIsSeenPlays) {

@@ -32,6 +32,7 @@ public:
     void setPlayItem(const downItem& item);
     void setDelegate(platform::Weak<VodPlayDelegate> delegate);
     const downItem& playItem() const { return playItem_; }
+    VodPlayDelegate* delegate() const { return delegate_.get(); }
 
     platform::Weak<VodGLView> mVideoView;
     platform::Weak<OVVodDocSwfView> docSwfView;

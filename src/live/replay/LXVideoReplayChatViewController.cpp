@@ -1,16 +1,18 @@
 #include "live/replay/LXVideoReplayChatViewController.h"
 
 #include "api/client/UserDataCenter.h"
-#include "app/AppDelegate.h"
 #include "app/Failure.h"
 #include "kit/replay-facade/VodPlayer.h"
 #include "kit/replay-facade/items/VodManage.h"
 #include "live/replay/LXVodChatTableView.h"
 #include "live/replay/ReplayPanels.h"
+#include "platform/core/Device.h"
 #include "platform/core/Settings.h"
 #include "platform/core/Text.h"
 
 namespace {
+
+using namespace std::chrono_literals;
 
 /// Null for a result that has no words.
 QString refusalText(int result) {
@@ -23,22 +25,11 @@ QString refusalText(int result) {
     return texts.value(result);
 }
 
-// The screen that started the player last: one that goes later must leave it alone.
-const LXVideoReplayChatViewController* playersUser = nullptr;
-
-/// The application keeps it from the first replay on, and pauses it while it is left. Without a
-/// screen it has stopped, and would complain on the terminal.
-std::shared_ptr<VodPlayer> applicationsPlayer() {
-    static std::weak_ptr<VodPlayer> kept;
-    if (auto player = kept.lock()) return player;
-    auto player = std::make_shared<VodPlayer>();
-    AppDelegate::shared().pauseVodPlayer = [player] {
-        if (playersUser) player->pause();
-    };
-    AppDelegate::shared().resumeVodPlayer = [player] {
-        if (playersUser) player->resume();
-    };
-    kept = player;
+/// All replays that are open share it, and its delegate is the one that plays.
+std::shared_ptr<VodPlayer> sharedPlayer() {
+    static std::weak_ptr<VodPlayer> shared;
+    auto player = shared.lock();
+    if (!player) shared = player = std::make_shared<VodPlayer>();
     return player;
 }
 
@@ -57,9 +48,11 @@ ChatMessageInfo messageInfoOf(const VodChatEntry& entry) {
 } // namespace
 
 LXVideoReplayChatViewController::~LXVideoReplayChatViewController() {
-    if (playersUser != this) return;
-    playersUser = nullptr;
-    vodplayer_->stop();
+    if (hasPlayer()) vodplayer_->stop();
+}
+
+bool LXVideoReplayChatViewController::hasPlayer() const {
+    return vodplayer_ && vodplayer_->delegate() == this;
 }
 
 void LXVideoReplayChatViewController::viewDidLoad() {
@@ -71,20 +64,24 @@ void LXVideoReplayChatViewController::viewDidLoad() {
     switchView()->setIsShowPlayerSlider(true);
     vodChatView_->onLoadMore = [this] { loadChatData(); };
 
+    auto& lifecycle = platform::Lifecycle::shared();
+    lifecycle.willResignActive.connect(this, [this] { leaveApplication(true); });
+    lifecycle.didBecomeActive.connect(this, [this] { leaveApplication(false); });
+    platform::Reachability::shared().changed.connect(this,
+                                                     [this](auto reach) { networkChanged(reach); });
     begin();
 }
 
 void LXVideoReplayChatViewController::begin() {
     startPlaying();
-    platform::Reachability::shared().setHandler(this,
-                                                [this](auto reach) { networkChanged(reach); });
+    const auto& network = platform::Reachability::shared();
+    if (!network.isWifi()) networkChanged(network.state());
 }
 
 void LXVideoReplayChatViewController::viewWillAppear(bool animated) {
     StageScreen::viewWillAppear(animated);
-    if (!downItem_ || playersUser == this) return;
-    // The replay that was opened over this one has had the player, and the network's reports.
-    ui::hideBusy(switchView()->backImageView(), false);
+    if (!downItem_ || hasPlayer()) return;
+    phase_ = Phase::Halted; // the replay that was opened over this one has had the player
     begin();
 }
 
@@ -108,10 +105,12 @@ void LXVideoReplayChatViewController::onAddItemResult(int result,
                                                       const std::optional<downItem>& item) {
     downItem_ = item;
     if (item && liesUnderAnotherReplay()) return;
-    if (item) return initVodPlayerWith(*item);
+    if (item) {
+        initVodPlayerWith(*item);
+        return follow(); // it may have been paused already
+    }
 
-    ui::hideBusy(switchView()->backImageView());
-    if (result == VodRequestFailed) halt(Status::NetworkFailed);
+    halt(result == VodRequestFailed ? Status::NetworkFailed : Status::Clear);
     if (const QString text = refusalText(result); !text.isNull())
         ui::show(this, ui::Alert{.title = {}, .message = text, .buttons = {"知道了"}});
 }
@@ -123,8 +122,7 @@ void LXVideoReplayChatViewController::initVodPlayerWith(const downItem& item) {
     hasMore_ = true;
     endLoadingChat();
 
-    vodplayer_ = applicationsPlayer();
-    playersUser = this;
+    vodplayer_ = sharedPlayer();
     // Watching doesn't need the store, which may be locked or damaged.
     vodplayer_->setPlayItem(
         VodManage::shareManage().findDownItem(item.strDownloadID).value_or(item));
@@ -133,46 +131,70 @@ void LXVideoReplayChatViewController::initVodPlayerWith(const downItem& item) {
     vodplayer_->msDocView = docView_->docPictureView();
     vodplayer_->setDelegate(this);
     vodplayer_->OnlinePlay(true);
-    AppDelegate::shared().vodPlayerPlaying = true;
 }
 
 void LXVideoReplayChatViewController::startPlaying() {
-    halted_ = false;
-    showStatus(Status::Clear);
-    if (ui::isBusy(switchView()->backImageView())) return;
-    ui::showBusy(switchView()->backImageView()); // until onInit, or the site's refusal
-    downItem_ ? initVodPlayerWith(*downItem_) : addItem();
+    plays_ = true;
+    if (phase_ == Phase::Halted) {
+        phase_ = Phase::Opening;
+        downItem_ ? initVodPlayerWith(*downItem_) : addItem();
+    }
+    showTip(Status::Clear);
 }
 
 void LXVideoReplayChatViewController::onInit(int result, bool, int duration,
                                              const std::vector<VodDocInfo>&) {
-    ui::hideBusy(switchView()->backImageView());
+    phase_ = Phase::Open;
+    waits_ = false;
     switchView()->setTotalDuration(duration);
     switchView()->removePlaceholder();
     loadChatData();
     if (result != 0) return halt(Status::NetworkFailed);
-    // The warning may have come before there was anything to pause.
-    if (status_ == Status::Cellular) setPlaying(false);
+    follow();
 }
 
 void LXVideoReplayChatViewController::onPosition(int position) {
     switchView()->setCurrentPostion(position);
 }
 
+void LXVideoReplayChatViewController::OnBuffer(bool buffering) {
+    if (!buffering) return setWaiting(false);
+    // After a seek there is often nothing for a moment.
+    if (!waitBegins_.isRunning()) waitBegins_.once(300ms, [this] { setWaiting(true); });
+}
+
+void LXVideoReplayChatViewController::setWaiting(bool waits) {
+    waitBegins_.stop();
+    if (std::exchange(waits_, waits) != waits) follow();
+}
+
 void LXVideoReplayChatViewController::setPlaying(bool playing) {
-    if (playersUser != this || halted_) return;
-    playing ? vodplayer_->resume() : vodplayer_->pause();
-    AppDelegate::shared().vodPlayerPlaying = playing;
-    switchView()->setPlaying(playing);
+    plays_ = playing;
+    follow();
+}
+
+/// Makes the player and the overlay what the state says.
+void LXVideoReplayChatViewController::follow() {
+    switchView()->setPlaying(plays_);
+    const bool waits = phase_ == Phase::Opening || (phase_ == Phase::Open && waits_ && plays_);
+    switchView()->setBusy(waits && !switchView()->showsTip()); // which has a button
+    if (phase_ == Phase::Halted || !hasPlayer()) return;
+    plays_ && !isApplicationLeft_ ? vodplayer_->resume() : vodplayer_->pause();
+}
+
+void LXVideoReplayChatViewController::leaveApplication(bool left) {
+    isApplicationLeft_ = left;
+    follow();
 }
 
 void LXVideoReplayChatViewController::halt(Status status) {
-    halted_ = true;
-    showStatus(status);
+    phase_ = Phase::Halted;
+    showTip(status);
 }
 
-void LXVideoReplayChatViewController::showStatus(Status status) {
-    switchView()->showVideoStatusWith(status_ = status);
+void LXVideoReplayChatViewController::showTip(Status status) {
+    switchView()->showVideoStatusWith(status);
+    follow();
 }
 
 void LXVideoReplayChatViewController::switchViewUpdateWith(LXOVSwitchView::Event event) {
@@ -183,15 +205,15 @@ void LXVideoReplayChatViewController::switchViewUpdateWith(LXOVSwitchView::Event
         case Pause:
             return setPlaying(false);
         case Seek:
-            if (playersUser != this || vodplayer_->seekTo(int(switchView()->currentPostion())) != 0)
+            if (!hasPlayer() || vodplayer_->seekTo(int(switchView()->currentPostion())) != 0)
                 return;
             return setPlaying(true); // a seek ends a pause
         case Replay:
         case Retry:
             return startPlaying();
         case Continue:
-            showStatus(Status::Clear);
-            return setPlaying(true);
+            plays_ = true;
+            return showTip(Status::Clear);
         default:
             return StageScreen::switchViewUpdateWith(event);
     }
@@ -199,14 +221,14 @@ void LXVideoReplayChatViewController::switchViewUpdateWith(LXOVSwitchView::Event
 
 void LXVideoReplayChatViewController::networkChanged(platform::Reach reach) {
     using enum platform::Reach;
-    if (halted_ || reach == Unknown) return;
-    if (reach == None) return showStatus(Status::NetworkFailed);
-    showStatus(reach == Wifi ? Status::Clear : Status::Cellular);
-    setPlaying(reach == Wifi);
+    if (phase_ == Phase::Halted || reach == Unknown) return;
+    if (reach == None) return showTip(Status::NetworkFailed); // what is here still plays
+    plays_ = reach == Wifi;
+    showTip(plays_ ? Status::Clear : Status::Cellular);
 }
 
 void LXVideoReplayChatViewController::loadChatData() {
-    if (playersUser != this || !hasMore_) return endLoadingChat();
+    if (!hasPlayer() || !hasMore_) return endLoadingChat();
     if (!std::exchange(loadsChat_, true)) vodplayer_->getChatListWithPageIndex(page_);
 }
 

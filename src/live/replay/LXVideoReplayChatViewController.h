@@ -26,21 +26,32 @@ public:
 private:
     using Status = LXOVSwitchView::Status;
 
+    enum class Phase {
+        Halted,  // not begun, at the end or after a failure: only the tip's button goes on
+        Opening, // the site is asked for the record, or the player opens it
+        Open,
+    };
+
     void switchViewUpdateWith(LXOVSwitchView::Event event) override;
     void networkChanged(platform::Reach reach);
+    void leaveApplication(bool left);
 
     void begin();
     void addItem();
     void onAddItemResult(int result, const std::optional<downItem>& item) override;
     void initVodPlayerWith(const downItem& item);
     void startPlaying();
+    bool hasPlayer() const; // there is one, and another replay may have taken it
     bool liesUnderAnotherReplay() const;
     void setPlaying(bool playing);
     void halt(Status status);
-    void showStatus(Status status);
+    void showTip(Status status);
+    void setWaiting(bool waits);
+    void follow();
 
     void onInit(int result, bool haveVideo, int duration, const std::vector<VodDocInfo>&) override;
     void onPosition(int position) override;
+    void OnBuffer(bool buffering) override;
     void onStop() override { halt(Status::Ended); }
 
     void loadChatData();
@@ -50,9 +61,12 @@ private:
 
     VodDownLoader voddownloader_{this};
     std::optional<downItem> downItem_;
-    std::shared_ptr<VodPlayer> vodplayer_; // the application's, which the next replay takes over
-    Status status_ = Status::Clear;
-    bool halted_ = false; // at the end or after a failure: only the tip's button goes on
+    std::shared_ptr<VodPlayer> vodplayer_;
+    Phase phase_ = Phase::Halted;
+    bool plays_ = false; // as far as the student is concerned
+    bool isApplicationLeft_ = false;
+    bool waits_ = false; // for data
+    platform::Timer waitBegins_;
 
     LXVodChatTableView* vodChatView_ = nullptr;
     LXOVVideoReplayView* videoView_ = nullptr;

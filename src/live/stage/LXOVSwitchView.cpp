@@ -128,8 +128,8 @@ void LXOVSwitchView::layoutSubviews() {
 
 ui::View* LXOVSwitchView::hitTest(const QPointF& point) {
     auto* hit = View::hitTest(point);
-    const bool showsTip = !tipsImageView_->isHidden();
-    return hit == backImageView_ && !showsTip ? nullptr : hit;
+    const bool isBehindControls = hit && hit->isInside(backImageView_);
+    return isBehindControls && !showsTip() ? nullptr : hit;
 }
 
 void LXOVSwitchView::removePlaceholder() {
@@ -137,13 +137,21 @@ void LXOVSwitchView::removePlaceholder() {
     showOrHideControls();
 }
 
+void LXOVSwitchView::setBusy(bool busy) {
+    if (busy == isBusy() || (busy && showsTip())) return;
+    busy ? ui::showBusy(backImageView_) : ui::hideBusy(backImageView_);
+    showOrHideControls();
+}
+
+bool LXOVSwitchView::isBusy() const { return ui::isBusy(backImageView_); }
+
 void LXOVSwitchView::handleTap() {
     showsControls_ = !showsControls_;
     showOrHideControls();
 }
 
 void LXOVSwitchView::showOrHideControls() {
-    const bool coversPicture = !tipsImageView_->isHidden() || !backImageView_->image().isNull();
+    const bool coversPicture = isBusy() || showsTip() || !backImageView_->image().isNull();
     backButton_->setHidden(!showsControls_ && !coversPicture);
     fullScreenButton_->setHidden(!showsControls_);
     // The bar would cover the button of a tip.

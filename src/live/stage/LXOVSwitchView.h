@@ -32,9 +32,12 @@ public:
     void setShowMessageBtn(bool shown) { messageButton_->setHidden(!shown); }
     void setIsShowPlayerSlider(bool shown) { isShowPlayerSlider_ = shown; }
     void showVideoStatusWith(Status status);
+    bool showsTip() const { return !tipsImageView_->isHidden(); }
     void removePlaceholder();
+    void setBusy(bool busy); // not while there is a tip: it would cover that and its button
+    bool isBusy() const;
     /// The back button, the full-screen button and the bar come or go. While there is nothing to
-    /// watch, the back button stays.
+    /// watch, or something to wait for, the back button stays.
     void handleTap();
 
     // Of a replay, in milliseconds
@@ -43,7 +46,7 @@ public:
     void setCurrentPostion(double position);
     double currentPostion() const { return currentPostion_; } // where the slider was let go
 
-    /// Has the placeholder picture, and is the place of the busy indicator.
+    /// Has the placeholder picture, the tips and the busy indicator.
     ui::ImageView* backImageView() const { return backImageView_; }
     ui::Button* switchButton() const { return switchButton_; }
 
