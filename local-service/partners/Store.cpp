@@ -1,3 +1,5 @@
+#include <QUuid>
+
 #include "api/shop/Money.h"
 #include "local-service/partners/Partners.h"
 
@@ -16,11 +18,11 @@ QJsonObject products(const Request& request) {
 }
 
 struct Purchases {
-    int count = 0;
     QMap<QString, QList<QJsonObject>> unfinished; // by device
 
     QJsonObject add(const QString& device, const QString& product) {
-        QJsonObject purchase{{"id", QString::number(++count)}, {"product", product}};
+        QJsonObject purchase{{"id", QUuid::createUuid().toString(QUuid::WithoutBraces)},
+                             {"product", product}};
         purchase["receipt"] = QString::fromLatin1(QJsonDocument(purchase).toJson().toBase64());
         unfinished[device].append(purchase);
         return purchase;

@@ -31,7 +31,7 @@ public:
     }
 
     void fill(const LXCouponData& coupon, bool isExpired, bool isPicked) {
-        worth_->setText(coupon.type == "2" ? coupon.discount + "折" : coupon.cut_price + "元");
+        worth_->setText(coupon.worth());
         worth_->setBackgroundColor(isExpired ? ui::rgb(200, 204, 208) : artwork::blue);
         name_->setText(coupon.tname);
         name_->setTextColor(isExpired ? artwork::gray : artwork::ink);
@@ -133,10 +133,11 @@ void LXCouponListViewController::addCode() {
     if (platform::isBlank(code_->text())) return ui::toast("请输入兑换码");
     code_->unfocus();
     const auto added = [this](auto* output, bool failed) {
-        if (failed) return toastFailure(output);
+        if (output && failed) return toastFailure(output);
+        list_->refresh();
+        if (!output) return ui::toast("没有收到结果，请看看优惠券是否已在列表中");
         code_->setText("");
         ui::toast("添加成功");
-        list_->refresh();
     };
     LXAddCouponCommand().startAddCouponWith(code_->text().trimmed(), waiting(this, added));
 }

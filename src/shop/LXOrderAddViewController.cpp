@@ -5,6 +5,7 @@
 #include "api/client/UserDataCenter.h"
 #include "api/misc/LXStartupCommand.h"
 #include "api/shop/LXOrderAddCommand.h"
+#include "api/shop/LXOrderListCommand.h"
 #include "app/Failure.h"
 #include "app/PhoneNumber.h"
 #include "app/Waiting.h"
@@ -14,10 +15,19 @@
 #include "shop/LXCouponListViewController.h"
 #include "shop/LXPayViewController.h"
 #include "shop/Orders.h"
+#include "ui/LXAlertView.h"
 
 using namespace shop;
 
 constexpr int nothingToPay = -1; // a state of the answer
+
+static bool isOrderOf(const QList<LXShopCartData>& goods, const LXOrderFatherData& order) {
+    const auto isOrdered = [&order](const QString& id) {
+        return std::ranges::find(order.goods, id, &LXOrderGoodData::gid) != order.goods.end();
+    };
+    return (order.state == orders::Unpaid || order.state == orders::Paid) &&
+           std::ranges::all_of(goods, isOrdered, &LXShopCartData::good_id);
+}
 
 void LXOrderAddViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
@@ -91,7 +101,10 @@ void LXOrderAddViewController::submit() {
     if (platform::isBlank(name_->text())) return ui::toast("请填写姓名");
     if (!acceptsPhone(phone_->text())) return;
     ui::InputPanel::shared().dismiss();
+    mayExist_ ? lookForOrder([this] { send(); }) : send();
+}
 
+void LXOrderAddViewController::send() {
     QVariantMap fields{{"realname", name_->text().trimmed()},
                        {"phone", phone_->text()},
                        {"qq", qq_->text()},
@@ -112,7 +125,34 @@ void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, boo
         giveWayTo(screens::make(routes::Orders{}), order_.parentVC.get());
         return orders::announcePurchase();
     }
+    if (!output) {
+        mayExist_ = true;
+        return lookForOrder([] { toastFailure(nullptr); });
+    }
     if (failed) return toastFailure(output);
     giveWayTo(
         LXPayViewController::make(output->res["id"].toString(), output->res["ordersn"].toString()));
+}
+
+/// After a lost answer: the order may be there, and may have used the coupon.
+void LXOrderAddViewController::lookForOrder(const std::function<void()>& ifNone) {
+    const auto loaded = [=, this](auto* output, bool failed) {
+        if (failed) {
+            auto* alert = new LXAlertView("没有收到提交结果",
+                                          "订单可能已生成，优惠券也可能已使用。"
+                                          "请先到“我的订单”查看，以免重复下单。");
+            alert->addAction({"取消", LXAlertAction::Outlined});
+            alert->addAction({"我的订单", LXAlertAction::Filled,
+                              [this](auto&) { pushView(screens::make(routes::Orders{})); }});
+            return alert->show(this);
+        }
+        const bool exists = std::ranges::any_of(output->list.list, [this](const auto& order) {
+            return isOrderOf(order_.goodsArray, order);
+        });
+        if (!exists) return ifNone();
+        ui::toast("订单已提交，请勿重复下单");
+        giveWayTo(screens::make(routes::Orders{}), order_.parentVC.get());
+        orders::announcePurchase(); // one without payment is one
+    };
+    LXOrderListCommand().getOrderListWith(0, true, waiting(this, loaded));
 }

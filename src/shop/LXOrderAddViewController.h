@@ -21,10 +21,13 @@ private:
     void showAmounts();
     void pickCoupon();
     void submit();
+    void send();
+    void lookForOrder(const std::function<void()>& ifNone);
     void submitted(const LXBaseCommand_output* output, bool failed);
 
     routes::OrderForm order_;
     std::optional<LXCouponData> coupon_;
+    bool mayExist_ = false; // the order: an answer was lost
     shop::Form* form_ = nullptr;
     ui::TextField* name_ = nullptr;
     ui::TextField* phone_ = nullptr;

@@ -48,14 +48,14 @@ void LXPayViewController::viewDidLoad() {
 /// The amount is the service's, whatever the form has counted.
 void LXPayViewController::load(const std::function<void()>& ifUnpaid) {
     removeTipsView();
-    const auto loaded = [this, ifUnpaid](auto* output, bool failed) {
-        if (step_ == Step::Paid) return;
+    const auto loaded = [this, ifUnpaid, asked = step_](auto* output, bool failed) {
+        if (!failed && output->orderDetailData.info.state == orders::Paid) return paid();
+        if (step_ != asked) return; // what has happened meanwhile is newer
         if (failed || !Money::isAmount(output->orderDetailData.info.price)) {
-            showTipsViewWithType(Tips::NetworkFailure, view(), [this] { load(); });
+            if (!isLoaded()) showTipsViewWithType(Tips::NetworkFailure, view(), [this] { load(); });
             return failed ? toastFailure(output) : ui::toast("订单金额有误，请稍后再试");
         }
         order_ = output->orderDetailData;
-        if (order_.info.state == orders::Paid) return paid();
         if (order_.info.state != orders::Unpaid) {
             show(Step::Closed);
             return platform::notify(orders::changedNotify);
@@ -81,9 +81,7 @@ void LXPayViewController::show(Step step) {
         form_->addButton("查看订单", false, openOrder);
     } else if (step == Step::Unconfirmed) {
         showResult("pay_unconfirmed", "暂未查到支付结果", "如已付款，请勿重复支付，稍后再查询即可");
-        form_->addButton("重新查询", true, [this] {
-            way_ == Way::Store ? buyInStore() : askStatus(Step::Unconfirmed);
-        });
+        form_->addButton("重新查询", true, [this] { askStatus(); });
         form_->addButton("返回支付", false, [this] { show(Step::Choosing); });
     } else {
         showWays();
@@ -162,7 +160,7 @@ void LXPayViewController::handOver(const LXOrderPayCommand_output& prepared) {
     hasBegun_ = true;
     show(Step::Paying);
     // A student who closes the partner's application comes back without any answer.
-    patience_.once(10s, [this] { askStatus(Step::Choosing); });
+    patience_.once(10s, [this] { askStatus(); });
 
     auto& partners = platform::Partners::shared();
     bool isUnderWay = false;
@@ -176,34 +174,41 @@ void LXPayViewController::handOver(const LXOrderPayCommand_output& prepared) {
 }
 
 void LXPayViewController::onResp(int errorCode) {
-    if (!hasBegun_ || step_ == Step::Paid) return;
-    errorCode == 0 ? askStatus(Step::Unconfirmed) : show(Step::Failed);
+    if (step_ == Step::Paid || !isLoaded()) return;
+    if (errorCode != 0 && !hasBegun_) return; // that was an earlier screen's
+    mayBePaid_ |= errorCode == 0;
+    if (!mayBePaid_) show(Step::Failed);
+    askStatus(); // also then: the partner may have lost the answer to a payment
 }
 
 void LXPayViewController::storeEnded(LXStoreObserver::Outcome outcome) {
     using enum LXStoreObserver::Outcome;
-    show(outcome == Accepted      ? Step::Paid
-         : outcome == Unconfirmed ? Step::Unconfirmed
-                                  : Step::Failed);
+    if (outcome == Accepted) return show(Step::Paid);
+    if (!isLoaded()) return;
+    mayBePaid_ = outcome == Unconfirmed;
+    show(mayBePaid_ ? Step::Unconfirmed : Step::Failed);
 }
 
-void LXPayViewController::askStatus(Step otherwise) {
-    const bool asksAgain = step_ == Step::Unconfirmed;
-    const auto ended = [this, otherwise] {
-        ui::hideBusy(view());
-        show(otherwise);
-    };
-    const auto answered = [this, asksAgain](auto* output, bool) {
-        if (step_ == Step::Paid) return;
-        if (output && output->state == 1) return paid();
-        if (asksAgain) toastFailure(output);
-    };
+/// Without the service's word nobody is asked to pay what may be paid already.
+void LXPayViewController::askStatus() {
     patience_.stop();
+    const auto ended = [this] {
+        ui::hideBusy(view());
+        if (step_ == Step::Paying || mayBePaid_) show(Step::Unconfirmed);
+    };
+    const auto answered = [this, asksAgain = step_ == Step::Unconfirmed](auto* output, bool) {
+        if (output && output->state == 1) return paid();
+        if (output && step_ == Step::Unconfirmed && !mayBePaid_) show(Step::Choosing);
+        if (!asksAgain) return;
+        if (!output || way_ != Way::Store) return toastFailure(output);
+        LXStoreObserver::shared().askAgain(ordersn_, Money(order_.info.price).text());
+    };
     ui::showBusy(view());
     LXOrderStatusCommand().getOrderStateWith(oid_, {weakly(this, answered), weakly(this, ended)});
 }
 
 void LXPayViewController::paid() {
+    if (step_ == Step::Paid) return;
     show(Step::Paid);
     orders::announcePurchase();
     if (way_ == Way::Store) LXStoreObserver::startPostIAPData(); // its receipt may still be kept

@@ -32,6 +32,7 @@ private:
     };
 
     void load(const std::function<void()>& ifUnpaid = {});
+    bool isLoaded() const { return !order_.info.order_id.isNull(); }
     void show(Step step);
     void showWays();
     void addWay(Way way, const QString& picture, const QString& name);
@@ -41,7 +42,7 @@ private:
     void buyInStore();
     void handOver(const LXOrderPayCommand_output& prepared);
     void storeEnded(LXStoreObserver::Outcome outcome);
-    void askStatus(Step otherwise);
+    void askStatus();
     void paid();
     void startLearning();
 
@@ -50,7 +51,8 @@ private:
     LXOrderDetailObject order_;
     Way way_;
     Step step_ = Step::Choosing;
-    bool hasBegun_ = false; // a payment, so that a partner's answer can be meant for this order
+    bool hasBegun_ = false;  // a payment, so that a refusal can be meant for it
+    bool mayBePaid_ = false; // a partner says so
     shop::Form* form_ = nullptr;
     platform::Timer patience_;
 };

@@ -69,19 +69,34 @@ void LXStoreObserver::startPostIAPData() {
 }
 
 void LXStoreObserver::buy(const QString& ordersn, const QString& amount) {
+    findPurchase(ordersn, amount, [=, this] {
+        if (!note({{"uid", currentUser()}, {"ordersn", ordersn}, {"amount", amount}}))
+            return ended(ordersn, Outcome::Failed);
+        open_[amount] = ordersn;
+        store().addPayment(amount);
+    });
+}
+
+void LXStoreObserver::askAgain(const QString& ordersn, const QString& amount) {
+    findPurchase(ordersn, amount, [=, this] { ended(ordersn, Outcome::Failed); });
+}
+
+void LXStoreObserver::findPurchase(const QString& ordersn, const QString& amount,
+                                   std::function<void()> ifNone) {
     for (const auto& receipt : receiptsOf(currentUser())) {
         if (receipt.toMap()["ordersn"] == ordersn) return send(receipt.toMap());
     }
-    const QVariantMap purchase{{"uid", currentUser()}, {"ordersn", ordersn}, {"amount", amount}};
-    const bool wasBegun = begun().value(amount).toMap() == purchase;
+    const auto isNoted = [=] { return begun().value(amount).toMap()["ordersn"] == ordersn; };
 
     // What the store still holds comes first, while its note says whose it is.
     listen();
-    store().requestProducts({amount}, [=, this](const auto& products) {
-        if (wasBegun && !begun().contains(amount)) return; // an earlier try has paid it
-        if (!products || products->isEmpty() || !note(purchase))
-            return ended(ordersn, Outcome::Failed);
-        store().addPayment(amount);
+    store().requestProducts({amount}, [=, this, wasNoted = isNoted()](const auto& products) {
+        const auto open = open_.value(amount);
+        if (open == ordersn) return ended(ordersn, Outcome::Unconfirmed);
+        if (wasNoted && !isNoted()) return; // its receipt has just been sent
+        if (wasNoted && !products) return ended(ordersn, Outcome::Unconfirmed);
+        const bool isSold = products && !products->isEmpty() && open.isEmpty();
+        isSold ? ifNone() : ended(ordersn, Outcome::Failed);
     });
 }
 
@@ -90,14 +105,17 @@ void LXStoreObserver::listen() {
 }
 
 void LXStoreObserver::updated(const Transaction& transaction) {
+    using enum Transaction::State;
+    const auto saved = UserDefaults::value(savedKey).toStringList();
+    if (saved.contains(transaction.id)) return store().finishTransaction(transaction);
+
     auto all = begun();
     auto receipt = all.take(transaction.productId).toMap();
     const auto ordersn = receipt.value("ordersn").toString();
-    // A failure stays noted: it may have been the store's answer that was lost.
-    if (transaction.state != Transaction::State::Purchased) return ended(ordersn, Outcome::Failed);
-
-    const auto saved = UserDefaults::value(savedKey).toStringList();
-    if (saved.contains(transaction.id)) return store().finishTransaction(transaction);
+    open_.remove(transaction.productId);
+    // Without a purchase it stays noted, as one may still be heard of.
+    if (transaction.state == Unheard) return ended(ordersn, Outcome::Unconfirmed);
+    if (transaction.state != Purchased) return ended(ordersn, Outcome::Failed);
     if (receipt.isEmpty()) return;
 
     receipt["optional"] = QString::fromLatin1(transaction.receipt.toBase64());
@@ -105,6 +123,8 @@ void LXStoreObserver::updated(const Transaction& transaction) {
         UserDefaults::set(savedKey, saved + QStringList(transaction.id));
         UserDefaults::set(begunKey, all);
         store().finishTransaction(transaction);
+    } else {
+        open_[transaction.productId] = ordersn; // the store tells of it again
     }
     if (receipt["uid"] == currentUser()) send(receipt);
 }

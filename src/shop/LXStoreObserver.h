@@ -1,6 +1,8 @@
 #pragma once
 
+#include <QHash>
 #include <QVariantMap>
+#include <functional>
 
 #include "platform/core/Signal.h"
 #include "platform/kits/InAppPurchase.h"
@@ -13,7 +15,7 @@ class LXStoreObserver {
 public:
     enum class Outcome {
         Failed,      // nothing was paid
-        Unconfirmed, // the receipt is kept and sent again
+        Unconfirmed, // it may be paid: the store is still at it, or its receipt is sent again
         Accepted,
     };
 
@@ -22,12 +24,19 @@ public:
     /// open.
     static void startPostIAPData();
 
-    /// For an order that has a receipt already, sends that again instead.
+    /// For an order that was bought already, sends the receipt again instead. While the store is
+    /// at it, it isn't asked a second time.
     void buy(const QString& ordersn, const QString& amount);
+    /// The same without buying anything.
+    void askAgain(const QString& ordersn, const QString& amount);
     platform::Signal<QString, Outcome> ended; // with the order's number
 
 private:
+    void findPurchase(const QString& ordersn, const QString& amount, std::function<void()> ifNone);
     void listen();
     void updated(const platform::InAppPurchase::Transaction& transaction);
     void send(const QVariantMap& receipt);
+
+    // The order that the store is asked for, until that ends and its receipt is safe; by product.
+    QHash<QString, QString> open_;
 };

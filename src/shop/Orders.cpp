@@ -30,8 +30,7 @@ void showActions(ui::View* strip, LXViewController* screen, const Order& order,
         LXOrderCancelCommand().startCancelOrderWith(
             state, order.id, waiting(screen, [=](auto* output, bool failed) {
                 failed ? toastFailure(output) : changed(state);
-                if (output)
-                    platform::notify(changedNotify); // refused, it is in another state than shown
+                platform::notify(changedNotify); // refused or lost, it may have another state
             }));
     };
     const auto askFirst = [=](const QString& question, State state) {

@@ -1,4 +1,4 @@
-#include "api/shop/Money.h"
+#include "api/shop/LXCouponData.h"
 #include "tests/shop/ShopTest.h"
 
 namespace {
@@ -16,6 +16,23 @@ TEST(Money, CountsWholeCentsAndNeverGoesBelowZero) {
         EXPECT_EQ(Money(yuan).text().toStdString(), text) << yuan;
     EXPECT_EQ(Money("10") - Money("10.01"), Money());
     EXPECT_EQ(Money("0.15").times("0.1"), Money("0.02"));
+}
+
+TEST(Coupon, SaysWhatItGives) {
+    for (const auto& [discount, worth] : {std::pair{"0.1", "9折"},
+                                          {"0.15", "8.5折"},
+                                          {" .3 ", "7折"},
+                                          {"8.5", "8.5折"},
+                                          {"1", "1折"},
+                                          {"半价", "半价折"}}) {
+        LXCouponData coupon;
+        coupon.type = "2";
+        coupon.cut_price = "50";
+        coupon.discount = discount;
+        EXPECT_EQ(coupon.worth().toStdString(), worth);
+        coupon.type = "1";
+        EXPECT_EQ(coupon.worth(), "50元");
+    }
 }
 
 TEST_F(Ordering, TheCartCountsWhatIsPickedAndOnSale) {
@@ -73,6 +90,21 @@ TEST_F(Ordering, TheFormKeepsWhatWasTypedAndIsSentOnceWithItsCoupon) {
     EXPECT_TRUE(app.pass(1s).shows("去结算(0)")) << "the form is gone, and so are its goods";
 }
 
+TEST_F(Ordering, ALostAnswerMakesNoSecondOrder) {
+    app.open(routes::Cart{}).tap("去结算(2)").type("请输入真实姓名", "林小雨");
+    app.service().trouble("/shop/order/add", {.cutAt = 2});
+    app.service().trouble("/shop/order/list", {.refuse = true});
+    EXPECT_TRUE(app.tap("提交订单").shows("没有收到提交结果"));
+    EXPECT_TRUE(app.tap("取消").tap("提交订单").shows("没有收到提交结果"));
+    EXPECT_EQ(app.tap("我的订单").screen()->title(), "我的订单");
+
+    app.service().recover();
+    app.screen()->popView();
+    EXPECT_TRUE(app.pass(1s).shows("林小雨"));
+    EXPECT_TRUE(app.tap("提交订单").shows("共2件商品，合计：¥1779.00"));
+    EXPECT_EQ(sent("/shop/order/add"), 1);
+}
+
 TEST_F(Ordering, AJointOfferIsOrderedByItsIdAndAFreeCourseNeedsNoPayment) {
     app.open(routes::OrderForm{.goodsArray = {}, .isjoint = true, .aids = "612"});
     EXPECT_TRUE(app.type("请输入真实姓名", "林").tap("提交订单").pass(1s).shows("¥1399.00"));
@@ -112,6 +144,10 @@ TEST_F(Ordering, ACodeAddsItsCouponAndAWrongOneStaysInTheField) {
     app.type("KAO", "YAN").tap("添加");
     EXPECT_EQ(app.toast(), "添加成功");
     EXPECT_EQ(sent("/shop/coupon/list"), 2);
+
+    app.service().trouble("/shop/coupon/add", {.cutAt = 2});
+    EXPECT_TRUE(app.type("请输入兑换码", "SHUXUE88").tap("添加").shows("数学满800减88"));
+    EXPECT_TRUE(app.shows("SHUXUE88"));
     EXPECT_EQ(app.tap("查看过期优惠券").texts().filter("(已使用)").size(), 1);
 }
 

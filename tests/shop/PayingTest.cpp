@@ -1,3 +1,8 @@
+#include <sys/resource.h>
+
+#include <QFileInfo>
+#include <csignal>
+
 #include "api/client/UserDataCenter.h"
 #include "api/misc/LXStartupCommand.h"
 #include "api/shop/LXOrderAddCommand.h"
@@ -5,10 +10,28 @@
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
+#include "platform/kits/LocalStore.h"
+#include "platform/kits/Partners.h"
 #include "shop/LXStoreObserver.h"
 #include "tests/shop/ShopTest.h"
 
 namespace {
+
+/// The small settings can't grow any more.
+class FullDisk {
+public:
+    FullDisk() {
+        std::signal(SIGXFSZ, SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &before_);
+        const QFileInfo settings(platform::documentsFolder() + "/Defaults.plist");
+        const rlimit full{rlim_t(settings.size()), before_.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &full);
+    }
+    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before_); }
+
+private:
+    rlimit before_{};
+};
 
 class Paying : public ShopTest {
 protected:
@@ -57,6 +80,39 @@ TEST_F(Paying, WithWeChatAfterACancelledTryAndWhateverComesLater) {
     EXPECT_EQ(app.tap("开始学习").screen(), AppDelegate::shared().studyMainVC.get());
 }
 
+/// Where the student stays as long as the test likes.
+struct SlowPartner : platform::Payment {
+    void start(const QString&, const QString&) override {}
+    bool pay(const QVariantMap&, Result done) override {
+        tell = std::move(done);
+        return true;
+    }
+    bool handleUrl(const QString&, const Result&) override { return false; }
+    Result tell;
+};
+
+TEST_F(Paying, NobodyIsAskedToPayWhatMayBePaid) {
+    auto* partner = new SlowPartner;
+    platform::Partners::shared().alipay.reset(partner);
+    app.service().trouble("/shop/order/getstate", {.refuse = true});
+    EXPECT_TRUE(openPayScreen().tap("确认支付").pass(10s).shows("暂未查到支付结果"));
+    app.service().recover();
+    EXPECT_TRUE(app.tap("重新查询").shows("确认支付")) << "the service says that it isn't paid";
+
+    app.tap("确认支付").service().forgetRequests();
+    app.service().trouble("/shop/order/getstate", {.delay = 200});
+    platform::Clock::advance(10s);
+    while (sent("/shop/order/getstate") == 0) QCoreApplication::processEvents();
+    app.service().recover();
+    partner->tell(0);
+    EXPECT_TRUE(app.settle().shows("暂未查到支付结果")) << "whichever answer comes last";
+}
+
+TEST_F(Paying, WhenThePartnersAnswerIsLost) {
+    app.service().trouble("/partner/pay", {.cutAt = 2});
+    EXPECT_TRUE(openPayScreen().tap("确认支付").shows("支付成功"));
+}
+
 TEST_F(Paying, OnlyTheServiceCanSayThatAnOrderIsPaid) {
     EXPECT_TRUE(comeBackFromWeChat(0).toast().isNull());
     app.service().answer("/partner/pay", R"({"code": 0})");
@@ -82,6 +138,51 @@ TEST_F(Paying, InTheStoreWithoutBuyingAgainWhenAnAnswerIsLost) {
     EXPECT_TRUE(app.tap("返回支付").tap("确认支付").shows("支付成功"));
     EXPECT_EQ(sent("/partner/store/buy"), 1);
     EXPECT_FALSE(hasReceipt());
+}
+
+/// Where the student takes her time with the store's own questions.
+struct SlowStore : platform::LocalStore {
+    void addPayment(const QString& productId) override { asked << productId; }
+    void sell() { LocalStore::addPayment(asked.last()); }
+    QStringList asked;
+};
+
+TEST_F(Paying, InTheStoreOnceAlsoAfterLeavingTheScreen) {
+    auto* store = new SlowStore;
+    platform::Partners::shared().store.reset(store);
+    EXPECT_TRUE(openStore().tap("确认支付").shows("正在支付…"));
+    app.screen()->popView();
+    EXPECT_TRUE(app.pass(1s).tap("去付款").tap("确认支付").shows("暂未查到支付结果"));
+    EXPECT_TRUE(app.tap("重新查询").shows("暂未查到支付结果"));
+    EXPECT_EQ(store->asked.size(), 1);
+    store->sell();
+    EXPECT_TRUE(app.settle().shows("支付成功"));
+}
+
+TEST_F(Paying, InTheStoreOnlyWhenAskedTo) {
+    app.service().trouble("/partner/store/buy", {.refuse = true});
+    EXPECT_TRUE(openStore().tap("确认支付").shows("暂未查到支付结果"));
+    app.service().recover();
+    EXPECT_TRUE(app.tap("重新查询").shows("支付未完成，请重新支付"));
+    EXPECT_EQ(sent("/partner/store/buy"), 0);
+    EXPECT_TRUE(app.tap("确认支付").shows("支付成功"));
+}
+
+TEST_F(Paying, InTheStoreOnceAlsoWithAFullDisk) {
+    app.service().trouble("/partner/store/buy", {.cutAt = 2});
+    app.service().trouble("/shop/pay/applecheck", {.refuse = true});
+    EXPECT_TRUE(openStore().tap("确认支付").shows("暂未查到支付结果"));
+    {
+        const FullDisk full;
+        app.tap("重新查询").tap("返回支付").tap("确认支付");
+        EXPECT_TRUE(app.shows("暂未查到支付结果"));
+        EXPECT_FALSE(hasReceipt());
+        LXStoreObserver::shared().buy("another", "1479.00");
+        app.settle();
+    }
+    app.service().recover();
+    EXPECT_TRUE(app.tap("重新查询").shows("支付成功"));
+    EXPECT_EQ(sent("/partner/store/buy"), 1);
 }
 
 TEST_F(Paying, NobodyTakesMoneyForAnOrderThatWasClosedMeanwhile) {

@@ -2,6 +2,15 @@
 
 #include <algorithm>
 
+#include "platform/core/Text.h"
+
+QString LXCouponData::worth() const {
+    if (type != "2") return cut_price + "元";
+    const double share = Money::isAmount(discount) ? discount.trimmed().toDouble() : 0;
+    if (share <= 0 || share >= 1) return discount + "折";
+    return platform::format("%g折", (1 - share) * 10); // what is left to pay, in tenths
+}
+
 bool LXCouponData::isUsable(const QList<LXShopCartData>& goods) const {
     auto fitting = goods;
     fitting.removeIf([this](const auto& item) { return item.good_template != tid; });

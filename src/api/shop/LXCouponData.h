@@ -38,6 +38,7 @@ struct LXCouponData {
         field("info", &LXCouponData::info);
     }
 
+    QString worth() const; // "50元", or "9折" for a tenth off
     bool isUsable(const QList<LXShopCartData>& goods) const;
     Money amountOff(const QList<LXShopCartData>& goods) const;
 };

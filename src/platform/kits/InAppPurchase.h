@@ -16,7 +16,12 @@ public:
         QString price; // yuan
     };
     struct Transaction {
-        enum class State { Purchased, Cancelled, Failed };
+        enum class State {
+            Purchased,
+            Cancelled,
+            Failed,
+            Unheard, // no answer came: if it was bought, it is among the unfinished purchases
+        };
         State state = State::Failed;
         QString productId{};
         QString id{};         // of a purchase

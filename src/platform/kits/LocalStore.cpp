@@ -44,7 +44,10 @@ void LocalStore::addPayment(const QString& productId) {
                weakly(this, [this, productId](const QVariantMap& answer) {
                    if (answer.contains("receipt")) return purchased(answer);
                    using enum Transaction::State;
-                   tell({answer["cancelled"].toBool() ? Cancelled : Failed, productId});
+                   tell({answer.isEmpty()               ? Unheard
+                         : answer["cancelled"].toBool() ? Cancelled
+                                                        : Failed,
+                         productId});
                }));
 }
 

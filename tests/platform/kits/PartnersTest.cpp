@@ -90,7 +90,7 @@ TEST_F(Store, TellsHowAPaymentWithoutPurchaseEnded) {
     startAnew();
     for (const auto& [answer, state] : {std::pair(R"({"cancelled": true})", Cancelled),
                                         {R"({"state": 0})", Failed},
-                                        {"rubbish", Failed}}) {
+                                        {"rubbish", Unheard}}) {
         service.answer("/partner/store/buy", answer);
         partners.store->addPayment("399.00");
         settle();
