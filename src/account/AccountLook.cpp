@@ -8,7 +8,6 @@
 #include "platform/core/Device.h"
 #include "platform/core/Settings.h"
 #include "platform/core/Text.h"
-#include "platform/core/Weak.h"
 #include "platform/kits/Partners.h"
 #include "platform/view/base/Gesture.h"
 #include "platform/view/pictures/WebImages.h"
@@ -74,20 +73,17 @@ void linkFields(LXViewController* screen, const std::vector<ui::TextInput*>& fie
     }
 }
 
-Completion<> signingIn(LXViewController* screen, std::function<void()> ended) {
-    const platform::Weak<ui::Screen> stack(screen->navigation());
-    const auto answered = [stack](auto* output, bool failed) {
+Completion<> signingIn(std::function<void()> ended) {
+    const auto answered = [](auto* output, bool failed) {
         toastAnswer(output, failed);
-        if (failed) return;
-        if (stack) stack->dismiss(false);
-        HostApplication::current().addUserLoginStateObserver();
+        if (!failed) HostApplication::current().addUserLoginStateObserver();
     };
     return {answered, std::move(ended)};
 }
 
 Completion<> signingIn(LXViewController* screen) {
     ui::showBusy(screen->view());
-    return signingIn(screen, weakly(screen, [screen] { ui::hideBusy(screen->view()); }));
+    return signingIn(weakly(screen, [screen] { ui::hideBusy(screen->view()); }));
 }
 
 QString freshAvatarUrl() {

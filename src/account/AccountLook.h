@@ -32,9 +32,9 @@ std::pair<Checker*, ui::Button*> addTerms(LXViewController* screen, double boxX,
 void linkFields(LXViewController* screen, const std::vector<ui::TextInput*>& fields,
                 const std::function<void()>& action);
 
-/// Ends a sign-in, a registration or a binding: after a success the sign-in screens go, also when
-/// the student has gone back from this one meanwhile, and the gate decides.
-Completion<> signingIn(LXViewController* screen, std::function<void()> ended);
+/// Ends a sign-in, a registration or a binding: after a success the gate decides, also when the
+/// student has gone back from the screen meanwhile.
+Completion<> signingIn(std::function<void()> ended);
 Completion<> signingIn(LXViewController* screen); // under the busy overlay
 /// The address of the user's picture, made so that no cache answers it; empty without one.
 QString freshAvatarUrl();

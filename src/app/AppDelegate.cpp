@@ -1,7 +1,9 @@
 #include "app/AppDelegate.h"
 
+#include <algorithm>
 #include <cassert>
 
+#include "api/client/LXAPIManager.h"
 #include "api/client/UserDataCenter.h"
 #include "api/misc/LXPushHitsCommand.h"
 #include "app/LXLaunchAnimationManager.h"
@@ -9,6 +11,7 @@
 #include "app/LaunchView.h"
 #include "app/Links.h"
 #include "app/routes/AccountRoutes.h"
+#include "app/routes/AppRoutes.h"
 #include "app/routes/CourseRoutes.h"
 #include "app/routes/PracticeRoutes.h"
 #include "platform/core/Device.h"
@@ -26,11 +29,25 @@ static QString uidOr(const QString& nobody) {
     return platform::isBlank(uid) ? nobody : uid;
 }
 
+/// Whether the screen in front is a step of signing in, or a web page that needs none.
+static bool isForGuests(const ui::NavigationStack& stack) {
+    const auto* top = stack.top();
+    return screens::is<routes::Register>(top) || screens::is<routes::BindAccount>(top) ||
+           screens::is<routes::WebPage>(top) ||
+           std::ranges::any_of(stack.screens(), [](const ui::ScreenRef& screen) {
+               return screens::is<routes::ResetPassword>(screen.get());
+           });
+}
+
 /// In place of whatever else is presented, which would keep the student from getting there.
 template <class Route>
 static void presentAlone(ui::Screen& over) {
-    const auto* presented = dynamic_cast<ui::NavigationStack*>(over.presented());
-    if (presented && screens::is<Route>(presented->root())) return;
+    auto* presented = dynamic_cast<ui::NavigationStack*>(over.presented());
+    if (presented && screens::is<Route>(presented->root())) {
+        // A guest has followed a link to a page that is for students.
+        if (!isForGuests(*presented)) presented->popToRoot();
+        return;
+    }
     over.dismiss(false);
     over.present(std::make_shared<ui::NavigationStack>(screens::make(Route{})));
 }
@@ -76,12 +93,20 @@ void AppDelegate::enterAppAfterSplash(const QString& link) {
 }
 
 void AppDelegate::showMain(int tab) {
-    auto& window = ui::Window::shared();
     if (tabBarController) {
-        window.setRoot(tabBarController);
+        ui::Window::shared().setRoot(tabBarController);
         return tabBarController->select(tab);
     }
+    openTabs();
+    if (platform::UserDefaults::boolValue("firstLaunch")) {
+        addUserLoginStateObserver();
+    } else {
+        initIntroduction();
+    }
+}
 
+/// Whatever was open goes with the tabs: what lies over them, and all that their screens hold.
+void AppDelegate::openTabs() {
     const auto stack = [](auto root, const char* icon, const char* title) {
         return std::make_shared<LXCustomNavigationController>(root, icon, title);
     };
@@ -92,13 +117,9 @@ void AppDelegate::showMain(int tab) {
          stack(screens::make(routes::PracticeHome{}), "exercise", "练习"),
          stack(screens::make(routes::Discover{}), "discovery", "发现"),
          stack(screens::make(routes::MyZone{}), "mine", "我的")});
-    window.setRoot(tabBarController);
-
-    if (platform::UserDefaults::boolValue("firstLaunch")) {
-        addUserLoginStateObserver();
-    } else {
-        initIntroduction();
-    }
+    payViewController.reset();
+    owner_ = UserDataCenter::defaultCenter().uid;
+    ui::Window::shared().setRoot(tabBarController);
 }
 
 LXViewController* AppDelegate::visibleScreen() const {
@@ -134,8 +155,20 @@ void AppDelegate::addUserLoginStateObserver() {
     if (!tabBarController || intro_) return; // the start ends in the gate anyway
     const auto& user = UserDataCenter::defaultCenter();
     if (!user.isLogined()) return presentAlone<routes::SignIn>(*tabBarController);
+    letIn(user.uid);
     if (user.isdone.value_or(0) == 0) return presentAlone<routes::CompleteInfo>(*tabBarController);
+    tabBarController->dismiss(false);
     if (startVideoDownload) startVideoDownload();
+}
+
+/// A student who comes back goes on where she was; another one finds nothing of hers.
+void AppDelegate::letIn(const QString& uid) {
+    const auto owner = std::exchange(owner_, uid);
+    if (!platform::isBlank(owner) && owner != uid) {
+        openTabs();
+        if (startVideoDownload) startVideoDownload(); // of her own lessons
+    }
+    LXAPIManager::sharedManager().repeatRefused();
 }
 
 void AppDelegate::showUpdateView() {

@@ -9,6 +9,9 @@
 #include "platform/core/Signal.h"
 #include "platform/view/screens/IntroductionView.h"
 
+namespace ui {
+struct Alert;
+}
 class LXLaunchAnimationManager;
 class LXSplashManager;
 
@@ -63,18 +66,22 @@ private:
     void setupNavigationBar();
     void setupPartners();
     void setupPush();
+    void tell(const ui::Alert& alert);
     void observeLifecycle();
     void didBecomeActive();
     void sendStopHit();
 
     void enterAppAfterLaunchAnimation();
     void enterAppAfterSplash(const QString& link);
+    void openTabs();
+    void letIn(const QString& uid);
     void initIntroduction();
     void finishClick();
 
     std::unique_ptr<LXLaunchAnimationManager> launchAnimation_;
     std::unique_ptr<LXSplashManager> splash_;
     ui::IntroductionView* intro_ = nullptr;
+    QString owner_;        // the student whose screens are open; empty before the first sign-in
     QString token_;        // of this device for push messages; null until it is registered
     double startTime_ = 0; // of the last activation, Unix time
 };

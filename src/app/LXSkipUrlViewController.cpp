@@ -15,6 +15,7 @@
 #include "app/routes/VideoRoutes.h"
 #include "platform/core/Text.h"
 #include "platform/kits/Partners.h"
+#include "platform/view/base/Window.h"
 #include "platform/view/screens/Dialogs.h"
 
 namespace {
@@ -41,11 +42,11 @@ void countPractice(const QString& name, const QString& subject) {
 
 // What the table below is made of
 
+/// Over the screen in front, which may be none of the tabs'.
+void ask(const ui::Alert& alert) { ui::show(ui::Window::shared().topScreen(), alert); }
+
 Action tip(const QString& message) {
-    return [=](const Link&) {
-        ui::show(&AppDelegate::shared(),
-                 ui::Alert{.title = "提示", .message = message, .buttons = {"确定"}});
-    };
+    return [=](const Link&) { ask({.title = "提示", .message = message, .buttons = {"确定"}}); };
 }
 
 Action tab(int index) {
@@ -119,13 +120,12 @@ void scanCode(const Link& link) {
 
 void call(const Link& link) {
     const auto number = link["tel"];
-    ui::show(&AppDelegate::shared(),
-             ui::Alert{.title = {},
-                       .message = number,
-                       .buttons = {"取消", "呼叫"},
-                       .onButton = [number](int button) {
-                           if (button == 1) platform::openOutside(telephoneAddress(number));
-                       }});
+    ask({.title = {},
+         .message = number,
+         .buttons = {"取消", "呼叫"},
+         .onButton = [number](int button) {
+             if (button == 1) platform::openOutside(telephoneAddress(number));
+         }});
 }
 
 void signIn(const Link& link) {

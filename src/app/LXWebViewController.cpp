@@ -8,6 +8,7 @@
 #include "app/Links.h"
 #include "app/SharedCookies.h"
 #include "platform/core/Clock.h"
+#include "platform/core/WebAddress.h"
 #include "platform/view/base/Animation.h"
 #include "platform/view/base/Window.h"
 #include "ui/Artwork.h"
@@ -60,7 +61,9 @@ void LXWebViewController::viewDidLoad() {
     progressBar_->setTouchable(false);
     addToBar(progressBar_);
 
-    webView_->load(QUrl(percentDecoded(urlString_)));
+    const QUrl url(percentDecoded(urlString_));
+    if (platform::isWebAddress(url) && !url.host().isEmpty()) return webView_->load(url);
+    showTipsViewWithType(Tips::Error, view());
 }
 
 void LXWebViewController::navButton() {

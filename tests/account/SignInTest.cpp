@@ -96,4 +96,16 @@ TEST(SignIn, AnAccountOfAnotherServiceSignsInOrIsOfferedToBeBound) {
     EXPECT_TRUE(app.shows("发现"));
 }
 
+TEST(SignIn, AnAccountOfAnotherServiceSignsInAlsoWhenItsScreenWasLeft) {
+    App app;
+    app.service().answer("/partner/social", R"({"code": 200, "id": "weibo-17"})");
+    app.tap("注册").service().trouble("/user/login/open", {.delay = 300});
+    hands::tap(app.find("微博")->convertTo(nullptr, QPointF(5, 5)));
+    app.until([&] { return !app.service().requests("/user/login/open").isEmpty(); });
+    app.screen()->popViewWithoutAnimation();
+    EXPECT_TRUE(app.pass(1s).shows("发现"));
+    const auto sent = app.service().requests("/user/login/open").last();
+    EXPECT_TRUE(sent.has("openuname") && sent.has("openpic"));
+}
+
 } // namespace

@@ -1,5 +1,6 @@
 #include "ApiTest.h"
 #include "api/account/LXHelpCommand.h"
+#include "api/account/LXLoginCommand.h"
 #include "api/account/LXUserDataCommand.h"
 #include "api/client/DeviceIdentity.h"
 #include "api/client/LXAPIManager.h"
@@ -192,7 +193,7 @@ TEST_F(CommandTest, AnExpiredSignInEndsEveryRequestAndOpensTheGate) {
 }
 
 TEST_F(CommandTest, NothingThatWasAskedUnderAnEndedSignInIsStored) {
-    answers_["/user/info/my"] =
+    answers_["/user/info/my"] = answers_["/user/login"] =
         answers_["/any"] = {.body = R"({"state": 1, "res": {"uid": "1"}})",
                             .headers = {{"Set-Cookie", "YFE_pfyp=renewed"}}};
     auto& user = UserDataCenter::defaultCenter();
@@ -209,9 +210,61 @@ TEST_F(CommandTest, NothingThatWasAskedUnderAnEndedSignInIsStored) {
     }
     EXPECT_EQ(getCached().join(' '), "ok");
 
+    // Nor does a sign-in that somebody else has overtaken.
+    UserDataCenter::endSession();
+    LXLoginCommand().requestWithDictionary({}, [](auto*, bool) { ADD_FAILURE(); });
+    signIn("new");
+    waitForRequests();
+    EXPECT_EQ(user.uid, "2");
+    EXPECT_EQ(UserDataCenter::session(), "new");
+
     outcome(sends(&LXUserDataCommand::getMyInfo)); // a sign-in that is renewed hasn't ended
     EXPECT_EQ(user.uid, "1");
     EXPECT_EQ(UserDataCenter::session(), "renewed");
+}
+
+TEST_F(CommandTest, WhatWasReadWhenTheSignInEndedCompletesForTheSameStudentOnly) {
+    auto& user = UserDataCenter::defaultCenter();
+    for (const auto& [next, completions] : {std::pair("1", 1), {"2", 0}}) {
+        user.uid = "1";
+        signIn("session");
+        answers_["/any"] = {.body = R"({"state": -100000})"};
+        int ended = 0, completed = 0;
+        const Completion<> completion([&](auto*, bool failed) { completed += failed ? 100 : 1; },
+                                      [&] { ++ended; });
+        AnyCommand().startGetWithComplete(completion);
+        AnyCommand().startPostWithComplete(completion);
+        waitFor([&] { return ended == 2; });
+        answers_.clear();
+        requests_.clear();
+
+        user.uid = next;
+        signIn("session");
+        LXAPIManager::sharedManager().repeatRefused();
+        LXAPIManager::sharedManager().repeatRefused();
+        waitForRequests();
+        EXPECT_EQ(completed, completions);
+        EXPECT_EQ(requests_.size(), completions);
+        EXPECT_EQ(ended, 2);
+    }
+}
+
+TEST_F(CommandTest, ALateRefusalLeavesTheSameSessionAloneThatWasGivenAgain) {
+    signIn("session");
+    answers_["/any"] = {.body = R"({"state": -100000})"};
+    server_.setTrouble("/late", {.delay = 200});
+    answers_["/late"] = answers_["/any"];
+    bool ended = false;
+    class LateCommand : public LXCommand<> {
+    public:
+        LateCommand() : LXCommand("/late") {}
+    };
+    LateCommand().startPostWithComplete({[](auto*, bool) {}, [&] { ended = true; }});
+    get();
+    signIn("session");
+    waitFor([&] { return ended; });
+    EXPECT_EQ(gates_, 1);
+    EXPECT_EQ(UserDataCenter::session(), "session");
 }
 
 TEST_F(CommandTest, TheLateAnswerToAGuestSetsNoCookie) {

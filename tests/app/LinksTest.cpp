@@ -119,6 +119,15 @@ TEST_F(Links, LeadToScreensThatLoadWhatTheyName) {
     }
 }
 
+TEST_F(Links, SayWhenTheyLeadNowhere) {
+    for (const auto* text : {"12345678", "课程 表", "velmar://?act=h5&url=", "http://"}) {
+        follow(text);
+        EXPECT_TRUE(app.shows("出错啦")) << text;
+        app.screen()->popView();
+        app.pass(1s);
+    }
+}
+
 TEST_F(Links, ShowMessages) {
     const Case cases[] = {
         {"velmar://?act=", "提示 敬请期待 确定"},

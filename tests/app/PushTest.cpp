@@ -72,6 +72,16 @@ TEST_F(Push, OthersLeaveTheScreenAsItIs) {
     EXPECT_EQ(app.texts(), before);
 }
 
+TEST(PushAtTheStart, ALinkIsOpenedWhenTheStartHasEndedWhateverIsTapped) {
+    for (const auto* button : {"取消", "确定"}) {
+        App app({.signedIn = true, .launched = false});
+        platform::Partners::shared().push->onMessage(
+            {{"aps", QVariantMap{{"type", 4}, {"id", "velmar://?act=cart"}}}});
+        app.pass(500ms).tap(button).pass(4s).pass(8s);
+        EXPECT_EQ(app.screen()->name(), "LXShoppingCartViewController") << button;
+    }
+}
+
 TEST(PushToken, IsRegisteredWithTheRecordOfWhoeverSignsIn) {
     App app;
     UserDataCenter::defaultCenter().updateUserDataToFileWith({{"year", "2019"}});

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "api/client/UserDataCenter.h"
 #include "app/routes/LiveRoutes.h"
 #include "kit/facade/OVBroadcastManager.h"
 #include "kit/facade/views/OVDocView.h"
@@ -258,6 +259,15 @@ TEST_F(LiveClass, IsEnteredAgainAfterALinkHasLedToAnotherOne) {
     EXPECT_FALSE(student());
     leave();
     EXPECT_TRUE(student());
+}
+
+TEST_F(LiveClass, IsLeftWhenAnotherStudentSignsIn) {
+    enter();
+    EXPECT_TRUE(student());
+    UserDataCenter::defaultCenter().updateUserDataToFileWith({{"uid", "1003"}, {"isdone", 1}});
+    AppDelegate::shared().addUserLoginStateObserver();
+    app.pass(2s);
+    EXPECT_FALSE(student());
 }
 
 } // namespace

@@ -51,10 +51,10 @@ void LXThirdLoginViewController::finishButtonMethod() {
     if (!isNewAccount_) {
         if (isBlank(name) || isBlank(pwdTF_->text())) return ui::toast("输入用户名和密码");
         fields.insert({{"email", name}, {"passwd", pwdTF_->text()}});
-        return LXLoginCommand().requestWithDictionary(fields, signingIn(this, sending_.begin()));
+        return LXLoginCommand().requestWithDictionary(fields, signingIn(sending_.begin()));
     }
     if (isBlank(name)) return ui::toast("输入用户名");
     if (!checker_->checked()) return ui::toast("请勾选同意用户协议");
     fields["uname"] = name;
-    LXRegisterCommand().requestWithDictionary(fields, signingIn(this, sending_.begin()));
+    LXRegisterCommand().requestWithDictionary(fields, signingIn(sending_.begin()));
 }

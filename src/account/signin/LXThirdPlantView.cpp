@@ -2,7 +2,6 @@
 
 #include "api/account/LXBindUserCommand.h"
 #include "api/client/HostApplication.h"
-#include "api/client/UserDataCenter.h"
 #include "app/Failure.h"
 #include "app/Links.h"
 #include "app/Usage.h"
@@ -18,6 +17,9 @@ using Service = platform::SocialSignIn::Service;
 
 static constexpr int firstTag = 100;
 static constexpr double buttonSize = 45;
+
+/// Also when there is none: the service counts on the field.
+static QString sent(const QString& text) { return text.isNull() ? "" : text; }
 
 LXThirdPlantView::LXThirdPlantView(const QRectF& frame) : View(frame) {
     addButton(firstTag, "qqDeng", "QQ", [this] { signIn(Service::QQ); });
@@ -47,26 +49,20 @@ void LXThirdPlantView::signIn(Service service) {
                                       {"openexptime", account.expires},
                                       {"openid", account.id},
                                       {"opentype", isQQ ? "qq" : "weibo"},
-                                      {"openuname", account.name},
-                                      {"openpic", account.picture}});
+                                      {"openuname", sent(account.name)},
+                                      {"openpic", sent(account.picture)}});
                             }));
 }
 
 void LXThirdPlantView::bind(const QVariantMap& account) {
-    LXBindUserCommand().requestWithDictionary(
-        account, weakly(this, [this, account](auto* output, bool) {
-            if (!screen_) return;
-            if (!output || output->state < 0) return toastFailure(output);
-            if (output->state == 0) {
-                // After a double tap the first answer has opened it.
-                if (screen_->isOnTop())
-                    screen_->pushView(screens::make(routes::BindAccount{account}));
-                return;
-            }
-            const bool complete = UserDataCenter::defaultCenter().isdone.value_or(0) != 0;
-            if (screen_->navigation()) screen_->navigation()->dismiss(complete);
-            HostApplication::current().addUserLoginStateObserver();
-        }));
+    const auto answered = [screen = screen_, account](auto* output, bool failed) {
+        if (!failed) return HostApplication::current().addUserLoginStateObserver();
+        if (!screen) return;
+        if (!output || output->state < 0) return toastFailure(output);
+        // After a double tap the first answer has opened it.
+        if (screen->isOnTop()) screen->pushView(screens::make(routes::BindAccount{account}));
+    };
+    LXBindUserCommand().requestWithDictionary(account, answered);
 }
 
 void LXThirdPlantView::lookAround() {

@@ -5,6 +5,8 @@
 
 /// Ends the sign-in, also when the answer leaves the cookie in place. The user's record stays.
 struct LXLogoutCommand_output : LXBaseCommand_output {
+    static constexpr bool isStored = true;
+
     void mapped() const {
         if (state == 1) UserDataCenter::endSession();
     }

@@ -23,35 +23,47 @@ namespace {
 constexpr int sessionExpired = -100000;
 constexpr int interfaceVersion = 5;
 
-/// The sign-in that a request was sent with, and what had become of it when the answer came.
+int refusedSessions = 0; // since the launch
+
+/// The sign-in that a request was sent with (none is one too), and whether another one had taken
+/// its place when the answer came.
 class SignIn {
 public:
     /// The first call counts, which comes before the answer's own cookies are stored.
     void answerComes() {
-        if (!present_) present_ = UserDataCenter::session();
+        if (!present_) present_.emplace();
     }
-    bool hasEnded() const { return !sent_.isEmpty() && present_ != sent_; }
-    bool wasReplaced() const { return !present_->isEmpty() && present_ != sent_; }
+    bool hasChanged() const { return present_ != sent_; }
+    bool wasReplaced() const { return hasChanged() && !present_->session.isEmpty(); }
 
 private:
-    QString sent_ = UserDataCenter::session();
-    std::optional<QString> present_;
+    /// The service may give a student who comes back the same session.
+    struct Moment {
+        QString session = UserDataCenter::session();
+        int refused = refusedSessions;
+        bool operator==(const Moment&) const = default;
+    };
+    Moment sent_;
+    std::optional<Moment> present_;
 };
 
 /// A request under way. Its command may be gone by the time the answer comes.
 struct Call {
-    Call(LXBaseCommand& command, Completion<> completion)
-        : baseUrl(command.baseUrl),
+    Call(HttpRequest request, LXBaseCommand& command, Completion<> completion)
+        : request(std::move(request)),
+          baseUrl(command.baseUrl),
           path(command.path),
           read(command.reader()),
           storesAnswer(command.storesAnswer()),
           completion(std::move(completion)) {}
 
+    HttpRequest request;
     QString baseUrl;
     QString path;
     LXBaseCommand::Reader read;
     bool storesAnswer;
     Completion<> completion;
+    QString student = UserDataCenter::defaultCenter().uid; // whose screen asked, if anybody's
     QDateTime started = platform::Clock::date();
     std::shared_ptr<SignIn> signIn = std::make_shared<SignIn>();
 
@@ -64,8 +76,8 @@ struct Call {
         return read(answer);
     }
 
-    /// The record of a user who has left is neither read nor told of.
-    bool isWanted() const { return completion.complete && !(storesAnswer && signIn->hasEnded()); }
+    /// What would change the sign-in counts only for the one under which it was asked.
+    bool isWanted() const { return completion.complete && !(storesAnswer && signIn->hasChanged()); }
 
     /// Ends the request. Null when no answer came or nobody waits for it.
     std::shared_ptr<LXBaseCommand_output> end(const HttpAnswer& answer) const {
@@ -79,27 +91,6 @@ struct Call {
         if (isWanted()) completion.complete(output, !output || output->state <= 0);
     }
 };
-
-/// The service no longer knows the user. What it says about an earlier sign-in doesn't concern the
-/// present one.
-void endSession(const SignIn& signIn) {
-    if (signIn.wasReplaced()) return;
-    UserDataCenter::endSession();
-    HostApplication::current().addUserLoginStateObserver();
-}
-
-/// Tells whether the request succeeded.
-bool receive(const Call& call, const HttpAnswer& answer) {
-    const auto output = call.end(answer);
-    if (output && output->state == sessionExpired) {
-        endSession(*call.signIn);
-    } else {
-        call.complete(output.get());
-    }
-    if (output && platform::intValue(output->version) > interfaceVersion)
-        HostApplication::current().showUpdateView();
-    return output && output->state > 0;
-}
 
 void addExtraHeader(HttpRequest& request) { request.headers += targetHeaders(); }
 
@@ -122,10 +113,11 @@ HttpRequest makeRequest(const LXBaseCommand& command, Method method) {
 }
 
 /// Adds what names the device, which a new installation may have to wait for, and sends.
-void transmit(HttpRequest request, const Call& call, HttpClient::Completion received) {
+void transmit(const Call& call, HttpClient::Completion received) {
+    auto request = call.request;
     request.takesCookies = [signIn = call.signIn] {
         signIn->answerComes();
-        return !signIn->hasEnded() && !signIn->wasReplaced();
+        return !signIn->hasChanged();
     };
     auto completion = [signIn = call.signIn, received = std::move(received)](const auto& answer) {
         signIn->answerComes();
@@ -143,9 +135,52 @@ void transmit(HttpRequest request, const Call& call, HttpClient::Completion rece
         });
 }
 
-void send(const HttpRequest& request, LXBaseCommand& command, Completion<> completion) {
-    const Call call(command, std::move(completion));
-    transmit(request, call, [call](const HttpAnswer& answer) { receive(call, answer); });
+bool receive(const Call& call, const HttpAnswer& answer);
+
+void send(const Call& call) {
+    transmit(call, [call](const HttpAnswer& answer) { receive(call, answer); });
+}
+
+/// What was refused because the sign-in had ended, until a student is there again.
+std::vector<Call>& refusedCalls() {
+    static auto* calls = new std::vector<Call>;
+    return *calls;
+}
+
+/// Only for the student who has asked: another one has screens of her own.
+void repeat(Call call) {
+    if (!call.student.isEmpty() && call.student != UserDataCenter::defaultCenter().uid) return;
+    call.completion.ended = {}; // has run
+    call.started = platform::Clock::date();
+    call.signIn = std::make_shared<SignIn>();
+    send(call);
+}
+
+/// The service no longer knows the user. What it says about an earlier sign-in doesn't concern the
+/// present one.
+void refused(const Call& call) {
+    const bool isSignedIn = call.signIn->wasReplaced();
+    if (call.request.method == Method::Get && !call.storesAnswer)
+        isSignedIn ? repeat(call) : refusedCalls().push_back(call);
+    if (isSignedIn) return;
+    if (!UserDataCenter::session().isEmpty()) {
+        ++refusedSessions;
+        UserDataCenter::endSession();
+    }
+    HostApplication::current().addUserLoginStateObserver();
+}
+
+/// Tells whether the request succeeded.
+bool receive(const Call& call, const HttpAnswer& answer) {
+    const auto output = call.end(answer);
+    if (output && output->state == sessionExpired) {
+        refused(call);
+    } else {
+        call.complete(output.get());
+    }
+    if (output && platform::intValue(output->version) > interfaceVersion)
+        HostApplication::current().showUpdateView();
+    return output && output->state > 0;
 }
 
 } // namespace
@@ -159,11 +194,11 @@ void LXAPIManager::startGet(LXBaseCommand& command, Completion<> completion) {
     auto request = makeRequest(command, Method::Get);
     if (command.sendsTime())
         request.fields.append({"_t", platform::format("%0.0f", platform::Clock::unixTime())});
-    send(request, command, std::move(completion));
+    send({std::move(request), command, std::move(completion)});
 }
 
 void LXAPIManager::startPost(LXBaseCommand& command, Completion<> completion) {
-    send(makeRequest(command, Method::Post), command, std::move(completion));
+    send({makeRequest(command, Method::Post), command, std::move(completion)});
 }
 
 void LXAPIManager::uploadFilePath(const QString& path, const QString& keyName,
@@ -171,9 +206,8 @@ void LXAPIManager::uploadFilePath(const QString& path, const QString& keyName,
     auto request = makeRequest(command, Method::Upload);
     request.filePath = path;
     request.filePart = keyName;
-    const Call call(command, std::move(completion));
-    transmit(request, call,
-             [call](const HttpAnswer& answer) { call.complete(call.end(answer).get()); });
+    const Call call(std::move(request), command, std::move(completion));
+    transmit(call, [call](const HttpAnswer& answer) { call.complete(call.end(answer).get()); });
 }
 
 void LXAPIManager::startCacheName(const QString& name, LXBaseCommand& command,
@@ -182,7 +216,7 @@ void LXAPIManager::startCacheName(const QString& name, LXBaseCommand& command,
         bool done = false;
         std::function<void()> next;
     };
-    const Call call(command, std::move(completion));
+    const Call call(makeRequest(command, Method::Get), command, std::move(completion));
     const auto lookup = std::make_shared<Lookup>();
     const platform::DiskCache cache(platform::cachesFolder(), name);
     const auto key = command.baseUrl + command.path;
@@ -194,14 +228,18 @@ void LXAPIManager::startCacheName(const QString& name, LXBaseCommand& command,
         lookup->done = true;
         if (lookup->next) lookup->next();
     });
-    transmit(makeRequest(command, Method::Get), call, [=](const HttpAnswer& answer) {
+    transmit(call, [=](const HttpAnswer& answer) {
         // The stored answer is the older one, so it always goes first.
         lookup->next = [=] {
-            if (receive(call, answer) && !call.signIn->hasEnded())
+            if (receive(call, answer) && !call.signIn->hasChanged())
                 cache.write(key, {{"answer", answer.body}});
         };
         if (lookup->done) lookup->next();
     });
+}
+
+void LXAPIManager::repeatRefused() {
+    for (auto& call : std::exchange(refusedCalls(), {})) repeat(std::move(call));
 }
 
 platform::Fields identityHeaders() {

@@ -7,6 +7,7 @@
 #include "platform/core/Device.h"
 #include "platform/view/base/QuickWindow.h"
 #include "platform/view/base/Renderer.h"
+#include "platform/view/screens/Covering.h"
 #include "platform/view/text/InputPanel.h"
 
 namespace ui {
@@ -85,6 +86,11 @@ View* Window::rootView() const { return window_->root(); }
 void Window::showOverlay(const platform::Living* owner, View* view) {
     layer(Layer::Overlay)->addSubview(view);
     owner->atEnd(view, [view] { view->removeFromSuperview(); });
+    const Screen* screen = screenOf(owner);
+    if (!screen) return;
+    const auto follow = weakly(screen, [screen, view] { view->setHidden(!screen->isShown()); });
+    coveringChanged().connect(view, follow);
+    view->setHidden(!screen->isShown());
 }
 
 void Window::turnDialogs(double degrees) {

@@ -1,12 +1,13 @@
 #include "platform/view/screens/Dialogs.h"
 
 #include <algorithm>
-#include <deque>
+#include <list>
 
 #include "platform/view/base/Animation.h"
 #include "platform/view/base/Gesture.h"
 #include "platform/view/base/Window.h"
 #include "platform/view/controls/Button.h"
+#include "platform/view/screens/Covering.h"
 #include "platform/view/scroll/ScrollView.h"
 #include "platform/view/text/InputPanel.h"
 #include "platform/view/text/Label.h"
@@ -67,8 +68,9 @@ private:
     std::function<void(int)> answer_;
 };
 
-/// One dialog at a time; the others wait in the order in which they were asked for.
-class Queue {
+/// One dialog at a time; the others wait in the order in which they were asked for. One whose
+/// screen is covered is taken away, and waits for the screen to be back.
+class Queue : public platform::Living {
 public:
     static Queue& shared() {
         static auto* queue = new Queue;
@@ -76,36 +78,54 @@ public:
     }
 
     void add(const platform::Living* owner, const std::function<Dialog*()>& make) {
-        waiting_.emplace_back(weakly(owner, [owner, make] {
-            Dialog* dialog = make();
-            owner->atEnd(dialog, [dialog] { dialog->close(); });
-            return dialog;
-        }));
-        showNext();
+        Entry entry{owner, owner->life(), make};
+        if (const Screen* screen = screenOf(owner))
+            entry.isSeen = weakly(screen, [screen] { return screen->isShown(); });
+        entries_.push_back(std::move(entry));
+        update();
     }
-    void ended() {
-        isShowing_ = false;
-        showNext();
+    void ended(const Dialog* dialog) {
+        entries_.remove_if([dialog](const Entry& entry) { return entry.dialog == dialog; });
+        update();
     }
 
 private:
-    void showNext() {
-        if (isShowing_ || waiting_.empty()) return;
-        const auto make = std::move(waiting_.front());
-        waiting_.pop_front();
-        Dialog* dialog = make();
-        if (!dialog) return showNext(); // its owner hasn't waited
-        isShowing_ = true;
-        InputPanel::shared().dismiss(); // what is typed now isn't meant for the screen below
+    struct Entry {
+        const platform::Living* owner;
+        platform::Life life;
+        std::function<Dialog*()> make;
+        std::function<bool()> isSeen = [] { return true; };
+        Dialog* dialog = nullptr; // while it is shown
+    };
+
+    Queue() {
+        coveringChanged().connect(this, [this] { update(); });
+    }
+
+    void update() {
+        entries_.remove_if(
+            [](const Entry& entry) { return !entry.dialog && entry.life.expired(); });
+        const auto shown = std::ranges::find_if(entries_, [](auto& entry) { return entry.dialog; });
+        if (shown != entries_.end()) {
+            if (shown->isSeen()) return;
+            std::exchange(shown->dialog, nullptr)->removeFromSuperview();
+        }
+        const auto next =
+            std::ranges::find_if(entries_, [](auto& entry) { return entry.isSeen(); });
+        if (next != entries_.end()) show(*next);
+    }
+    void show(Entry& entry) {
+        Dialog* dialog = entry.dialog = entry.make();
+        entry.owner->atEnd(dialog, [dialog] { dialog->close(); });
         View* layer = Window::shared().layer(Window::Layer::Dialogs);
         layer->addSubview(dialog);
         dialog->setFrame(layer->bounds());
         dialog->layoutIfNeeded();
         dialog->appear();
+        InputPanel::shared().dismiss(); // what is typed now isn't meant for the screen below
     }
 
-    std::deque<std::function<Dialog*()>> waiting_;
-    bool isShowing_ = false;
+    std::list<Entry> entries_;
 };
 
 void Dialog::answer(int index) {
@@ -118,7 +138,7 @@ void Dialog::close() {
     if (!isTouchable()) return;
     setTouchable(false);
     disappear();
-    Queue::shared().ended();
+    Queue::shared().ended(this);
 }
 
 // Alert

@@ -1,6 +1,9 @@
 #include "platform/view/screens/Screen.h"
 
+#include <map>
+
 #include "platform/view/base/Window.h"
+#include "platform/view/screens/Covering.h"
 #include "platform/view/screens/NavigationBar.h"
 #include "platform/view/screens/Presentation.h"
 #include "platform/view/text/InputPanel.h"
@@ -8,12 +11,35 @@
 
 namespace ui {
 
+/// By their root views.
+static std::map<const View*, const Screen*>& loadedScreens() {
+    static auto* screens = new std::map<const View*, const Screen*>;
+    return *screens;
+}
+
+const Screen* screenOf(const platform::Living* owner) {
+    if (const auto* screen = dynamic_cast<const Screen*>(owner)) return screen;
+    const auto* view = dynamic_cast<const View*>(owner);
+    if (!view) return nullptr;
+    for (; view; view = view->superview()) {
+        const auto found = loadedScreens().find(view);
+        if (found != loadedScreens().end()) return found->second;
+    }
+    return Window::shared().topScreen(); // it lies over that one itself
+}
+
+platform::Signal<>& coveringChanged() {
+    static auto* changed = new platform::Signal<>; // screens may go at the very end
+    return *changed;
+}
+
 Screen::Screen() = default;
 
 /// The views go at once: one that still rolled or loaded would call back into what is gone.
 Screen::~Screen() {
     endLife();
     endFullScreen();
+    loadedScreens().erase(view_);
     if (view_) view_->destroy();
 }
 
@@ -36,6 +62,8 @@ void Screen::loadView() { setView(new View({{0, 0}, screenSize()})); }
 
 void Screen::setView(View* view) {
     takeOut();
+    loadedScreens().erase(view_);
+    loadedScreens()[view] = this;
     Owned<>(std::exchange(view_, view)).reset();
 }
 
@@ -78,6 +106,7 @@ void Screen::didAppear(bool animated) {
     if (phase_ != Phase::Appearing) return;
     const auto self = shared_from_this();
     phase_ = Phase::Shown;
+    coveringChanged()();
     viewDidAppear(animated);
     if (phase_ != Phase::Shown) return;
     if (Screen* child = visibleChild()) child->didAppear(animated);
@@ -88,6 +117,7 @@ void Screen::disappear(bool animated) {
     if (!isShown()) return;
     const auto self = shared_from_this();
     phase_ = Phase::Disappearing;
+    coveringChanged()();
     endFullScreen();
     settle();
     auto& keyboard = InputPanel::shared();

@@ -1,0 +1,138 @@
+#include <gtest/gtest.h>
+
+#include "api/client/UserDataCenter.h"
+#include "app/Links.h"
+#include "app/routes/AccountRoutes.h"
+#include "app/routes/CourseRoutes.h"
+#include "app/routes/PracticeRoutes.h"
+#include "app/routes/ShopRoutes.h"
+#include "platform/view/screens/Dialogs.h"
+#include "tests/support/App.h"
+#include "ui/LXAlertView.h"
+
+namespace {
+
+const QByteArray sessionEnded = R"({"state": -100000, "errmsg": "请重新登录"})";
+const QByteArray another = R"({"state": 1, "res": {"uid": "1003", "uname": "阿明", "isdone": 1}})";
+
+class Gate : public testing::Test {
+protected:
+    /// Opens a screen whose request the service answers with the end of the sign-in.
+    template <class Route>
+    void openAfterTheEnd(const char* path, const Route& route) {
+        app.service().answer(path, sessionEnded);
+        app.open(route);
+        EXPECT_TRUE(isAtSignIn()) << path;
+        app.service().recover();
+    }
+    void signIn() { app.type("密码", "123456").tap("登录").pass(1s); }
+    void signInAsAnother() {
+        app.service().answer(
+            "/user/login", local::Answer{.body = another,
+                                         .headers = {{"Set-Cookie", "YFE_pfyp=another; Path=/"}}});
+        signIn();
+    }
+    bool isAtSignIn() { return screens::is<routes::SignIn>(app.screen()); }
+    static size_t depth() {
+        return AppDelegate::shared().visibleScreen()->navigation()->screens().size();
+    }
+
+    App app{{.signedIn = true}};
+};
+
+/// Also what is hidden or covered.
+QStringList allTexts(ui::View* view) {
+    QStringList texts(view->shownText());
+    for (auto* child : view->subviews()) texts += allTexts(child);
+    return texts;
+}
+
+TEST_F(Gate, TheSameStudentGoesOnWhereSheWas) {
+    using namespace routes;
+    const auto goesOn = [&](const char* path, const auto& route, const QString& text) {
+        openAfterTheEnd(path, route);
+        signIn();
+        EXPECT_TRUE(app.pass(1s).shows(text)) << path << app.texts().join(" | ").toStdString();
+        app.screen()->navigation()->popToRoot(false);
+    };
+    goesOn("/shop/order/list", Orders{}, "去付款");
+    goesOn("/shop/order/get", OrderDetail{"7013"}, "待付款");
+    goesOn("/shop/coupon/list", Coupons{}, "查看过期优惠券");
+    goesOn("/course/ask/list", MyQuestions{"3"}, "等价无穷小为什么不能直接代入加减式？");
+    goesOn("/zode/record/list", PracticeRecords{"3"}, "查看解析");
+    goesOn("/zode/wrong/list", QuestionTree{QuestionTree::WrongQuestions, "3"}, "高等数学");
+    goesOn("/zode/sheet/list", PaperList{PaperList::PastPapers, "3"}, "2018年考研数学一真题");
+    goesOn("/zode/sheet/special", SpecialTopics{"3"}, "开始练习");
+
+    openAfterTheEnd("/shop/order/list", Orders{});
+    app.service().trouble("/shop/order/list", {.refuse = true});
+    signIn();
+    app.service().recover();
+    EXPECT_TRUE(app.tap("点击加载重试").shows("去付款"));
+}
+
+TEST_F(Gate, AnotherStudentFindsNothingOfTheOneBefore) {
+    const auto& tabs = AppDelegate::shared().tabBarController;
+    for (int tab = 3; tab >= 0; --tab) {
+        tabs->select(tab);
+        app.pass(1s).open(routes::OrderDetail{"7013"});
+    }
+    std::vector<std::weak_ptr<ui::Screen>> before{tabs};
+    for (const auto& tab : tabs->tabs()) {
+        const auto& stack = dynamic_cast<ui::NavigationStack&>(*tab.screen).screens();
+        before.insert(before.end(), stack.begin(), stack.end());
+    }
+    ui::show(app.screen(), ui::Alert{"提示", "小雨，确认吗？", {"确定"}});
+    (new LXAlertView("小雨，删除吗？", ""))->show(app.screen());
+
+    openAfterTheEnd("/shop/order/list", routes::Orders{});
+    for (const auto* path : {"/shop", "/zode", "/course", "/user/info/my"})
+        app.service().answer(path, R"({"state": 0})");
+    app.service().forgetRequests();
+    signInAsAnother();
+
+    for (const auto& screen : before) EXPECT_TRUE(screen.expired());
+    EXPECT_TRUE(app.service().requests("/shop/order/list").isEmpty());
+    for (int tab = 0; tab < 4; ++tab) {
+        AppDelegate::shared().tabBarController->select(tab);
+        app.pass(1s);
+        EXPECT_EQ(depth(), 1u);
+        const auto texts = allTexts(ui::Window::shared().rootView()).join('|');
+        for (const auto* word : {"小雨", "北京市海淀区", "13800138000", "京华大学"})
+            EXPECT_FALSE(texts.contains(word)) << tab << texts.toStdString();
+    }
+}
+
+TEST_F(Gate, AGuestWhoFollowsALinkToAStudentsPageIsLedBackToSigningIn) {
+    openAfterTheEnd("/shop/order/list", routes::Orders{});
+    openLink("velmar://?act=order_my", app.screen());
+    EXPECT_TRUE(app.pass(1s).pass(1s).shows("登录"));
+    EXPECT_EQ(app.screen()->navigation()->screens().size(), 1u);
+
+    // What is typed on the way in stays when another request is refused.
+    app.tap("注册");
+    AppDelegate::shared().addUserLoginStateObserver();
+    EXPECT_EQ(app.pass(1s).screen()->title(), "注册");
+}
+
+TEST_F(Gate, ABoxIsSeenOnlyWithItsScreen) {
+    app.open(routes::Coupons{});
+    int answers = 0;
+    auto* alert = new LXAlertView("休息一下", "");
+    alert->addAction({"继续做题", LXAlertAction::Filled, [&](auto&) { ++answers; }});
+    alert->show(app.screen());
+    ui::show(app.screen(), ui::Alert{"提示", "要退出吗？", {"确定"}, 0, [&](int) { ++answers; }});
+    EXPECT_TRUE(app.pass(1s).shows("要退出吗？"));
+
+    openLink("velmar://?act=cart", app.screen());
+    EXPECT_FALSE(app.pass(1s).shows("要退出吗？") || app.shows("继续做题"));
+    ui::show(app.screen(), ui::Alert{"提示", "删除吗？", {"删除"}});
+    EXPECT_FALSE(app.pass(1s).tap("删除").shows("要退出吗？"));
+
+    app.screen()->popView();
+    app.pass(1s).tap("确定").tap("继续做题");
+    EXPECT_EQ(answers, 2);
+    EXPECT_FALSE(app.shows("继续做题"));
+}
+
+} // namespace
