@@ -40,6 +40,11 @@ TEST_F(Detail, IntroducesAGoodsWithItsTeachersAndItsPage) {
     EXPECT_TRUE(reported("good_topicno", "intro", "查看图\u2F42详情"));
 }
 
+TEST_F(Detail, AnEndlessPictureLeavesWhatComesBelowItInReach) {
+    openWith(R"({"header": {}, "body": {"intro": {"w": 1, "h": 5000000}}})");
+    EXPECT_TRUE(wheel(-20000).shows("查看图文详情"));
+}
+
 TEST_F(Detail, ShowsTheServicesToEverybodyAndOpensThemToBuyers) {
     constexpr auto service = "/shop/goods/getserver";
     refuse(service);

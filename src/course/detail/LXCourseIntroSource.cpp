@@ -16,8 +16,10 @@ constexpr double linkHeight = 50;
 double textWidth() { return ui::screenWidth() - 2 * margin; }
 ui::StyledText paragraph(const QString& text) { return spaced(text, 14, 5); }
 
+/// Whatever the service says, what comes below it can be reached.
 double pictureHeight(const LXBody_Intro& intro) {
-    return intro.w > 0 ? std::max(intro.h, 0.0) * textWidth() / intro.w : 0;
+    constexpr double highest = 30; // widths
+    return intro.w > 0 ? std::clamp(intro.h / intro.w, 0.0, highest) * textWidth() : 0;
 }
 
 class TextCell : public ui::TableCell {

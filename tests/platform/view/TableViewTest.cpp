@@ -85,6 +85,26 @@ struct TableTest : testing::Test {
     TableView* table = window.rootView()->add<TableView>(QRectF(0, 0, 375, 200));
 };
 
+TEST_F(TableTest, WhatLiesInARowIsDrawnWhateverItsSize) {
+    lists.sections = {{"above", "row", "below"}};
+    for (const double height : {1e7, 1.7e9, 1e13, double(INFINITY)}) {
+        lists.height = [=](IndexPath path) { return path.row == 1 ? height : 50; };
+        table->reload();
+        window.renderNow();
+        auto* content = table->visibleCells()[1]->content();
+        auto* tall = content->add<View>(QRectF(15, 10, 200, height));
+        tall->setBackgroundColor(Qt::red);
+        for (const double offset : {500, 0}) {
+            table->setOffset({0, offset});
+            window.renderNow();
+            const auto picture = window.picture();
+            EXPECT_EQ(picture.pixelColor(40, 300), QColor(Qt::red)) << height;
+            EXPECT_EQ(picture.pixelColor(600, 300), QColor(Qt::white)) << height;
+        }
+        tall->removeFromSuperview();
+    }
+}
+
 TEST_F(TableTest, HeadersAreUsedAgainAndShowTheirOwnSection) {
     struct Headers : TableDelegate {
         std::set<Label*> made;

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cassert>
 #include <climits>
+#include <cmath>
 #include <utility>
 
 #include "platform/core/Clock.h"
@@ -31,6 +32,18 @@ void stretchAxis(double& start, double& length, double before, double after, int
     const double oldStart = start;
     if (flexible & startFlag) start += share(oldStart);
     if (flexible & lengthFlag) length += share(length);
+}
+
+/// Points. Renderers place with floats, which have gaps further out, and count pixels in ints,
+/// which would run over.
+constexpr double farthest = 1 << 24;
+
+/// Sizes also come from outside.
+QRectF limited(const QRectF& box) {
+    const auto within = [](double number) {
+        return std::isnan(number) ? 0 : std::clamp(number, -farthest, farthest);
+    };
+    return {within(box.x()), within(box.y()), within(box.width()), within(box.height())};
 }
 
 } // namespace
@@ -181,12 +194,14 @@ void View::setFrame(const QRectF& frame) {
                                 .size();
         box_ = {frame.center() - QPointF(size.width(), size.height()) / 2, size};
     }
+    box_ = limited(box_);
     moved(Moving::Place);
     if (box_.size() != before) resized(before);
 }
 
 void View::setCenter(const QPointF& center) {
     box_.moveCenter(center);
+    box_ = limited(box_);
     moved(Moving::Place);
 }
 
