@@ -288,9 +288,9 @@ TEST_F(Playback, SaysThatItWaitsAndGoesOnWhenTheServerDoes) {
         KitClock::pass(20s);
         EXPECT_TRUE(viewer.buffering);
         EXPECT_LT(viewer.position, 8000u);
+        const uint32_t left = 12'000 - viewer.position;
         ASSERT_TRUE(KitClock::passUntil([&] { return !viewer.buffering; }, 120s));
         const auto start = steadyNow();
-        const uint32_t left = 12'000 - viewer.position;
         ASSERT_TRUE(playToEnd());
         EXPECT_NEAR((steadyNow() - start) / 1ms, left, 500) << "what was late came in a heap";
         EXPECT_NEAR(viewer.sound.size() / 32.0, 12'000, 300);
