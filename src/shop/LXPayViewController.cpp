@@ -23,6 +23,13 @@ static QVariantMap weChatRequest(const LXWXPayData& prepared) {
             {"sign", prepared.sign}};
 }
 
+/// Tells the screen that is held by then: the student may have left and opened the order again.
+static void partnerAnswered(int errorCode) {
+    const auto held = AppDelegate::shared().payViewController;
+    if (const auto screen = std::dynamic_pointer_cast<LXPayViewController>(held))
+        screen->onResp(errorCode);
+}
+
 std::shared_ptr<LXPayViewController> LXPayViewController::make(const QString& oid,
                                                                const QString& ordersn) {
     auto screen = std::make_shared<LXPayViewController>(oid, ordersn);
@@ -165,10 +172,10 @@ void LXPayViewController::handOver(const LXOrderPayCommand_output& prepared) {
     auto& partners = platform::Partners::shared();
     bool isUnderWay = false;
     if (way_ == Way::Alipay && prepared.alipayData) {
-        isUnderWay = partners.alipay->pay({{"order", prepared.alipayData->orderText()}},
-                                          weakly(this, [this](int code) { onResp(code); }));
+        isUnderWay =
+            partners.alipay->pay({{"order", prepared.alipayData->orderText()}}, partnerAnswered);
     } else if (way_ == Way::WeChat && prepared.wxpayData) {
-        isUnderWay = partners.wechat->pay(weChatRequest(*prepared.wxpayData), {});
+        isUnderWay = partners.wechat->pay(weChatRequest(*prepared.wxpayData), partnerAnswered);
     }
     if (!isUnderWay) show(Step::Failed);
 }

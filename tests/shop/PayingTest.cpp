@@ -106,6 +106,11 @@ TEST_F(Paying, NobodyIsAskedToPayWhatMayBePaid) {
     app.service().recover();
     partner->tell(0);
     EXPECT_TRUE(app.settle().shows("暂未查到支付结果")) << "whichever answer comes last";
+
+    app.screen()->popView();
+    app.pass(1s).tap("去付款");
+    partner->tell(0);
+    EXPECT_TRUE(app.settle().shows("暂未查到支付结果")) << "also on a screen opened meanwhile";
 }
 
 TEST_F(Paying, WhenThePartnersAnswerIsLost) {
