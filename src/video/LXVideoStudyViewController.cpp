@@ -119,10 +119,12 @@ void LXVideoStudyViewController::uploadPlayStatus() {
 // Lessons
 
 void LXVideoStudyViewController::loadData() {
+    removeTipsView();
     ui::showBusy(bottomScrollView_);
     const auto take = [this](LXVideoListCommand_output* output, bool failed) {
-        if (failed) return toastFailure(output);
-        dealWithVideoData(output->videoData.value_or(LXVideoData()));
+        if (!failed) return dealWithVideoData(output->videoData.value_or(LXVideoData()));
+        if (output) return toastFailure(output);
+        showTipsViewWithType(Tips::NetworkFailure, listTableView_, [this] { loadData(); });
     };
     LXVideoListCommand().requestWithGoodsID(
         route_.goodsID, route_.subjectID,

@@ -221,6 +221,14 @@ TEST_F(Studying, TestPointsOpenOnlyAsWebPages) {
     app.until([this] { return !app.service().requests("/points").isEmpty(); });
 }
 
+TEST_F(Studying, ACourseThatDidNotComeIsAskedForAgain) {
+    app.service().trouble("/course/video/get", {.refuse = true});
+    study().service().recover();
+    app.service().answer("/course/video/get", R"({"state": 1, "res": {"info": {"nums": 1}, "list": [
+        {"sub": [{"id": "n1", "name": "数列"}]}]}})");
+    EXPECT_TRUE(app.tap("点击加载重试").shows("共1节"));
+}
+
 TEST_F(Studying, ACourseWithoutLessonsSaysWhy) {
     for (const auto& [answer, message] :
          {std::pair{R"({"state": 0, "errmsg": "未购买"})", "未购买"},
