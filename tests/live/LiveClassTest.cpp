@@ -8,6 +8,7 @@
 #include "kit/room/Routine.h"
 #include "kit/room/events/IChatEvent.h"
 #include "live/room/LXVideoLiveChatViewController.h"
+#include "live/room/LivePanels.h"
 #include "local-service/live/LiveServer.h"
 #include "local-service/live/class/SampleClasses.h"
 #include "local-service/site/LiveSite.h"
@@ -84,6 +85,11 @@ struct LiveClass : testing::Test {
         }
         return {};
     }
+    /// What the kit has a limit for comes within a minute.
+    void passSeconds(const std::function<bool()>& until) {
+        for (int second = 0; second < 60 && !until(); ++second) app.pass(1s);
+        EXPECT_TRUE(until());
+    }
     /// The coders take real time.
     void awaitTeacher() {
         auto* video = findView<OVVideoView>();
@@ -151,10 +157,11 @@ TEST_F(LiveClass, ChatsBothWaysUnlessBanned) {
     teacher.RoomSetData("chat.mode", 1);
     teacher.RoomSetUserChatEnabled(*student(), false);
     app.pass(1s);
-    say("乙");
-    EXPECT_TRUE(lists("允许聊天") && lists("乙"));
+    hands::press(Qt::Key_Return); // what was refused is still there
+    app.pass(1s);
+    EXPECT_TRUE(lists("允许聊天") && lists("甲"));
     EXPECT_EQ(host->heard.filter("1&lt;2").size(), 1);
-    EXPECT_THAT(host->heard.filter(QRegularExpression("甲|乙")), testing::IsEmpty());
+    EXPECT_THAT(host->heard.filter("甲"), testing::IsEmpty());
 }
 
 TEST_F(LiveClass, SaysThatItHasNotBegunAndThatItHasEnded) {
@@ -174,15 +181,17 @@ TEST_F(LiveClass, SaysThatItHasNotBegunAndThatItHasEnded) {
 
 TEST_F(LiveClass, SendsAnEjectedStudentBackEvenFromFullScreen) {
     const auto* home = app.screen();
-    enter();
     auto& teacher = hostJoins();
-    app.tap(QPointF{150, 30}).tap(QPointF{340, 157});
+    for (const bool withReason : {false, true}) {
+        enter();
+        app.tap(QPointF{150, 30}).tap(QPointF{340, 157});
 
-    teacher.RoomEjectUser(*student(), false);
-    app.until([this] { return app.toast() == "您已被请出直播间"; }).pass(2s);
+        teacher.RoomEjectUser(*student(), withReason);
+        app.until([this] { return app.toast() == "您已被请出直播间"; }).pass(4s);
 
-    EXPECT_EQ(app.screen(), home);
-    EXPECT_FALSE(findView<LXOVSwitchView>());
+        EXPECT_EQ(app.screen(), home);
+        EXPECT_FALSE(findView<LXOVSwitchView>());
+    }
 }
 
 TEST_F(LiveClass, FollowsTheNetwork) {
@@ -208,6 +217,62 @@ TEST_F(LiveClass, FollowsTheNetwork) {
     app.pass(4s);
     EXPECT_FALSE(app.shows("网络连接失败") || waits());
     awaitTeacher();
+}
+
+TEST_F(LiveClass, SaysHowItStandsWithALostLineAndComesBack) {
+    auto& live = app.service().live();
+    app.service().sampleClasses();
+    enter();
+    awaitTeacher();
+    EXPECT_EQ(app.service().requests(access).size(), 1);
+    findView<LXOVVideoLiveView>()->didDisplayVideo(OVBroadcastManager::sharedBroadcastManager(),
+                                                   {.userID = OVUserInfo::insertedMediaID});
+
+    live.stall(local::LiveServer::Step::Join);
+    app.type("说点什么吧", "甲");
+    hands::press(Qt::Key_Return);
+    live.drop(*student());
+    app.until([this] { return app.toast() == "当前网络不给力，正在尝试重新连接..."; });
+    EXPECT_TRUE(waits());
+    EXPECT_TRUE(lists("甲") && lists("连接中断，您刚才发送的消息可能没有送达"));
+    say("乙");
+    EXPECT_EQ(app.toast(), "消息没有发送出去，请稍后再试");
+    EXPECT_TRUE(app.shows("乙") && !lists("乙"));
+
+    live.recover();
+    auto* video = findView<OVVideoView>();
+    const QImage before = video->snapshot(1);
+    passSeconds([&] { return video->snapshot(1) != before; }); // the film has ended meanwhile
+    EXPECT_FALSE(waits());
+    hands::press(Qt::Key_Return);
+    EXPECT_TRUE(lists("乙"));
+
+    live.stall(local::LiveServer::Step::Join);
+    live.drop(*student());
+    app.until([this] { return waits(); }).tap(QPointF{35, 42});
+    EXPECT_FALSE(findView<LXOVSwitchView>());
+}
+
+TEST_F(LiveClass, ThatCannotBeJoinedIsTriedAgain) {
+    app.service().live().stall(local::LiveServer::Step::Join);
+    enter();
+    passSeconds([this] { return app.shows("网络连接失败"); });
+    EXPECT_FALSE(waits());
+    app.service().live().recover();
+    app.tap("点击重试").pass(2s);
+    EXPECT_TRUE(student());
+    EXPECT_FALSE(app.shows("网络连接失败") || waits());
+}
+
+TEST_F(LiveClass, KeepsTheWarningAboutMobileDataWhateverTheSiteAnswers) {
+    app.service().trouble(access, {.refuse = true});
+    app.screen()->pushView(
+        std::make_shared<LXVideoLiveChatViewController>(ClassEntry{room, "123456"}));
+    Reachability::shared().set(Reach::Cellular);
+    app.pass(2s);
+    EXPECT_TRUE(app.shows("继续观看"));
+    EXPECT_FALSE(app.shows(connectionError));
+    Reachability::shared().set(Reach::Wifi);
 }
 
 TEST_F(LiveClass, SaysOnceWhyItCannotBeEntered) {

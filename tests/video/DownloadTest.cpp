@@ -183,7 +183,6 @@ TEST_F(Queue, ShowsProgressAndGoesOnAfterAPauseAFinishAndAFailure) {
 }
 
 TEST_F(Queue, WaitsForWifiAndUsesCellularDataOnlyWhenAllowed) {
-    platform::Reachability::shared().setHandler(app.screen(), [](Reach) {}); // as a live class does
     setNetwork(Reach::None);
     running().failed();
     EXPECT_EQ(statuses(), "0, 0, 0");

@@ -9,6 +9,9 @@
 
 namespace {
 
+/// A line may be silent for that long before it counts as lost.
+constexpr auto longestSilence = std::chrono::minutes(2);
+
 /// A sender who isn't taken from the room's list of users.
 OVUserInfo named(const QString& name) { return {.userName = name, .role = {}}; }
 
@@ -27,9 +30,19 @@ ChatView::ChatView(const QRectF& frame)
 }
 
 void ChatView::setIsForbiddenAll(bool forbidden) {
-    isForbiddenAll_ = forbidden;
+    if (std::exchange(isForbiddenAll_, forbidden) != forbidden)
+        addNotice(forbidden ? "管理员全员禁言中" : "允许聊天");
+}
+
+void ChatView::lineWasLost() {
+    const auto sent = std::exchange(sentUnheard_, {});
+    if (sent && platform::Clock::now() - *sent < longestSilence)
+        addNotice("连接中断，您刚才发送的消息可能没有送达");
+}
+
+void ChatView::addNotice(const QString& text) {
     OVChatMessage notice;
-    notice.setRichText(forbidden ? "管理员全员禁言中" : "允许聊天");
+    notice.setRichText(text);
     receiveChatMessage(notice, named(live::localized("System")), ChatMessageInfo::Notice);
 }
 
@@ -54,19 +67,27 @@ void ChatView::didSetChattingEnabled(OVBroadcastManager&, bool enabled) {
 
 void ChatView::sendMessage(const QString& text) {
     if (platform::isBlank(text)) return ui::show(this, live::notice("EmptyChat"));
-    if (isForbiddenAll_) return ui::toast("管理员全员禁言中，不能发送");
+    if (isForbiddenAll_ == true) return giveBack(text, "管理员全员禁言中，不能发送");
 
     OVChatMessage message;
     message.setText("<span>" + chat::escaped(text) + "</span>");
     message.setRichText(chat::chatString(text));
-    inputToolView_->endEditting();
     // Who is banned isn't told so: the message is listed, but nobody else gets it.
-    if (isForbiddenMe_ || (manager_ && manager_->sendMessageToPublic(message)))
-        receiveChatMessage(message, named(myName_), ChatMessageInfo::Own);
+    if (!isForbiddenMe_ && !(manager_ && manager_->sendMessageToPublic(message)))
+        return giveBack(text, "消息没有发送出去，请稍后再试");
+    inputToolView_->endEditting();
+    receiveChatMessage(message, named(myName_), ChatMessageInfo::Own);
+    sentUnheard_ = platform::Clock::now();
+}
+
+void ChatView::giveBack(const QString& text, const QString& reason) {
+    inputToolView_->putBack(text);
+    ui::toast(reason);
 }
 
 void ChatView::receiveChatMessage(const OVChatMessage& message, const OVUserInfo& from,
                                   ChatMessageInfo::Type type) {
+    sentUnheard_.reset();
     auto& entry = chatMessage_.emplace_back();
     entry.senderName = from.userName;
     entry.senderID = from.userID;

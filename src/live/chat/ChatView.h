@@ -1,9 +1,11 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "kit/facade/OVBroadcastDelegates.h"
 #include "live/chat/ChatCell.h"
+#include "platform/core/Clock.h"
 
 class GHInputToolView;
 
@@ -17,7 +19,9 @@ public:
 
     void setManager(OVBroadcastManager* manager) { manager_ = manager; }
     void setMyName(const QString& name) { myName_ = name; }
-    void setIsForbiddenAll(bool forbidden); // and says so in the list
+    void setIsForbiddenAll(bool forbidden); // and says in the list what has changed
+    /// Says so when something may have been written into a line that was dead already.
+    void lineWasLost();
 
     void didReceivePrivateMessage(OVBroadcastManager&, const OVChatMessage& message,
                                   const OVUserInfo& fromUser) override;
@@ -29,6 +33,8 @@ public:
 
 private:
     void sendMessage(const QString& text);
+    void giveBack(const QString& text, const QString& reason);
+    void addNotice(const QString& text);
     void receiveChatMessage(const OVChatMessage& message, const OVUserInfo& from,
                             ChatMessageInfo::Type type);
 
@@ -41,6 +47,7 @@ private:
     GHInputToolView* inputToolView_;
     OVBroadcastManager* manager_ = nullptr;
     QString myName_;
-    bool isForbiddenAll_ = false;
+    std::optional<bool> isForbiddenAll_; // once the room has said
     bool isForbiddenMe_ = false;
+    std::optional<platform::Clock::time_point> sentUnheard_; // nobody has written since
 };

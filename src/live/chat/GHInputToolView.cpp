@@ -98,6 +98,11 @@ void GHInputToolView::notifyHandle() {
     call(sendMessage, text);
 }
 
+void GHInputToolView::putBack(const QString& text) {
+    inputTextView_->setText(text);
+    textViewDidChange();
+}
+
 void GHInputToolView::setHeightFromBottom(double height) {
     setFrame(x(), bottom() - height, width(), height);
 }

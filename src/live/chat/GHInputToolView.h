@@ -18,6 +18,8 @@ public:
 
     std::function<void(const QString& text)> sendMessage; // an empty text too
     void endEditting() { inputTextView_->unfocus(); }
+    /// For a text that couldn't be sent: the bar is empty once it has been handed over.
+    void putBack(const QString& text);
 
     void layoutSubviews() override;
 

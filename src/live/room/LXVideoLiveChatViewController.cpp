@@ -14,9 +14,12 @@ namespace {
 using namespace std::chrono_literals;
 using Status = LXOVSwitchView::Status;
 
+/// Of the site, and of the kit's joins, which have limits of their own and are repeated.
+constexpr auto longestWait = 40s;
+
 OVBroadcastManager& manager() { return OVBroadcastManager::sharedBroadcastManager(); }
 
-void leaveClass() {
+void leaveManagersClass() {
     manager().leaveAndShouldTerminateBroadcast(false);
     manager().invalidate();
 }
@@ -26,7 +29,7 @@ void leaveClass() {
 LXVideoLiveChatViewController::~LXVideoLiveChatViewController() {
     // There is one manager, and the screen of another class may have it by now.
     const auto* delegate = manager().broadcastDelegate();
-    if (!delegate || delegate == this) leaveClass();
+    if (!delegate || delegate == this) leaveManagersClass();
 }
 
 void LXVideoLiveChatViewController::viewDidLoad() {
@@ -35,13 +38,19 @@ void LXVideoLiveChatViewController::viewDidLoad() {
     videoView_ = new LXOVVideoLiveView;
     docView_ = new LXOVDocLiveView;
     setUpStage(chatView_, videoView_, docView_);
-    enterClass();
+    videoView_->onStall = [this](bool stalled) {
+        if (!patience_.isRunning()) switchView()->setBusy(stalled);
+    };
+    platform::Reachability::shared().changed.connect(this, [this](auto) {
+        if (ownsClass() && phase_ != Phase::Over) followNetwork();
+    });
+    takeClass();
 }
 
 void LXVideoLiveChatViewController::viewWillAppear(bool animated) {
     StageScreen::viewWillAppear(animated);
     awake_.emplace();
-    if (manager().broadcastDelegate() != this) enterClass(); // a link had led to another one
+    if (!ownsClass()) takeClass(); // a link had led to another one
 }
 
 void LXVideoLiveChatViewController::viewWillDisappear(bool animated) {
@@ -49,11 +58,35 @@ void LXVideoLiveChatViewController::viewWillDisappear(bool animated) {
     awake_.reset();
 }
 
-void LXVideoLiveChatViewController::enterClass() {
-    leaveClass(); // that of another screen, or one that was left while it connected
+bool LXVideoLiveChatViewController::ownsClass() const {
+    return manager().broadcastDelegate() == this;
+}
+
+void LXVideoLiveChatViewController::takeClass() {
+    leaveManagersClass(); // that of another screen
+    manager().setBroadcastDelegate(this);
     forgetClass();
+    followNetwork();
+}
+
+void LXVideoLiveChatViewController::followNetwork() {
+    switch (platform::Reachability::shared().state()) {
+        case platform::Reach::Wifi:
+        case platform::Reach::Unknown:
+            if (phase_ != Phase::In) return enterClass();
+            return showTip(liveStart_ ? Status::Clear : Status::NotStarted);
+        case platform::Reach::Cellular:
+            return dropClass(Status::Cellular);
+        case platform::Reach::None:
+            return showTip(Status::NetworkFailed);
+    }
+}
+
+void LXVideoLiveChatViewController::enterClass() {
+    leaveManagersClass(); // one that hangs is given up
+    forgetClass();
+    showTip(Status::Clear);
     initBroadCastManager();
-    platform::Reachability::shared().setHandler(this, [this](auto) { networkChanged(); });
 }
 
 void LXVideoLiveChatViewController::initBroadCastManager() {
@@ -71,53 +104,41 @@ void LXVideoLiveChatViewController::initBroadCastManager() {
                              .nickName = UserDataCenter::defaultCenter().uname,
                              .watchPassword = entry().watchPassword};
     if (!manager().connectBroadcastWithConnectInfo(info)) return showAlert("WrongConnectInfo");
-    setBusy(true);
+    enterPhase(Phase::Connecting);
     chatView_->setManager(&manager());
     chatView_->setMyName(info.nickName);
-}
-
-void LXVideoLiveChatViewController::networkChanged() {
-    switch (platform::Reachability::shared().state()) {
-        case platform::Reach::Wifi:
-            showTip(Status::Clear);
-            return initBroadCastManager();
-        case platform::Reach::Cellular:
-            return dropClass(Status::Cellular);
-        case platform::Reach::None:
-            return showTip(Status::NetworkFailed);
-        case platform::Reach::Unknown:
-            return;
-    }
 }
 
 void LXVideoLiveChatViewController::switchViewUpdateWith(LXOVSwitchView::Event event) {
     using enum LXOVSwitchView::Event;
     if (event != Retry && event != Continue) return StageScreen::switchViewUpdateWith(event);
-    showTip(Status::Clear);
-    initBroadCastManager();
+    enterClass();
 }
 
 void LXVideoLiveChatViewController::didReceiveBroadcastConnectResult(
     OVBroadcastManager& manager, OVBroadcastConnectResult result) {
     using enum OVBroadcastConnectResult;
-    // A second join is refused, and the indicator then still waits for the first.
-    if (result == Success && (manager.join() || isJoining_)) {
-        isJoining_ = true;
-        return;
-    }
-    setBusy(false);
-    if (result == NetworkError || result == UnknownError || result == SiteUnreachable)
+    if (phase_ != Phase::Connecting) return; // the warning about mobile data stays, for one
+    if (result == Success && manager.join()) return enterPhase(Phase::Joining);
+    enterPhase(Phase::Out);
+    if (result == Success || result == NetworkError || result == UnknownError ||
+        result == SiteUnreachable)
         showTip(Status::NetworkFailed); // which has the button to try again
     if ((result >= NetworkError && result <= LaunchFailed) || result == ThirdTokenError)
         showAlert("BroadcastConnectionError");
 }
 
 void LXVideoLiveChatViewController::didReceiveBroadcastJoinResult(OVBroadcastManager&,
-                                                                  OVBroadcastJoinResult, qint64,
-                                                                  bool) {
-    isJoining_ = false;
+                                                                  OVBroadcastJoinResult result,
+                                                                  qint64, bool) {
+    if (result != OVBroadcastJoinResult::Success) {
+        enterPhase(Phase::Out);
+        return showAlert("BroadcastConnectionError");
+    }
+    enterPhase(Phase::In);
     switchView()->removePlaceholder();
-    setBusy(false);
+    showTip(Status::Clear);
+    liveStart_ = false; // the class may have ended while the line was lost
     unStartTip_.once(3s, [this] {
         if (!liveStart_) showTip(Status::NotStarted);
     });
@@ -129,25 +150,34 @@ void LXVideoLiveChatViewController::didReceiveBroadcastInfoKey(OVBroadcastManage
 }
 
 void LXVideoLiveChatViewController::broadcastManagerWillStartReconnect(OVBroadcastManager&) {
-    setBusy(true);
+    enterPhase(Phase::Joining);
+    videoView_->forgetDisplay();
+    chatView_->lineWasLost();
     ui::toast("当前网络不给力，正在尝试重新连接...");
 }
 
 void LXVideoLiveChatViewController::didSetStatus(OVBroadcastManager&, OVBroadcastStatus status) {
     liveStart_ = true;
-    setBusy(false);
     if (status == OVBroadcastStatus::Running) showTip(Status::Clear);
 }
 
 void LXVideoLiveChatViewController::didSelfLeaveBroadcastFor(OVBroadcastManager&,
                                                              OVBroadcastLeaveReason reason) {
-    setBusy(false); // of a reconnect
-    if (reason == OVBroadcastLeaveReason::Closed) return dropClass(Status::Ended);
-    if (reason == OVBroadcastLeaveReason::Timeout) return dropClass(Status::NetworkFailed);
-    if (reason != OVBroadcastLeaveReason::Ejected) return;
-    ui::toast("您已被请出直播间");
-    popToSelf(false); // what a link has opened goes too
-    popView();
+    using enum OVBroadcastLeaveReason;
+    switch (reason) {
+        case Normal:
+            return enterPhase(Phase::Out);
+        case Closed:
+            dropClass(Status::Ended);
+            return enterPhase(Phase::Over);
+        case Timeout:
+            return dropClass(Status::NetworkFailed);
+        case Ejected:
+        case EjectedWithReason:
+            ui::toast("您已被请出直播间");
+            popToSelf(false); // what a link has opened goes too
+            popView();
+    }
 }
 
 void LXVideoLiveChatViewController::dropClass(Status tip) {
@@ -157,28 +187,34 @@ void LXVideoLiveChatViewController::dropClass(Status tip) {
 }
 
 void LXVideoLiveChatViewController::forgetClass() {
-    isJoining_ = false;
+    enterPhase(Phase::Out);
     videoView_->forgetDisplay();
+}
+
+void LXVideoLiveChatViewController::enterPhase(Phase phase) {
+    const auto waits = [this] { return phase_ == Phase::Connecting || phase_ == Phase::Joining; };
+    const bool waited = waits();
+    phase_ = phase;
+    if (phase != Phase::In) unStartTip_.stop();
+    if (waits() == waited) return;
+    switchView()->setBusy(!waited);
+    // The kit goes on trying below the tip.
+    waited ? patience_.stop()
+           : patience_.once(longestWait, [this] { showTip(Status::NetworkFailed); });
 }
 
 void LXVideoLiveChatViewController::showTip(Status tip) {
     if (tip != Status::Clear) {
         unStartTip_.stop();
-        setBusy(false); // it would cover the tip and its button
+        switchView()->setBusy(false); // it would cover the tip and its button
     }
     switchView()->showVideoStatusWith(tip);
 }
 
-/// One at a time: on Wi-Fi the screen connects twice, and so fails twice.
+/// One at a time: a line that comes and goes fails again and again.
 void LXVideoLiveChatViewController::showAlert(const QString& key) {
     if (std::exchange(showsAlert_, true)) return;
     auto alert = live::notice(key);
     alert.onButton = [this](int) { showsAlert_ = false; };
     ui::show(this, alert);
-}
-
-void LXVideoLiveChatViewController::setBusy(bool busy) {
-    auto* place = switchView()->backImageView();
-    if (busy == ui::isBusy(place)) return;
-    busy ? ui::showBusy(place) : ui::hideBusy(place);
 }

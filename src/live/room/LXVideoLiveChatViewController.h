@@ -30,22 +30,33 @@ public:
     void didSelfLeaveBroadcastFor(OVBroadcastManager&, OVBroadcastLeaveReason reason) override;
 
 private:
+    enum class Phase {
+        Out,
+        Connecting, // the site is asked for the class
+        Joining,    // the kit is on its way into it, or back
+        In,
+        Over,
+    };
+
     void switchViewUpdateWith(LXOVSwitchView::Event event) override;
+    bool ownsClass() const; // there is one manager, and another screen's class may have it
+    void takeClass();
+    void followNetwork();
     void enterClass();
     void initBroadCastManager();
-    void networkChanged();
     void dropClass(LXOVSwitchView::Status tip);
     void forgetClass();
+    void enterPhase(Phase phase);
     void showTip(LXOVSwitchView::Status tip);
     void showAlert(const QString& key);
-    void setBusy(bool busy);
 
     LXOVVideoLiveView* videoView_ = nullptr;
     LXOVDocLiveView* docView_ = nullptr;
     ChatView* chatView_ = nullptr;
+    Phase phase_ = Phase::Out;
+    platform::Timer patience_;
     platform::Timer unStartTip_;
     std::optional<platform::ScreenAwake> awake_;
-    bool isJoining_ = false;
-    bool liveStart_ = false; // the room has told its status
+    bool liveStart_ = false; // the room has told its status since the last join
     bool showsAlert_ = false;
 };

@@ -3,6 +3,9 @@
 #include "kit/facade/OVBroadcastManager.h"
 #include "kit/facade/views/OVDocView.h"
 #include "kit/facade/views/OVVideoView.h"
+#include "platform/core/Callback.h"
+
+using namespace std::chrono_literals;
 
 LXOVVideoLiveView::LXOVVideoLiveView() : videoView_(addContent<OVVideoView>()) {
     videoView_->setVideoViewContentMode(OVVideoViewContentMode::RatioFit);
@@ -11,6 +14,12 @@ LXOVVideoLiveView::LXOVVideoLiveView() : videoView_(addContent<OVVideoView>()) {
 void LXOVVideoLiveView::forgetDisplay() {
     userID_ = 0;
     isCameraVideoDisplaying_ = isLodVideoDisplaying_ = isDesktopShareDisplaying_ = false;
+    endStall();
+}
+
+void LXOVVideoLiveView::endStall() {
+    nextPicture_.stop();
+    if (std::exchange(isStalled_, false)) call(onStall, false);
 }
 
 void LXOVVideoLiveView::didUserJoinVideo(OVBroadcastManager& manager, const OVUserInfo& user) {
@@ -41,15 +50,25 @@ void LXOVVideoLiveView::didDisplayVideo(OVBroadcastManager& manager, const OVUse
 
 void LXOVVideoLiveView::didUndisplayVideo(OVBroadcastManager&, qint64 userID) {
     isDisplaying(userID) = false;
+    endStall();
 }
 
-void LXOVVideoLiveView::renderVideoFrame(OVBroadcastManager&, qint64, const OVVideoFrame& frame) {
-    if (!isDesktopShareDisplaying_) videoView_->renderVideoFrame(frame);
+void LXOVVideoLiveView::renderVideoFrame(OVBroadcastManager&, qint64 userID,
+                                         const OVVideoFrame& frame) {
+    endStall();
+    if (isDesktopShareDisplaying_) return;
+    videoView_->renderVideoFrame(frame);
+    if (userID == OVUserInfo::insertedMediaID) return; // a film may be paused
+    nextPicture_.once(5s, [this] {
+        isStalled_ = true;
+        call(onStall, true);
+    });
 }
 
 void LXOVVideoLiveView::didActivateDesktopShare(OVBroadcastManager& manager, qint64) {
     if (isCameraVideoDisplaying_) manager.undisplayVideo(userID_);
     isDesktopShareDisplaying_ = true;
+    endStall();
 }
 
 void LXOVVideoLiveView::renderDesktopShareFrame(OVBroadcastManager&, const QImage& picture) {

@@ -2,6 +2,7 @@
 
 #include "kit/facade/OVBroadcastDelegates.h"
 #include "live/stage/StagePanel.h"
+#include "platform/core/Clock.h"
 
 class OVDocView;
 class OVVideoView;
@@ -15,14 +16,17 @@ class LXOVVideoLiveView : public StagePanel,
 public:
     LXOVVideoLiveView();
 
-    void forgetDisplay(); // the manager has dropped the class, and reports no end of anything
+    /// The pictures of a camera have stopped coming, or come again.
+    std::function<void(bool stalled)> onStall;
+
+    void forgetDisplay(); // the class is left or lost, which reports no end of anything
 
     void didUserJoinVideo(OVBroadcastManager& manager, const OVUserInfo& user) override;
     void didUserQuitVideo(OVBroadcastManager& manager, qint64 userID) override;
     void didSetVideo(OVBroadcastManager& manager, const OVUserInfo& user, bool active) override;
     void didDisplayVideo(OVBroadcastManager& manager, const OVUserInfo& user) override;
     void didUndisplayVideo(OVBroadcastManager&, qint64 userID) override;
-    void renderVideoFrame(OVBroadcastManager&, qint64, const OVVideoFrame& frame) override;
+    void renderVideoFrame(OVBroadcastManager&, qint64 userID, const OVVideoFrame& frame) override;
 
     void didActivateDesktopShare(OVBroadcastManager& manager, qint64) override;
     void renderDesktopShareFrame(OVBroadcastManager&, const QImage& picture) override;
@@ -30,6 +34,7 @@ public:
 
 private:
     void display(OVBroadcastManager& manager, qint64 userID);
+    void endStall();
     bool& isDisplaying(qint64 userID);
 
     OVVideoView* videoView_;
@@ -38,6 +43,8 @@ private:
     bool isCameraVideoDisplaying_ = false;
     bool isLodVideoDisplaying_ = false;
     bool isDesktopShareDisplaying_ = false;
+    platform::Timer nextPicture_; // until it is overdue
+    bool isStalled_ = false;
 };
 
 /// The documents of a live class, which the kit draws. They can be zoomed in the big place.

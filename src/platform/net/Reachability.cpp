@@ -2,8 +2,6 @@
 
 #include <QNetworkInformation>
 
-#include "platform/core/Callback.h"
-#include "platform/core/Clock.h"
 #include "platform/core/Device.h"
 #include "platform/core/Settings.h"
 
@@ -56,20 +54,6 @@ void Reachability::report(Reach state) {
     state_ = state;
     Device::current().dataNetwork = kindOf(state);
     changed(state);
-    tellHandler();
-}
-
-void Reachability::setHandler(const Living* owner, std::function<void(Reach)> handler) {
-    handler_ = weakly(owner, std::move(handler));
-    isHandlerTold_ = false;
-    later([this] {
-        if (!isHandlerTold_) tellHandler();
-    });
-}
-
-void Reachability::tellHandler() {
-    isHandlerTold_ = true;
-    call(handler_, state_);
 }
 
 } // namespace platform

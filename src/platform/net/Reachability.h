@@ -1,7 +1,5 @@
 #pragma once
 
-#include <functional>
-
 #include "platform/core/Signal.h"
 
 namespace platform {
@@ -19,19 +17,13 @@ public:
     void set(Reach state); // by hand; the system is no longer asked
 
     Signal<Reach> changed;
-    /// The one handler that some screens share: a new one replaces the old one. It is told the
-    /// present state once, soon after it was set.
-    void setHandler(const Living* owner, std::function<void(Reach)> handler);
 
 private:
     Reachability();
     void report(Reach state);
-    void tellHandler();
 
     Reach state_ = Reach::Unknown;
     bool isSetByHand_ = false;
-    std::function<void(Reach)> handler_;
-    bool isHandlerTold_ = true;
 };
 
 } // namespace platform

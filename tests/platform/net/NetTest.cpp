@@ -375,22 +375,16 @@ TEST_F(DownloadTest, PausesAndCancels) {
     EXPECT_EQ(QDir(home_.path()).entryList({"lesson*"}), QStringList());
 }
 
-TEST(Reachability, TellsEverybodyAndTheOneHandler) {
+TEST(Reachability, TellsEveryChangeOnce) {
     auto& reachability = Reachability::shared();
     reachability.set(Reach::Wifi);
-    int told = 0, handled = 0;
+    int told = 0;
     Living owner;
     reachability.changed.connect(&owner, [&](Reach) { ++told; });
-    reachability.setHandler(&owner, [&](Reach) { handled = 100; });
-    reachability.setHandler(&owner, [&](Reach) { ++handled; });
-    EXPECT_EQ(handled, 0);
-    QCoreApplication::processEvents();
-    EXPECT_EQ(std::exchange(handled, 0), 1) << "the present state";
     reachability.set(Reach::Cellular);
     reachability.set(Reach::Cellular);
     reachability.set(Reach::None);
     EXPECT_EQ(told, 2);
-    EXPECT_EQ(handled, 2);
     EXPECT_FALSE(reachability.isReachable());
     EXPECT_EQ(Device::current().dataNetwork, DataNetwork::None);
 }
