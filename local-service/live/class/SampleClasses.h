@@ -30,8 +30,8 @@ public:
     explicit SampleClasses(LiveServer& server);
     ~SampleClasses() override;
 
-    /// The lesson begins when the first student is in. When nobody has attended for a minute, the
-    /// conference is closed.
+    /// The lesson begins when the first student is in. When nobody has attended for five minutes,
+    /// the conference is closed.
     void open(const std::string& confId);
     /// Forward to that time of the round. What lies between is caught up with in two seconds.
     void skipTo(const std::string& confId, std::chrono::milliseconds time);

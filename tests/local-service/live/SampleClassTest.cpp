@@ -247,7 +247,7 @@ TEST_F(SampleClass, EndsWhenNobodyAttendsAndBeginsAnewForTheNextStudent) {
     auto student = attend(1);
     skipTo(20s);
     student.reset();
-    EXPECT_TRUE(KitClock::passUntil([&] { return !classes.isBusy(); }, 70s));
+    EXPECT_TRUE(KitClock::passUntil([&] { return !classes.isBusy(); }, 310s));
     EXPECT_THAT(server.roster("maths"), IsEmpty());
 
     student = attend(1);
