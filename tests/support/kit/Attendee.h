@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <map>
 #include <sstream>
@@ -87,7 +88,7 @@ struct Attendee : IRoomEvent, IChatEvent, IDocEvent, IVideoEvent, ILodEvent, IHo
     }
     void OnRenderVideo(UserId user, const VideoRenderFormat& format,
                        std::span<const uint8_t> picture) override {
-        seenShades.at(toNumber(user)) = picture[0];
+        seenShades[toNumber(user) % seenShades.size()] = picture[0];
         seenWidth = format.width;
     }
     int OnGetCaptureDeviceCount() override { return 1; }
