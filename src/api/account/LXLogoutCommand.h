@@ -16,6 +16,6 @@ using LXLogoutCommand_input = LXBaseCommand_input;
 
 class LXLogoutCommand : public LXCommand<LXLogoutCommand_input, LXLogoutCommand_output> {
 public:
-    LXLogoutCommand() : LXCommand("/user/logout") {}
+    LXLogoutCommand() : LXCommand("/user/logout") { mayRepeat = false; }
     void requestWithComplete(Completion complete) { startGetWithComplete(std::move(complete)); }
 };

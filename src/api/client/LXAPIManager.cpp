@@ -102,6 +102,7 @@ HttpRequest makeRequest(const LXBaseCommand& command, Method method) {
     const auto form = command.form();
     HttpRequest request;
     request.method = method;
+    request.mayRepeat = command.mayRepeat.value_or(method == Method::Get);
     request.url = command.baseUrl + command.path;
     addExtraHeader(request);
     request.headers.append({"User-Agent", userAgent()});

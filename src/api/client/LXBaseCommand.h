@@ -98,6 +98,9 @@ public:
 
     QString baseUrl; // the configured address of the service
     QString path;
+    /// Whether it changes nothing at the service, so that it may share a connection and go again.
+    /// Unless a command says otherwise, a GET does and a POST doesn't.
+    std::optional<bool> mayRepeat;
 
     virtual QVariantMap form() const = 0; // the request fields as they are sent
     virtual bool sendsTime() const = 0;

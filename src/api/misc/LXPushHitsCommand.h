@@ -42,6 +42,7 @@ class LXPushHitsCommand : public LXCommand<LXPushHitsCommand_input, LXPushHitsCo
 public:
     LXPushHitsCommand() : LXCommand("/x.gif") {
         const auto host = LXGetConfig().value("loghits").toString();
+        mayRepeat = false; // or it counts twice
         baseUrl = "http://" + (platform::isBlank(host) ? platform::setting("loghits") : host);
     }
 

@@ -33,7 +33,7 @@ struct LXCreatePracticeCommand_output : LXBaseCommand_output {
 class LXCreatePracticeCommand
     : public LXCommand<LXCreatePracticeCommand_input, LXCreatePracticeCommand_output> {
 public:
-    LXCreatePracticeCommand() : LXCommand("/zode/create/get") {}
+    LXCreatePracticeCommand() : LXCommand("/zode/create/get") { mayRepeat = false; }
     void getPracticeWithDic(const QVariantMap& fields, Completion complete) {
         input = {};
         fillParameters(input, fields);

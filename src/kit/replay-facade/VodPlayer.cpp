@@ -255,7 +255,8 @@ void VodPlayer::requestEx(const QString& body) {
         {.method = platform::HttpRequest::Method::Post,
          .url = playItem_.channelUrl(),
          .body = body.toUtf8(),
-         .bodyType = "text/xml"},
+         .bodyType = "text/xml",
+         .mayRepeat = true},
         weakly(this, [this, listener = listener_](const platform::HttpAnswer& answer) {
             if (listener != listener_) return;
             report(answer.ok ? readHistoryPage(QString::fromUtf8(answer.body)) : std::nullopt);

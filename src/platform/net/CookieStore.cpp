@@ -1,15 +1,13 @@
 #include "platform/net/CookieStore.h"
 
+#include <QCoreApplication>
 #include <QDateTime>
 #include <QFile>
 
-#include "platform/core/Clock.h"
 #include "platform/core/Files.h"
 
 namespace platform {
 namespace {
-
-QString filePath() { return documentsFolder() + "/Cookies"; }
 
 QNetworkCookie forWholeHost(QNetworkCookie cookie) {
     if (cookie.path().isEmpty()) cookie.setPath("/");
@@ -32,12 +30,20 @@ CookieStore& CookieStore::shared() {
     return *store;
 }
 
+CookieStore::CookieStore() {
+    load();
+    qAddPostRoutine([] { shared().save(); });
+}
+
 void CookieStore::load() {
-    QFile file(filePath());
-    stored_ = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-    auto cookies = QNetworkCookie::parseCookies(stored_);
+    save();
+    path_ = documentsFolder() + "/Cookies";
+    QFile file(path_);
+    const auto content = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    auto cookies = QNetworkCookie::parseCookies(content);
     cookies.removeIf(isExpired);
     setAllCookies(cookies);
+    stored_ = lasting();
 }
 
 QString CookieStore::value(const QUrl& url, const QString& name) const {
@@ -87,12 +93,21 @@ bool CookieStore::deleteCookie(const QNetworkCookie& cookie) {
 
 void CookieStore::replaceAll(const QList<QNetworkCookie>& cookies) {
     setAllCookies(cookies);
-    QByteArray lasting;
-    for (const auto& cookie : cookies) {
-        if (!cookie.isSessionCookie()) lasting += cookie.toRawForm() + '\n';
+    if (!saving_.isRunning()) saving_.once(100ms, [this] { save(); });
+}
+
+QByteArray CookieStore::lasting() const {
+    QByteArray lines;
+    for (const auto& cookie : allCookies()) {
+        if (!cookie.isSessionCookie()) lines += cookie.toRawForm() + '\n';
     }
-    if (lasting != stored_ && replaceFile(filePath(), lasting, Access::OwnerOnly))
-        stored_ = lasting;
+    return lines;
+}
+
+void CookieStore::save() {
+    saving_.stop();
+    const auto cookies = lasting();
+    if (cookies != stored_ && replaceFile(path_, cookies, Access::OwnerOnly)) stored_ = cookies;
 }
 
 } // namespace platform

@@ -4,13 +4,14 @@
 #include <QNetworkCookieJar>
 #include <QUrl>
 
+#include "platform/core/Clock.h"
 #include "platform/core/Signal.h"
 
 namespace platform {
 
 /// The one cookie store of the process: HTTP client and web pages share it. Cookies with a date of
-/// expiry are kept on disk, readable by the owner only. One without a path counts for the whole
-/// host.
+/// expiry are kept on disk, readable by the owner only, soon after they change: the scripts of a
+/// page may set thousands a second. One without a path counts for the whole host.
 class CookieStore : public QNetworkCookieJar {
 public:
     static CookieStore& shared();
@@ -30,10 +31,14 @@ public:
     bool deleteCookie(const QNetworkCookie& cookie) override;
 
 private:
-    CookieStore() { load(); }
+    CookieStore();
     void replaceAll(const QList<QNetworkCookie>& cookies);
+    QByteArray lasting() const;
+    void save();
 
-    QByteArray stored_;
+    QString path_;
+    QByteArray stored_; // of the lasting ones, what the file is known to hold
+    Timer saving_;
 };
 
 } // namespace platform

@@ -33,7 +33,7 @@ FileDownload::~FileDownload() { pause(); }
 
 void FileDownload::start() {
     if (isRunning()) return;
-    QNetworkRequest request{QUrl(url_)};
+    auto request = requestTo(QUrl(url_));
     request.setRawHeader("Accept-Encoding", "identity"); // ranges count the bytes as they are sent
     received_ = part_.size();
     if (received_ > 0) {

@@ -17,6 +17,8 @@ namespace platform {
 namespace {
 
 constexpr int mostRedirects = 50;
+constexpr int longestRest = 30;                    // seconds
+constexpr qint64 longestAnswer = 32 * 1024 * 1024; // of an answer that is kept in memory
 
 /// The body of a request that is sent once, empty for a GET. Qt repeats a request whose connection
 /// closes without an answer, and an order would be placed or a sheet made twice; but it gives up
@@ -50,7 +52,7 @@ QNetworkRequest makeRequest(const HttpRequest& request) {
     auto url = request.url.toUtf8();
     if (request.method == HttpRequest::Method::Get && !request.fields.isEmpty())
         url += (url.contains('?') ? '&' : '?') + encodeFields(request.fields);
-    QNetworkRequest made(QUrl::fromEncoded(url));
+    auto made = requestTo(QUrl::fromEncoded(url));
     made.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
     // When Qt follows a redirect by itself, it often asks the old address a second time.
     made.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
@@ -123,16 +125,16 @@ void useSharedCookies(QNetworkAccessManager& network) {
     CookieStore::shared().setParent(nullptr); // it belongs to itself
 }
 
-/// With a manager, and so a connection, of its own: one that has served before may have been closed
-/// by the other side just now, and the request would be lost with it.
-QNetworkReply* sendOnce(const Hop& hop, QObject* owner) {
-    auto* network = new QNetworkAccessManager(owner);
-    useSharedCookies(*network);
+QNetworkReply* sendOnce(const Hop& hop, QNetworkAccessManager& network) {
     auto* body = new Body(hop.form.value_or(QByteArray()));
-    auto* reply = hop.form ? network->post(hop.request, body)
-                           : network->sendCustomRequest(hop.request, "GET", body);
+    auto* reply = hop.form ? network.post(hop.request, body)
+                           : network.sendCustomRequest(hop.request, "GET", body);
     body->setParent(reply);
     return reply;
+}
+
+QNetworkReply* sendAgainIfLost(const Hop& hop, QNetworkAccessManager& network) {
+    return hop.form ? network.post(hop.request, *hop.form) : network.get(hop.request);
 }
 
 void storeCookies(const QNetworkReply& reply, const std::function<bool()>& takesCookies) {
@@ -182,17 +184,16 @@ struct HttpClient::Running {
     HttpRequest request;
     Completion completion;
     Hop hop{};
+    Network network{};
     QNetworkReply* reply = nullptr;
     Timer silence{};
 
     ~Running() { dropReply(); }
     void dropReply() {
         if (!reply) return;
-        auto* common = &shared().network_;
-        reply->disconnect(common);
+        reply->disconnect(&shared().network_);
         reply->abort();
-        if (reply->manager() == common) reply->deleteLater();
-        else reply->manager()->deleteLater();
+        reply->deleteLater();
         reply = nullptr;
     }
 };
@@ -227,17 +228,44 @@ quint64 HttpClient::send(const HttpRequest& request, Completion completion) {
     return id;
 }
 
+HttpClient::Network HttpClient::makeNetwork() {
+    const Network network(new QNetworkAccessManager(&network_),
+                          [](auto* unused) { unused->deleteLater(); });
+    useSharedCookies(*network);
+    return network;
+}
+
+/// A connection that has served before may have been closed by the other side just now, and what
+/// must go only once would be lost with it. One that has rested may be dead without a word, as
+/// after a sleep or in another network.
+HttpClient::Network HttpClient::networkFor(const HttpRequest& request) {
+    if (!request.mayRepeat) return makeNetwork();
+    auto& shared = request.isPicture ? pictures_ : answers_;
+    const auto now = Clock::date();
+    if (!shared.network || shared.usedAt.secsTo(now) >= longestRest) shared.network = makeNetwork();
+    shared.usedAt = now;
+    return shared.network;
+}
+
 void HttpClient::ask(quint64 id, Running& running) {
     running.dropReply();
     const auto& request = running.request;
-    auto* reply = request.mayRepeat && !running.hop.form ? network_.get(running.hop.request)
-                                                         : sendOnce(running.hop, &network_);
+    running.network = networkFor(request);
+    auto* reply = request.mayRepeat ? sendAgainIfLost(running.hop, *running.network)
+                                    : sendOnce(running.hop, *running.network);
     running.reply = reply;
 
     const auto listen = [=, this, silence = &running.silence, timeout = request.timeout] {
-        silence->once(timeout, [=, this] { finish(id, {.error = "no answer in time"}); });
+        silence->once(timeout, [=, this] {
+            answers_ = pictures_ = {}; // the next ones try new connections
+            finish(id, {.error = "no answer in time"});
+        });
     };
     listen();
+    reply->setReadBufferSize(2 * longestAnswer); // a busy main thread hears of it late
+    QObject::connect(reply, &QNetworkReply::readyRead, &network_, [=, this] {
+        if (reply->bytesAvailable() > longestAnswer) finish(id, {.error = "too long an answer"});
+    });
     QObject::connect(reply, &QNetworkReply::uploadProgress, &network_, listen);
     QObject::connect(reply, &QNetworkReply::downloadProgress, &network_,
                      [reply, listen, tell = request.onProgress](qint64 received, qint64 total) {
@@ -270,6 +298,12 @@ std::optional<QJsonValue> HttpAnswer::json() const {
     const auto list = QJsonDocument::fromJson("[" + body + "]").array();
     if (list.size() != 1) return {};
     return list.first();
+}
+
+QNetworkRequest requestTo(const QUrl& url) {
+    QNetworkRequest request(url);
+    request.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);
+    return request;
 }
 
 int statusOf(const QNetworkReply& reply) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <QDateTime>
 #include <QJsonValue>
 #include <QList>
 #include <QNetworkAccessManager>
@@ -30,8 +31,11 @@ struct HttpRequest {
     QStringList accepted{}; // content types; empty takes all
     std::chrono::milliseconds timeout{30000};                        // without any data
     std::function<void(qint64 received, qint64 total)> onProgress{}; // total is -1 while unknown
-    /// A GET that changes nothing: it shares connections, and goes again when one is lost.
+    /// It changes nothing: it shares connections, and goes again when one is lost. Every other
+    /// request pays for a connection of its own.
     bool mayRepeat = false;
+    /// Pictures share connections among themselves, so that no answer waits behind them.
+    bool isPicture = false;
     /// Asked just before the cookies of an answer would be stored, and may refuse them.
     std::function<bool()> takesCookies{};
 };
@@ -62,20 +66,32 @@ public:
     void cancel(quint64 id); // the completion is not called
 
     bool isBusy() const { return !running_.empty(); }
-    QNetworkAccessManager& network() { return network_; }
+    QNetworkAccessManager& network() { return network_; } // for downloads
 
 private:
     struct Running;
+    using Network = std::shared_ptr<QNetworkAccessManager>; // has connections of its own
+    struct Shared {
+        Network network;
+        QDateTime usedAt;
+    };
 
     HttpClient();
+    Network makeNetwork();
+    Network networkFor(const HttpRequest& request);
     void ask(quint64 id, Running& running);
     void receive(quint64 id);
     void finish(quint64 id, const HttpAnswer& answer);
 
     QNetworkAccessManager network_;
+    Shared answers_, pictures_;
     quint64 lastId_ = 0;
     std::map<quint64, std::shared_ptr<Running>> running_;
 };
+
+/// For a network that serves more than one: over HTTP/2, Qt loses what it sends while the other
+/// side ends a connection that has rested.
+QNetworkRequest requestTo(const QUrl& url);
 
 int statusOf(const QNetworkReply& reply); // 0 while none came
 

@@ -77,20 +77,23 @@ TEST_F(HttpTest, AValueCannotAddAHeader) {
 }
 
 /// Answers each request with the same bytes, on a thread of its own, and closes the connection.
+/// What is to be repeated never ends.
 class ClosingServer {
 public:
-    explicit ClosingServer(QByteArray answer) {
+    explicit ClosingServer(QByteArray answer, QByteArray repeated = {}) {
         sockaddr_in address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
         socklen_t size = sizeof address;
         EXPECT_EQ(bind(listener_, reinterpret_cast<sockaddr*>(&address), size), 0);
         listen(listener_, 8);
         getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size);
         url = "http://127.0.0.1:" + QString::number(ntohs(address.sin_port));
-        thread_ = std::jthread([this, answer = std::move(answer)] {
+        thread_ = std::jthread([this, answer = std::move(answer), repeated = std::move(repeated)] {
             for (int peer; (peer = accept(listener_, nullptr, nullptr)) >= 0; close(peer)) {
                 if (!readRequest(peer)) continue;
                 ++requests;
-                ::send(peer, answer.data(), size_t(answer.size()), MSG_NOSIGNAL);
+                write(peer, answer);
+                while (!repeated.isEmpty() && write(peer, repeated)) {
+                }
             }
         });
     }
@@ -104,6 +107,9 @@ public:
     std::atomic<int> requests = 0;
 
 private:
+    static bool write(int peer, const QByteArray& bytes) {
+        return ::send(peer, bytes.data(), size_t(bytes.size()), MSG_NOSIGNAL) > 0;
+    }
     static bool readRequest(int peer) {
         QByteArray bytes;
         for (char byte; read(peer, &byte, 1) == 1;) {
@@ -132,6 +138,33 @@ TEST_F(HttpTest, ARequestIsSentOnceAlsoWhenNoAnswerComes) {
     }
 }
 
+TEST_F(HttpTest, WhatOnlyReadsSharesAConnection) {
+    struct : local::HttpServer {
+        using HttpServer::HttpServer;
+        void incomingConnection(qintptr handle) override {
+            ++connections;
+            HttpServer::incomingConnection(handle);
+        }
+        int connections = 0;
+    } server(
+        [](const local::Request& request) { return local::Answer{.body = request["a"].toUtf8()}; });
+    server.listen(QHostAddress::LocalHost);
+    url_ = "http://127.0.0.1:" + QString::number(server.serverPort());
+    using enum HttpRequest::Method;
+    const auto connections = [&](HttpRequest::Method method, bool mayRepeat) {
+        const int before = server.connections;
+        for (const QString value : {"1", "2", "3"}) {
+            const HttpRequest request{
+                .method = method, .fields = {{"a", value}}, .mayRepeat = mayRepeat};
+            EXPECT_EQ(send(request).body, value.toUtf8());
+        }
+        return server.connections - before;
+    };
+    EXPECT_EQ(connections(Get, true), 1);
+    EXPECT_EQ(connections(Post, true), 0);
+    EXPECT_EQ(connections(Post, false), 3);
+}
+
 TEST_F(HttpTest, AWholeAnswerCountsAlsoWhenTheConnectionEndsWithIt) {
     const struct {
         QByteArray header, body;
@@ -148,6 +181,20 @@ TEST_F(HttpTest, AWholeAnswerCountsAlsoWhenTheConnectionEndsWithIt) {
             ASSERT_EQ(server.requests, i);
         }
     }
+}
+
+TEST_F(HttpTest, AnAnswerWithoutEndStopsBeforeItFillsTheMemory) {
+    const auto peakMemory = [] { // in kB
+        rusage usage{};
+        getrusage(RUSAGE_SELF, &usage);
+        return usage.ru_maxrss;
+    };
+    const auto before = peakMemory();
+    const ClosingServer server("HTTP/1.1 200 OK\r\n\r\n", QByteArray(1'000'000, 'x'));
+    url_ = server.url;
+    for (const bool mayRepeat : {false, true}) EXPECT_FALSE(send({.mayRepeat = mayRepeat}).ok);
+    EXPECT_EQ(server.requests, 2);
+    EXPECT_LT(peakMemory() - before, 200'000);
 }
 
 TEST_F(HttpTest, ABodyGoesAsItIsAndFailuresTellTheirKind) {
@@ -248,6 +295,26 @@ TEST_F(CookieTest, LastingCookiesOutliveARestart) {
     CookieStore::shared().load();
     EXPECT_EQ(CookieStore::shared().value(QUrl(url_), "a"), "1");
     EXPECT_TRUE(CookieStore::shared().value(QUrl(url_), "b").isNull());
+}
+
+TEST_F(CookieTest, AFloodOfCookiesIsSavedTenTimesASecond) {
+    Clock::hold(QDateTime(QDate(2018, 10, 8), QTime(9, 30)));
+    const auto file = documentsFolder() + "/Cookies";
+    QByteArray saved;
+    int saves = 0;
+    for (int i = 0; i < 1000; ++i) {
+        QNetworkCookie cookie("page", QByteArray::number(i));
+        cookie.setDomain("127.0.0.1");
+        cookie.setExpirationDate(Clock::date().addDays(1));
+        CookieStore::shared().set(cookie);
+        Clock::advance(1ms);
+        QFile cookies(file);
+        if (!cookies.open(QIODevice::ReadOnly)) continue;
+        if (const auto content = cookies.readAll(); std::exchange(saved, content) != content)
+            ++saves;
+    }
+    EXPECT_EQ(saves, 10);
+    Clock::release();
 }
 
 class DownloadTest : public NetTest {

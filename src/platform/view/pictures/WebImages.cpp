@@ -136,6 +136,7 @@ void WebImages::Private::fetch(const LoadRef& load) {
     platform::HttpRequest request;
     request.url = load->url;
     request.mayRepeat = true;
+    request.isPicture = true;
     request.onProgress = [this, load](qint64 received, qint64 total) {
         if (total <= 0) return;
         for (const auto& listener : std::vector(load->listeners)) {
