@@ -15,8 +15,9 @@
 namespace ui {
 namespace {
 
-// Links into new windows open in the same one, as there is no other. Other schemes are allowed so
-// that they are asked for at all.
+// Links into new windows open in the same one, as there is no other; what a script opens without a
+// touch, also one of a frame, would replace the page. Other schemes are allowed so that they are
+// asked for at all.
 constexpr auto pageText = R"(
 import QtWebEngine
 WebEngineView {
@@ -24,7 +25,7 @@ WebEngineView {
     settings.unknownUrlSchemePolicy: WebEngineSettings.AllowAllUnknownUrlSchemes
     settings.showScrollBars: false
     settings.errorPageEnabled: false
-    onNewWindowRequested: request => url = request.requestedUrl
+    onNewWindowRequested: request => { if (request.userInitiated) url = request.requestedUrl }
     onContextMenuRequested: request => request.accepted = true
 
     property var dialog

@@ -65,8 +65,10 @@ struct WebViewTest : testing::Test {
     }
 
     QList<local::Request> requests;
+    QMap<QString, QByteArray> pages; // by path, in place of the usual one
     local::HttpServer site{[this](const local::Request& request) {
         requests << request;
+        if (pages.contains(request.path)) return local::Answer{.body = pages[request.path]};
         return page(request);
     }};
     Window& window = Window::shared();
@@ -139,6 +141,37 @@ TEST_F(WebViewTest, AsksBeforeItFollowsALink) {
     const auto before = web->url();
     web->load(QUrl("file:///etc/passwd"));
     EXPECT_EQ(web->url(), before);
+}
+
+TEST_F(WebViewTest, AFrameOpensNothingInPlaceOfThePageWithoutATouch) {
+    const auto another = "http://localhost:" + QByteArray::number(site.serverPort());
+    pages["/page"] =
+        "<title>page</title><body style='margin:0'><iframe style='height:300px' src='" + another +
+        "/frame'></iframe>";
+    const QByteArray link = "<a id=a style='display:block;height:200px' href=/ad target=";
+    for (const QByteArray frame : {
+             "<script>window.open('/ad')</script>",
+             "<script>top.location = '/ad'</script>",
+             "<form id=a action=/ad target=_blank></form><script>a.submit()</script>",
+         }) {
+        pages["/frame"] = frame;
+        ASSERT_TRUE(open("/page"));
+        waitFor([&] { return web->title() != "page"; }, 500);
+        EXPECT_EQ(web->title(), "page") << frame.toStdString();
+    }
+    for (const QByteArray target : {"_blank", "_blank rel=opener", "_top"}) {
+        pages["/frame"] = link + target + ">ad</a><script>a.click()</script>";
+        ASSERT_TRUE(open("/page"));
+        waitFor([&] { return web->title() != "page"; }, 500);
+        EXPECT_EQ(web->title(), "page") << target.toStdString();
+
+        for (int tries = 0; tries < 50 && web->title() == "page"; ++tries) {
+            window.touchBegan({100, 100});
+            window.touchEnded({100, 100});
+            waitFor([&] { return web->title() != "page"; }, 300);
+        }
+        EXPECT_TRUE(waitFor([&] { return web->title() == "/ad"; })) << target.toStdString();
+    }
 }
 
 } // namespace
