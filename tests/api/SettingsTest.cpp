@@ -1,10 +1,20 @@
+#include <QSslConfiguration>
+
 #include "ApiTest.h"
 #include "api/account/LXLoginCommand.h"
 #include "api/client/LXLogManager.h"
 #include "api/misc/LXPushHitsCommand.h"
 #include "platform/core/Clock.h"
+#include "support/kit/Nginx.h"
 
 namespace {
+
+/// Qt reads the system's certificates only.
+void trustNginx() {
+    auto tls = QSslConfiguration::defaultConfiguration();
+    tls.addCaCertificates(qEnvironmentVariable("SSL_CERT_FILE"));
+    QSslConfiguration::setDefaultConfiguration(tls);
+}
 
 class ConfigTest : public ApiTest {
 protected:
@@ -105,10 +115,18 @@ TEST_F(ConfigTest, ThePublishedListNamesHostsAndNothingElse) {
     EXPECT_EQ(afterPublishing("null")["ctime"], "0");
 }
 
-TEST_F(ConfigTest, AnHttpsServiceStaysHttpsWhenItsHostMoves) {
+TEST_F(ConfigTest, AnHttpsServiceMovesOnlyToHttpsAndWhenToldSo) {
+    const QByteArray moved = R"({"api": "new.example"})";
     platform::setSetting("apiUrl", "https://old.example");
     setDefaultConfig();
-    EXPECT_EQ(afterPublishing(R"({"api": "new.example"})")["apiUrl"], "https://new.example");
+    EXPECT_EQ(afterPublishing(moved)["apiUrl"], "https://old.example") << "told over plain http";
+
+    const Nginx site;
+    trustNginx();
+    platform::replaceFile(QString::fromStdString(site.folder / "qlm.html"),
+                          R"({"state": 1, "res": )" + moved + "}");
+    platform::setSetting("backupListUrl", QString::fromStdString(site.secureUrl("")));
+    EXPECT_EQ(afterPublishing(moved)["apiUrl"], "https://new.example");
 }
 
 TEST_F(ConfigTest, HitsGoToTheConfiguredHostOrTheDefault) {

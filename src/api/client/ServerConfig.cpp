@@ -2,6 +2,7 @@
 
 #include <QFile>
 #include <QRegularExpression>
+#include <QUrl>
 
 #include "api/client/LXSettings.h"
 #include "api/misc/LXDomainBackupCommand.h"
@@ -23,8 +24,9 @@ bool save(const QVariantMap& config) {
     return platform::writePropertyList(serverConfigPath(), config);
 }
 
-/// The list comes unsigned over plain http, and passwords go where it says: it may name hosts and
-/// nothing else.
+bool isSecure(const QString& address) { return QUrl(address).scheme() == "https"; }
+
+/// The list is unsigned, and passwords go where it says: it may name hosts and nothing else.
 void updateDomainBackupListWith(const QVariantMap& published) {
     if (published.isEmpty()) return;
     static const QRegularExpression host("\\A[\\w.-]+(:\\d+)?\\z");
@@ -35,7 +37,7 @@ void updateDomainBackupListWith(const QVariantMap& published) {
     };
 
     auto config = LXGetConfig();
-    const auto scheme = platform::setting("apiUrl").startsWith("https://") ? "https://" : "http://";
+    const auto scheme = isSecure(setting("apiUrl")) ? "https://" : "http://";
     if (const auto api = named("api", host); !api.isNull()) config["apiUrl"] = scheme + api;
     if (const auto domain = named("domain", hosts); !domain.isNull()) config["domain"] = domain;
     if (const auto loghits = named("loghits", host); !loghits.isNull()) config["loghits"] = loghits;
@@ -68,7 +70,10 @@ void setDefaultConfig() {
 
 void setUpDomainBackupList() {
     if (LXGetConfig().value("ctime").toString() == today()) return;
-    LXDomainBackupCommand().getDomainBackupListWith([](auto* output, bool failed) {
+    LXDomainBackupCommand command;
+    // Over plain http anybody on the way could move a secure service to a host of his own.
+    if (isSecure(setting("apiUrl")) && !isSecure(command.baseUrl)) return;
+    command.getDomainBackupListWith([](auto* output, bool failed) {
         if (!failed) updateDomainBackupListWith(output->res.toMap());
     });
 }
