@@ -43,12 +43,12 @@ class Diagnosis : public testing::Test {
 protected:
     Diagnosis() {
         platform::Clock::hold(QDateTime(QDate(2018, 10, 8), QTime(9, 30)));
-        folder.removeRecursively();
         folder.mkpath(folder.path());
         UserDefaults::set("diagnoseUploadUrl", "http://" + site.address() + upload);
         UserDefaults::set("WebApiUrl", "http://" + site.address() + report);
         diagnosis.upLoadResult = [this](bool arrived) { results.push_back(arrived); };
     }
+    ~Diagnosis() override { folder.removeRecursively(); }
 
     void put(const QString& name) { platform::replaceFile(folder.filePath(name), name.toUtf8()); }
     QByteArray read(const QString& pattern) const {

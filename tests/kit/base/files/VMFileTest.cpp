@@ -1,7 +1,6 @@
 #include <fcntl.h>
 #include <gmock/gmock.h>
 #include <stdlib.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -168,22 +167,19 @@ TEST_F(VMFile, RefusesWhatItCannotDo) {
 
 TEST_F(VMFile, LockKeepsOtherProcessesOut) {
     auto file = open(CVMFileSimple::Buffered, path(), "wb");
-    const auto lockedElsewhere = [this] {
-        const pid_t child = ::fork();
-        if (child == 0) {
-            struct flock lock {};
-            lock.l_type = F_WRLCK;
-            FILE* other = std::fopen(path().c_str(), "r+b");
-            ::_exit(::fcntl(::fileno(other), F_SETLK, &lock) != 0);
-        }
-        int status = 0;
-        ::waitpid(child, &status, 0);
-        return WEXITSTATUS(status) != 0;
+    // To a lock of its own kind, another open file is what another process is to the usual ones.
+    const int other = ::open(path().c_str(), O_RDWR | O_CLOEXEC);
+    const auto lockedElsewhere = [other] {
+        struct flock lock {};
+        lock.l_type = F_WRLCK;
+        EXPECT_EQ(::fcntl(other, F_OFD_GETLK, &lock), 0);
+        return lock.l_type != F_UNLCK;
     };
     EXPECT_EQ(file->LockFile(true, true), RESULT_OK);
     EXPECT_TRUE(lockedElsewhere());
     EXPECT_EQ(file->LockFile(false, false), RESULT_OK);
     EXPECT_FALSE(lockedElsewhere());
+    ::close(other);
 
     auto reader = open(CVMFileSimple::Simple, path(), "rb");
     EXPECT_EQ(reader->LockFile(true, true), RESULT_FAILURE); // a reader can't lock for writing

@@ -96,7 +96,6 @@ TEST_F(HttpNginxTest, SendsTheRestOfAFile) {
 }
 
 TEST(HttpsDeathTest, TheProcessMayEndAmidEncryptedRequests) {
-    GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_EXIT(exitAmidRequests(), testing::ExitedWithCode(0), "");
 }
 
