@@ -74,11 +74,18 @@ std::optional<Request> takeRequest(QByteArray& pending) {
     return request;
 }
 
+/// Whether the part of a file that somebody has is one of this answer.
+bool isSameVersion(const Request& request, const Answer& answer) {
+    const auto version = request.headers.value("if-range").toUtf8();
+    return version.isEmpty() || answer.headers.contains({"ETag", version}) ||
+           answer.headers.contains({"Last-Modified", version});
+}
+
 /// Serves the part of a long answer that was asked for.
 void applyRange(const Request& request, Answer& answer) {
     static const QRegularExpression range("^bytes=(\\d+)-(\\d*)$");
     const auto match = range.match(request.headers.value("range"));
-    if (answer.status != 200 || !match.hasMatch()) return;
+    if (answer.status != 200 || !match.hasMatch() || !isSameVersion(request, answer)) return;
     const auto size = answer.body.size();
     const auto from = match.captured(1).toLongLong();
     const auto to = match.captured(2).isEmpty()

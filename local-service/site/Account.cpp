@@ -9,12 +9,16 @@ namespace {
 /// Every text message carries this code.
 const QString sentCode = "1234";
 
-/// What the user is told about himself: neither the password nor what he has.
-QJsonObject profile(QJsonObject user) {
-    for (const auto key : {"passwd", "openid", "cart", "orders", "coupons", "watched", "feedback"})
-        user.remove(key);
-    user["onpic"] = avatarLink(user["uname"].toString());
-    return user;
+/// What the user is told about himself.
+QJsonObject profile(const QJsonObject& user) {
+    QJsonObject told{{"onpic", avatarLink(user["uname"].toString())}};
+    for (const auto key :
+         {"uid",     "uname",   "isavatar", "sex",     "year",     "proid",    "cityid",
+          "subcity", "schid",   "schids",   "schname", "schnames", "preschid", "preschname",
+          "speid",   "spename", "isdone",   "phone",   "subids",   "subnames"}) {
+        if (user.contains(key)) told[key] = user[key];
+    }
+    return told;
 }
 
 QJsonObject* findUser(Service& service, const QStringList& fields, const QString& value) {

@@ -363,6 +363,16 @@ TEST_F(DownloadTest, GoesOnWhereItWasCut) {
     EXPECT_EQ(QDir(home_.path()).entryList({"lesson*"}), QStringList("lesson.mp4"));
 }
 
+TEST_F(DownloadTest, AFileThatChangedMeanwhileComesWhole) {
+    server_.setTrouble("", {.cutAt = 100000});
+    FileDownload download(url_, path_);
+    EXPECT_EQ(run(download), "failed");
+    server_.clearTroubles();
+    answer_ = {.body = content_.toUpper(), .headers = {{"ETag", "\"2\""}}};
+    EXPECT_EQ(run(download), "finished");
+    EXPECT_TRUE(read(path_) == answer_.body);
+}
+
 TEST_F(DownloadTest, AnOldPartNeverBearsTheNameOfANewVersion) {
     QDir().mkdir(path_ + ".part"); // can't be emptied, as if the process ended just then
     replaceFile(path_ + ".part.version", "\"0\"");
