@@ -70,9 +70,9 @@ struct LXNoInput {
 
 /// What to do with an answer: `complete` gets it, or null when no usable one came, and whether the
 /// request failed. A cached request may complete twice, first with the stored answer. An answer
-/// that ends the sign-in never completes, nor does the record of a user who has left. `ended`
-/// always runs, once, when the request is over and before its last completion: indicators end
-/// there.
+/// that ends the sign-in doesn't complete (a read does when the same student is back), nor does the
+/// record of a user who has left. `ended` always runs, once, when the request is over and before
+/// its last completion: indicators end there.
 template <class Output = LXBaseCommand_output>
 struct Completion {
     std::function<void(Output* output, bool failed)> complete;

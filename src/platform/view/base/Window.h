@@ -32,7 +32,7 @@ public:
     Screen* root() const { return root_.get(); }
     Screen* topScreen() const; // the one that the student sees in front
 
-    /// Lays a view over all screens, until it removes itself or its owner is gone.
+    /// Lays a view over its owner's screen and the bars, until it removes itself or the owner goes.
     void showOverlay(const platform::Living* owner, View* view);
     template <class V, class... Arguments>
     V* addOverlay(const platform::Living* owner, Arguments&&... arguments) {
