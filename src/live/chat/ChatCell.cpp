@@ -20,25 +20,23 @@ const QColor teacherCream(254, 252, 239);
 
 double textWidth() { return ui::screenWidth() - 2 * margin; }
 
-QString markupOf(const OVChatMessage& message) { return message.richText().left(longestMarkup); }
-
-ui::StyledText parse(const OVChatMessage& message, MarkupParser& parser) {
+ui::StyledText parse(const QString& markup, MarkupParser& parser) {
     auto text = parser.attrStringFromMarkup(
         "<font color='black' strokeColor='gray' face='Palatino-Roman'>" +
-        chat::transformString(markupOf(message)));
+        chat::transformString(markup));
     return text.setStyle(0, int(text.text().size()), {.font = ui::systemFont(fontSize)});
 }
 
 } // namespace
 
 void ChatMessageInfo::setMessage(const OVChatMessage& message) {
-    message_ = message;
-    const double withMarkup = getCGSizeWithString(chat::transfromString2(markupOf(message)),
+    markup_ = message.richText().left(longestMarkup);
+    const double withMarkup = getCGSizeWithString(chat::transfromString2(markup_),
                                                   ui::systemFont(fontSize), {textWidth(), 0})
                                   .height();
     // Bare texts and lines of emoji need more than that, or they would reach into the next row.
     MarkupParser parser;
-    const double shown = ui::TextLayout(parse(message, parser), textWidth()).size().height() + 12;
+    const double shown = ui::TextLayout(parse(markup_, parser), textWidth()).size().height() + 12;
     height_ = float(std::min(std::max(withMarkup, shown), greatestHeight));
 }
 
@@ -57,7 +55,7 @@ void ChatCell::setContent(const ChatMessageInfo& entry) {
     receiveTimeLabel_->setText(entry.receiveTime);
 
     MarkupParser parser;
-    const auto text = parse(entry.message(), parser);
+    const auto text = parse(entry.markup(), parser);
     textLabel_->setAttString(text, parser.images);
     textLabel_->setFrame(margin, 42, textWidth(), std::floor(entry.height()) + 10);
     textLabel_->removeAllSubviews();

@@ -17,12 +17,12 @@ public:
     QString receiveTime; // as it is shown
     Type messageType = Public;
 
-    void setMessage(const OVChatMessage& message); // and measures it
-    const OVChatMessage& message() const { return message_; }
-    double height() const { return height_; } // of the text; a list adds room for the name
+    void setMessage(const OVChatMessage& message);    // and measures it
+    const QString& markup() const { return markup_; } // as much of it as is shown
+    double height() const { return height_; }         // of the text; a list adds room for the name
 
 private:
-    OVChatMessage message_;
+    QString markup_;
     float height_ = 0;
 };
 
