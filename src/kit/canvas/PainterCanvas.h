@@ -26,6 +26,7 @@ public:
 
 private:
     void place(const page::Matrix& matrix);
+    float pixelsPerUnit() const; // of the path that was placed last
 
     QPainter& painter_;
     page::Matrix base_; // the painter's own transform

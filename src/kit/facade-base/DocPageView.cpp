@@ -1,6 +1,7 @@
 #include "kit/facade-base/DocPageView.h"
 
 #include <QPainter>
+#include <cmath>
 
 #include "kit/canvas/PainterCanvas.h"
 #include "kit/facade-base/OVDocPageLabelView.h"
@@ -12,6 +13,16 @@ using namespace std::chrono_literals;
 namespace {
 
 std::string_view bytesOf(const QByteArray& data) { return {data.data(), size_t(data.size())}; }
+
+/// Without the pixels that the page covers in part: white would show there between page and view.
+QRectF wholePixelsOf(const QRectF& page, const QTransform& toPixels) {
+    constexpr double rounding = 0.01;
+    const QRectF place = toPixels.mapRect(page);
+    const QRectF whole(
+        QPointF(std::ceil(place.left() - rounding), std::ceil(place.top() - rounding)),
+        QPointF(std::floor(place.right() + rounding), std::floor(place.bottom() + rounding)));
+    return toPixels.inverted().mapRect(whole);
+}
 
 } // namespace
 
@@ -88,7 +99,8 @@ void DocPageView::draw(QPainter& painter) {
     const QSizeF size = fillsView ? bounds().size() : pageSize();
     painter.save();
     if (!fillsView) painter.setTransform(pageToView(), true);
-    if (backgroundColor().alpha() > 0) painter.setClipRect(QRectF({0, 0}, size));
+    if (backgroundColor().alpha() > 0)
+        painter.setClipRect(wholePixelsOf({{0, 0}, size}, painter.deviceTransform()));
     {
         PainterCanvas canvas(painter);
         player_->SetViewport(0, 0, float(size.width()), float(size.height()));

@@ -55,9 +55,12 @@ void Path::add(const Segment& segment) {
     if (segment.verb != Verb::move && !segments_.empty()) {
         const auto [verb, control, to] = segment;
         const Point from = segments_.back().to;
-        const float length = blocksBetween(from, control) + blocksBetween(control, to);
+        // No curve is longer than the mean of its chord and the way by its control point.
+        const float length =
+            (blocksBetween(from, control) + blocksBetween(control, to) + blocksBetween(from, to)) /
+            2;
         length_ += length;
-        if (verb == Verb::curve || (from.x != to.x && from.y != to.y)) slant_ += length * length;
+        if (verb == Verb::curve || (from.x != to.x && from.y != to.y)) slantedLength_ += length;
     }
     bounds_.add(segment.control);
     bounds_.add(segment.to);

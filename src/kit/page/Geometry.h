@@ -67,20 +67,24 @@ public:
     const std::vector<Segment>& segments() const { return segments_; }
     Overlap overlap() const { return overlap_; }
     const Rect& bounds() const { return bounds_; }
-    float length() const { return length_; } // roughly, never too little
-    /// The squared lengths of the edges that are neither level nor upright, added up.
-    float slant() const { return slant_; }
+    /// Of all edges, roughly and never too little. With a width, those around a line along them.
+    float length(float lineWidth = 0) const { return around(length_, lineWidth); }
+    /// Of the edges that are neither level nor upright.
+    float slantedLength(float lineWidth = 0) const { return around(slantedLength_, lineWidth); }
 
     mutable Prepared prepared;
 
 private:
     void add(const Segment& segment);
+    float around(float length, float lineWidth) const {
+        return lineWidth > 0 ? 2 * (length + lineWidth * float(segments_.size())) : length;
+    }
 
     std::vector<Segment> segments_;
     Overlap overlap_;
     Rect bounds_;
     float length_ = 0;
-    float slant_ = 0;
+    float slantedLength_ = 0;
 };
 
 } // namespace page

@@ -1,18 +1,25 @@
 #include "kit/page/Movie.h"
 
+#include <cmath>
 #include <deque>
+#include <functional>
+#include <unordered_map>
 
 namespace page {
 namespace {
 
 constexpr size_t maxNestedClips = 32;
 
-// Work is counted in fillings of the whole page. A slide full of text takes some twenty.
+// What PainterCanvas takes, in milliseconds for a page of 1125 by 844 pixels. The length of edges
+// is counted in sides of the page.
 constexpr float workLimit = 1000;
-constexpr float workOfSegment = 1e-4f;
-constexpr float workOfLongEdge = 0.05f; // as long as the page is wide or high
-constexpr float workOfEdgePair = 1e-3f;
-constexpr float workOfSlant = 0.04f;
+constexpr float workOfSegment = 0.001f;
+constexpr float workOfLineSegment = 0.005f;
+constexpr float workOfSide = 0.05f;
+constexpr float workOfPage = 1; // with a picture; a plain colour takes a tenth
+constexpr float workOfCrowdedPage = 6;
+constexpr float workOfSlantingPair = 0.06f; // of sides, until the page counts as crowded
+constexpr float workOfSlantingClip = 7;     // for each side, in a clip's outline
 constexpr float workOfRecolouredPixel = 2e-5f;
 
 void collectOutline(const Character& character, const Matrix& matrix,
@@ -25,19 +32,65 @@ void collectOutline(const Character& character, const Matrix& matrix,
     }
 }
 
+/// Shares the limit among the parts of a page that is too much. Parts of a like total, over all
+/// their placements, have a share in common, which those that need less leave to the others: what
+/// is placed ten thousand times is cut short, and the page around it stays.
+class Budget {
+public:
+    void add(const void* part, float work) {
+        totals_[part] += work;
+        total_ += work;
+    }
+
+    void share() {
+        if (total_ <= workLimit) return;
+        std::map<int, double> kinds;
+        for (const auto& [part, total] : totals_) kinds[std::ilogb(total)] += total;
+        std::vector<std::pair<double, int>> byNeed;
+        for (const auto& [kind, total] : kinds) byNeed.emplace_back(total, kind);
+        std::ranges::sort(byNeed);
+
+        double left = workLimit;
+        for (size_t i = 0; i < byNeed.size(); ++i) {
+            const auto [need, kind] = byNeed[i];
+            const double fair = left / double(byNeed.size() - i);
+            if (need > fair) shares_[kind] = fair;
+            left -= std::min(need, fair);
+        }
+    }
+
+    bool allows(const void* part, float work) {
+        if (shares_.empty()) return true;
+        const auto share = shares_.find(std::ilogb(totals_[part]));
+        if (share == shares_.end()) return true;
+        if (work > share->second) return false;
+        share->second -= work;
+        return true;
+    }
+
+private:
+    std::unordered_map<const void*, double> totals_;
+    double total_ = 0;
+    std::map<int, double> shares_; // of those that don't get all, by the magnitude of their totals
+};
+
 /// One drawing of a movie. The matrices that it hands down lead to the page.
 class Drawing {
 public:
-    Drawing(Canvas& canvas, const Rect& frame, const Matrix& toCanvas)
-        : canvas_(canvas), frame_(frame), toCanvas_(toCanvas) {}
+    using Allows = std::function<bool(const void* part, float work)>;
+
+    Drawing(Canvas& canvas, const Rect& frame, const Matrix& toCanvas, Allows allows)
+        : canvas_(canvas), frame_(frame), toCanvas_(toCanvas), allows_(std::move(allows)) {}
 
     void draw(const Character& character, const DisplayState& state) {
         for (const Layer& layer : character.layers) draw(layer, state);
 
         std::vector<int> clippedUpTo;
+        int hiddenUpTo = 0;
         for (const auto& [depth, clip] : character.clips) {
             for (; !clippedUpTo.empty() && clippedUpTo.back() < depth; clippedUpTo.pop_back())
                 popClip();
+            if (depth <= hiddenUpTo) continue;
 
             const DisplayState inner{state.matrix * clip.state.matrix,
                                      state.colours * clip.state.colours};
@@ -47,35 +100,43 @@ public:
             }
             std::vector<PlacedPath> outline;
             collectOutline(*clip.character, inner.matrix, outline);
-            if (!pushClip(std::move(outline))) break;
-            clippedUpTo.push_back(clip.clipDepth);
+            if (pushClip(clip.character.get(), std::move(outline)))
+                clippedUpTo.push_back(clip.clipDepth);
+            else hiddenUpTo = clip.clipDepth;
         }
         for (; !clippedUpTo.empty(); clippedUpTo.pop_back()) popClip();
     }
 
 private:
     void draw(const Clip& clip, const DisplayState& state) {
-        if (!clip.visible || (clip.mask && !pushClip({{clip.mask.get(), {}}}))) return;
+        if (!clip.visible || (clip.mask && !pushClip(clip.mask.get(), {{clip.mask.get(), {}}})))
+            return;
         draw(*clip.character, state);
         if (clip.mask) popClip();
     }
 
     void draw(const Layer& layer, const DisplayState& state) {
         PlacedPath path{layer.path.get(), state.matrix * layer.matrix};
-        float work = workOf({&path, 1}, layer.stroke ? layer.stroke->width : 0);
+        float work = workOf(path, layer.stroke ? layer.stroke->width : 0);
         const auto* picture = std::get_if<BitmapFill>(layer.fill.get());
         if (picture && !state.colours.onlyFades()) {
             work += float(picture->bitmap->pixels.size()) * workOfRecolouredPixel;
         }
-        if (!spend(work)) return;
+        if (!allows(&layer, work)) return;
 
         path.matrix = toCanvas_ * path.matrix;
         if (layer.stroke) canvas_.strokePath(path, *layer.stroke, *layer.fill, state.colours);
         else canvas_.fillPath(path, *layer.fill, state.colours);
     }
 
-    bool pushClip(std::vector<PlacedPath> paths) {
-        if (clips_ == maxNestedClips || !spend(workOf(paths, 0))) return false;
+    bool pushClip(const void* part, std::vector<PlacedPath> paths) {
+        float work = 0;
+        for (const PlacedPath& path : paths) {
+            const float slanting = sidesOf(path, path.path->slantedLength());
+            work += workOf(path) +
+                    slanting * std::min(slanting * workOfSlantingPair, workOfSlantingClip);
+        }
+        if (clips_ == maxNestedClips || !allows(part, work)) return false;
         for (PlacedPath& path : paths) path.matrix = toCanvas_ * path.matrix;
         canvas_.pushClip(paths);
         ++clips_;
@@ -87,44 +148,43 @@ private:
         --clips_;
     }
 
-    float workOf(std::span<const PlacedPath> paths, float lineWidth) const {
-        const float side = std::min(frame_.width(), frame_.height());
-        float work = 0, longEdges = 0, slant = 0;
-        for (const auto& [path, matrix] : paths) {
-            if (path->segments().empty()) continue;
-            const float scale = matrix.scale();
-            const float line = lineWidth * scale;
-            const Rect box = matrix.map(path->bounds());
-            const auto segments = float(path->segments().size());
-            work += segments * workOfSegment +
-                    std::min((box.width() + line) / frame_.width(), 1.f) *
-                        std::min((box.height() + line) / frame_.height(), 1.f);
-
-            // A canvas cuts off what lies outside, so no edge counts as much longer than the page.
-            const float length = path->length() * scale + segments * line;
-            longEdges += std::min(length / side, 4 * segments);
-            slant += std::min(path->slant() * scale * scale / (side * side), 4 * segments);
-        }
-        if (lineWidth > 0) longEdges *= 2;
-        // In each row, a rasteriser sorts every edge in among all the others, and the more edges
-        // there are, the more bands it cuts the page into, for each of which it walks the slanting
-        // ones.
-        return work +
-               longEdges * (workOfLongEdge + longEdges * workOfEdgePair + slant * workOfSlant);
+    float workOf(const PlacedPath& placed, float lineWidth = 0) const {
+        const Path& path = *placed.path;
+        if (path.segments().empty()) return 0;
+        const Rect box = placed.matrix.map(path.bounds());
+        const float line = lineWidth * placed.matrix.scale();
+        const float pages = std::min((box.width() + line) / frame_.width(), 1.f) *
+                            std::min((box.height() + line) / frame_.height(), 1.f);
+        const float slanting = sidesOf(placed, path.slantedLength(lineWidth));
+        return float(path.segments().size()) * (lineWidth > 0 ? workOfLineSegment : workOfSegment) +
+               sidesOf(placed, path.length(lineWidth)) * workOfSide + pages * workOfPage +
+               std::min(pages * workOfCrowdedPage, slanting * slanting * workOfSlantingPair);
     }
 
-    /// Work that is no number, after matrices have overflowed, is refused too.
-    bool spend(float work) {
-        if (!(work <= workLeft_)) return false;
-        workLeft_ -= work;
-        return true;
+    /// A canvas cuts off what lies outside, so no edge counts as much longer than the page.
+    float sidesOf(const PlacedPath& placed, float length) const {
+        return std::min(length * placed.matrix.scale() / std::min(frame_.width(), frame_.height()),
+                        4 * float(placed.path->segments().size()));
     }
+
+    /// After matrices have overflowed, work may be no number.
+    bool allows(const void* part, float work) { return !std::isnan(work) && allows_(part, work); }
 
     Canvas& canvas_;
     Rect frame_;
     Matrix toCanvas_;
-    double workLeft_ = workLimit;
+    Allows allows_;
     size_t clips_ = 0;
+};
+
+/// For a drawing that is only to say what its parts take.
+struct NoCanvas final : Canvas {
+    void clear(Colour) override {}
+    void fillPath(const PlacedPath&, const Fill&, const ColourTransform&) override {}
+    void strokePath(const PlacedPath&, const Stroke&, const Fill&,
+                    const ColourTransform&) override {}
+    void pushClip(std::span<const PlacedPath>) override {}
+    void popClip() override {}
 };
 
 } // namespace
@@ -160,7 +220,17 @@ void Movie::draw(Canvas& canvas, const Matrix& toCanvas) const {
 
     canvas.pushClip({&placed, 1});
     if (background_) canvas.fillPath(placed, *background_, {});
-    Drawing(canvas, frame_, toCanvas).draw(root_, {});
+
+    Budget budget;
+    NoCanvas nowhere;
+    Drawing(nowhere, frame_, {}, [&](const void* part, float work) {
+        budget.add(part, work);
+        return true;
+    }).draw(root_, {});
+    budget.share();
+    Drawing(canvas, frame_, toCanvas, [&](const void* part, float work) {
+        return budget.allows(part, work);
+    }).draw(root_, {});
     canvas.popClip();
 }
 

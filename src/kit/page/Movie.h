@@ -58,7 +58,7 @@ public:
     /// On the page, as the clip is placed now.
     Rect boundsOf(const std::string& name) const;
 
-    /// Leaves out what would take it past the work of many ordinary pages.
+    /// Of a page that would take longer than a second, leaves out some of what takes most.
     void draw(Canvas& canvas, const Matrix& toCanvas) const;
 
 private:

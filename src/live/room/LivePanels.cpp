@@ -91,6 +91,7 @@ bool& LXOVVideoLiveView::isDisplaying(qint64 userID) {
 
 LXOVDocLiveView::LXOVDocLiveView() : docView_(addContent<OVDocView>()) {
     docView_->setBackgroundColor(Qt::black);
+    for (auto* layer : docView_->subviews()) layer->setBackgroundColor(Qt::black);
     docView_->setFullMode(false);
 }
 

@@ -3,7 +3,10 @@
 #include <QBuffer>
 #include <QImage>
 #include <QPainter>
+#include <QPainterPath>
+#include <cmath>
 
+#include "kit/canvas/CrowdedPath.h"
 #include "kit/canvas/PainterCanvas.h"
 #include "kit/page/Effects.h"
 #include "kit/page/SwfPlayerBase.h"
@@ -65,6 +68,35 @@ TEST(PageDrawing, LooksAsOtherProgramsDrawTheSame) {
         const QImage expected(QString::fromStdString(picture));
         EXPECT_LT(unlike(drawn(readWholeFile(page).value(), expected.size()), expected), 0.01)
             << page;
+    }
+}
+
+TEST(PageDrawing, CrowdedPathsLookAsThePainterDrawsThem) {
+    QPainterPath star;
+    for (int i = 0; i < 60; ++i)
+        star.lineTo(100 + 130 * std::cos(i * 2.9), 100 + 90 * std::sin(i * 2.9));
+    star.addEllipse(50, 50, 60, 90);
+    QLinearGradient gradient(0, 0, 200, 0);
+    gradient.setColorAt(0, Qt::red);
+    gradient.setColorAt(1, {0, 0, 255, 100});
+    for (const auto rule : {Qt::OddEvenFill, Qt::WindingFill}) {
+        star.setFillRule(rule);
+        const auto with = [&](auto fill) {
+            QImage image(300, 200, QImage::Format_RGB32);
+            image.fill(Qt::white);
+            image.setDevicePixelRatio(2);
+            QPainter painter(&image);
+            painter.setRenderHint(QPainter::Antialiasing);
+            painter.translate(10, -3.3);
+            painter.shear(0.2, 0);
+            fill(painter);
+            EXPECT_EQ(painter.worldTransform().m21(), 0.2);
+            return image;
+        };
+        const QImage expected = with([&](QPainter& painter) { painter.fillPath(star, gradient); });
+        const QImage crowded =
+            with([&](QPainter& painter) { fillCrowdedPath(painter, star, gradient); });
+        EXPECT_LT(unlike(crowded, expected), 0.001);
     }
 }
 

@@ -101,6 +101,23 @@ TEST_F(PageViewTest, LinesHaveTheirStylesAndWildOnesAreLeftOut) {
     EXPECT_EQ(at(201, 150), whitePixel);
 }
 
+TEST_F(PageViewTest, ABlackSlideOnBlackShowsNoEdge) {
+    using namespace slides;
+    view->setBackgroundColor(Qt::black);
+    page->pageData = QByteArray::fromStdString(
+        pageOf(defineShape(1, {box(0, 0, 100, 100), page::Colour()}) + place({1, 1})));
+    for (const double width : {333., 500.5, 667.}) {
+        view->setFrame(0, 0, width, 281);
+        view->openDocPage();
+        const QImage picture = view->snapshot(1);
+        int lightest = 0;
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width(); ++x)
+                lightest = std::max(lightest, qGreen(picture.pixel(x, y)));
+        EXPECT_LE(lightest, 2) << width;
+    }
+}
+
 TEST_F(PageViewTest, PlaysTheStepsOfASlideAlsoWhenItsSizeIsUnknown) {
     page->pageWidth = page->pageHeight = 0;
     page->pageData = QByteArray::fromStdString(sampleSlide("page2.swf"));

@@ -51,13 +51,54 @@ TEST(HostilePage, CannotMultiplyItselfThroughSpritesOrClips) {
     EXPECT_EQ(thingsDrawn(pageOf(clips + place({1, 30'000}))), 1);
 }
 
-TEST(HostilePage, LosesAShapeThatWouldTakeAMinuteToFill) {
+page::Path waves(int periods) {
+    page::Path path;
+    path.moveTo({0, 1000});
+    for (int i = 1; i <= 2 * periods; ++i) {
+        const float x = 1000.f * float(i) / float(periods);
+        path.curveTo({x - 500.f / float(periods), i % 2 ? -800.f : 2800.f}, {x, 1000});
+    }
+    return path;
+}
+
+TEST(HostilePage, KeepsEveryOrdinaryDrawing) {
+    for (const float width : {0.f, 1.f, 20.f, 60.f}) {
+        std::string lines = defineShape(1, {waves(120), {}, Line{width, red}}) + place({1, 1});
+        for (int id = 2; id <= 200; ++id) {
+            page::Path line;
+            line.moveTo({float(id), 0});
+            line.lineTo({float(id) + 1500, 2000});
+            lines += defineShape(id, {line, {}, Line{width, red}}) + place({id, id});
+        }
+        EXPECT_EQ(thingsDrawn(pageOf(lines)), 200) << width;
+    }
+}
+
+TEST(HostilePage, LosesOnlySomeOfWhatTakesMost) {
     page::Path scribble;
     scribble.moveTo({});
     for (int i = 0; i < 7000; ++i) scribble.lineTo({float(i * 37 % 2000), float(i % 2 * 2000)});
-    EXPECT_EQ(thingsDrawn(
-                  pageOf(defineShape(2, {scribble, red}) + place({2, 1}) + square + place({1, 2}))),
-              1);
+    std::string strokes, sprites;
+    for (int depth = 1; depth <= 300; ++depth) {
+        strokes += place({2, depth, {.tx = float(depth)}});
+        sprites += place({3, depth + 1, {.ty = float(depth)}});
+    }
+    std::string scribbles;
+    for (int depth = 400; depth < 500; ++depth) scribbles += place({4, depth});
+    const std::string shapes = square + defineShape(2, {waves(1), {}, Line{20, red}}) +
+                               defineSprite(3, strokes) + defineShape(4, {scribble, red}) +
+                               defineShape(5, {box(0, 0, 100, 100), blue});
+    const std::string page = shapes + place({5, 1}) + place({1, 1000});
+
+    for (const std::string& dear : {scribbles, sprites}) {
+        Probe view;
+        view.player->OpenFile(pageOf(page + dear), "", 1);
+        const auto& drawn = view.draw();
+        EXPECT_GT(drawn.size(), 2);
+        EXPECT_LT(drawn.size(), 5000);
+        EXPECT_EQ(drawn.front().box.width(), 100);
+        EXPECT_EQ(drawn.back().box.width(), 10);
+    }
 }
 
 TEST(HostilePage, GetsNoMemoryForWhatItOnlyClaims) {
