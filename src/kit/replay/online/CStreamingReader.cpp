@@ -43,8 +43,8 @@ void CStreamingReader::WantFilesOf(uint32_t from, uint32_t to) {
 
 void CStreamingReader::WantFile(const std::string& name, bool first) {
     if (settled_.contains(name) || name == fetching_) return;
-    std::erase(wanted_, name);
-    wanted_.insert(first ? wanted_.begin() : wanted_.end(), name);
+    if (!first) wanted_.push_back(name);
+    else if (wanted_.empty() || wanted_.front() != name) wanted_.push_front(name);
     FetchNextFile();
 }
 
@@ -52,6 +52,7 @@ void CStreamingReader::FetchNextFile() {
     while (!fetching_ && !wanted_.empty()) {
         std::string name = std::move(wanted_.front());
         wanted_.pop_front();
+        if (settled_.contains(name)) continue; // it was wanted more than once
         if (!CacheFile(name).empty() && FetchFile(name)) fetching_ = std::move(name);
         else settled_.insert(std::move(name));
     }
