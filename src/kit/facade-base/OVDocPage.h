@@ -2,6 +2,8 @@
 
 #include <QByteArray>
 #include <memory>
+#include <optional>
+#include <unordered_map>
 #include <vector>
 
 #include "kit/facade-base/OVAnno.h"
@@ -21,9 +23,9 @@ public:
     auto end() const { return annos_.end(); }
 
 private:
-    size_t indexOf(qint64 annoID) const; // size() when there is none
-
     std::vector<std::shared_ptr<OVAnnoBase>> annos_;
+    std::unordered_map<qint64, size_t> places_; // by id
+    std::optional<size_t> pointer_;
 };
 
 struct OVDocPage {
