@@ -123,6 +123,17 @@ TEST_F(Room, OnlyListedStaffActsOnOthers) {
     }
 }
 
+TEST_F(Room, ANoticeThatWasKeptOutlastsItsSender) {
+    enterBoth();
+    teacher->RoomLeave(false);
+    deliver();
+    IMeetingSink& room = static_cast<RoutineCore&>(*student.routine).GetRoom();
+    const SendFlags live = SendFlags::Command | SendFlags::Xml, kept = live | SendFlags{0x1000};
+    for (const SendFlags flags : {live, kept}) // as a server gives it to a student who is back
+        room.OnUnicast(flags, teacherId, R"(<ems type="publicMsg">no class tomorrow</ems>)");
+    EXPECT_THAT(news(student), ElementsAre("gone 1", "notice no class tomorrow"));
+}
+
 TEST_F(Room, CommandsAreWrittenAndReadAsOtherClientsDo) {
     enterBoth();
     Participant client(4, ROLE_PANELIST, server.albUrl());

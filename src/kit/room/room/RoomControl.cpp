@@ -148,7 +148,7 @@ void RoomImpl::OnXmlMessage(SendFlags flags, UserId sender, std::string_view tex
     }
 
     // All else is for the staff to say. What the server has kept may be from one who has left.
-    const bool kept = sender == UNLISTED_USER && hasAny(flags, keptByServer);
+    const bool kept = !users_.FindUser(sender) && hasAny(flags, keptByServer);
     if (!kept && !users_.SpeaksForStaff(sender)) return;
     if (type == "publicMsg" && !xml::text(ems).empty())
         routine_.Sink<IRoomEvent>()->OnBroadcastMessage(xml::text(ems));
