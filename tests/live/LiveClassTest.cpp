@@ -253,6 +253,36 @@ TEST_F(LiveClass, SaysHowItStandsWithALostLineAndComesBack) {
     EXPECT_FALSE(findView<LXOVSwitchView>());
 }
 
+TEST_F(LiveClass, TellsOfAMessageThatWasWrittenIntoALineGivenUp) {
+    const std::function<void()> ways[] = {[] { Reachability::shared().set(Reach::Cellular); },
+                                          [this] {
+                                              Reachability::shared().set(Reach::None);
+                                              app.tap("点击重试");
+                                          }};
+    for (const auto& giveUp : ways) {
+        enter();
+        say("甲");
+        giveUp();
+        EXPECT_TRUE(lists("连接中断，您刚才发送的消息可能没有送达"));
+        leave();
+        Reachability::shared().set(Reach::Wifi);
+    }
+}
+
+TEST_F(LiveClass, ShowsAFilmInPlaceOfTheTeacherWhoeverElseHadACamera) {
+    app.service().sampleClasses();
+    enter();
+    awaitTeacher();
+    auto& manager = OVBroadcastManager::sharedBroadcastManager();
+    auto* panel = findView<LXOVVideoLiveView>();
+    panel->didUserQuitVideo(manager, 99);
+    panel->didUserJoinVideo(manager, {.userID = OVUserInfo::insertedMediaID});
+    app.pass(1s);
+    const QImage before = panel->snapshot(1);
+    app.pass(2s);
+    EXPECT_EQ(panel->snapshot(1), before);
+}
+
 TEST_F(LiveClass, ThatCannotBeJoinedIsTriedAgain) {
     app.service().live().stall(local::LiveServer::Step::Join);
     enter();

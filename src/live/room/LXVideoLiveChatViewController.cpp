@@ -83,6 +83,7 @@ void LXVideoLiveChatViewController::followNetwork() {
 }
 
 void LXVideoLiveChatViewController::enterClass() {
+    if (phase_ == Phase::In) chatView_->lineWasLost();
     leaveManagersClass(); // one that hangs is given up
     forgetClass();
     showTip(Status::Clear);
@@ -181,6 +182,7 @@ void LXVideoLiveChatViewController::didSelfLeaveBroadcastFor(OVBroadcastManager&
 }
 
 void LXVideoLiveChatViewController::dropClass(Status tip) {
+    if (phase_ == Phase::In && tip != Status::Ended) chatView_->lineWasLost();
     manager().invalidate();
     forgetClass();
     showTip(tip);

@@ -49,6 +49,7 @@ void LXOVVideoLiveView::didDisplayVideo(OVBroadcastManager& manager, const OVUse
 }
 
 void LXOVVideoLiveView::didUndisplayVideo(OVBroadcastManager&, qint64 userID) {
+    if (userID != userID_) return; // a camera that went off, and wasn't shown here
     isDisplaying(userID) = false;
     endStall();
 }
