@@ -169,6 +169,7 @@ void AppDelegate::letIn(const QString& uid) {
         if (startVideoDownload) startVideoDownload(); // of her own lessons
     }
     LXAPIManager::sharedManager().repeatRefused();
+    if (startPostIAPData) startPostIAPData();
 }
 
 void AppDelegate::showUpdateView() {

@@ -26,6 +26,7 @@ static bool isOrderOf(const QList<LXShopCartData>& goods, const LXOrderFatherDat
         return std::ranges::find(order.goods, id, &LXOrderGoodData::gid) != order.goods.end();
     };
     return (order.state == orders::Unpaid || order.state == orders::Paid) &&
+           order.goods.size() == goods.size() &&
            std::ranges::all_of(goods, isOrdered, &LXShopCartData::good_id);
 }
 
@@ -57,7 +58,8 @@ void LXOrderAddViewController::addContact() {
     qq_ = form_->addField("QQ", "选填，用于加入班级群");
     address_ = form_->addField("收货地址", "选填，用于寄送讲义");
     phone_->setKeyboard(ui::Keyboard::Phone);
-    phone_->setText(UserDataCenter::defaultCenter().phone);
+    const auto& user = UserDataCenter::defaultCenter();
+    if (user.isLogined()) phone_->setText(user.phone); // the record stays after signing out
     qq_->setKeyboard(ui::Keyboard::Number);
 
     const std::array fields{name_, phone_, qq_, address_};

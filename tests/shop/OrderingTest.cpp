@@ -1,3 +1,4 @@
+#include "api/client/UserDataCenter.h"
 #include "api/shop/LXCouponData.h"
 #include "tests/shop/ShopTest.h"
 
@@ -103,6 +104,21 @@ TEST_F(Ordering, ALostAnswerMakesNoSecondOrder) {
     EXPECT_TRUE(app.pass(1s).shows("林小雨"));
     EXPECT_TRUE(app.tap("提交订单").shows("共2件商品，合计：¥1779.00"));
     EXPECT_EQ(sent("/shop/order/add"), 1);
+}
+
+TEST_F(Ordering, AnOrderOfMoreGoodsIsNotTheOneWhoseAnswerWasLost) {
+    LXShopCartData goods;
+    goods.good_id = "106";
+    app.open(routes::OrderForm{.goodsArray = {goods}});
+    app.service().trouble("/shop/order/add", {.refuse = true});
+    EXPECT_TRUE(app.type("请输入真实姓名", "林").tap("提交订单").shows("确认订单"));
+    EXPECT_EQ(app.toast(), "网络链接失败");
+}
+
+TEST_F(Ordering, NobodySeesTheNumberOfAStudentWhoHasSignedOut) {
+    EXPECT_TRUE(app.open(routes::OrderForm{}).shows("13800138000"));
+    UserDataCenter::endSession();
+    EXPECT_TRUE(app.open(routes::OrderForm{}).shows("请输入手机号"));
 }
 
 TEST_F(Ordering, AJointOfferIsOrderedByItsIdAndAFreeCourseNeedsNoPayment) {

@@ -205,11 +205,13 @@ TEST_F(Paying, ClosesAnotherOrderOfTheSameCourse) {
     EXPECT_TRUE(app.open(routes::OrderDetail{other}).shows("已关闭"));
 }
 
-TEST_F(Paying, AnEndedSessionLeavesTheReceiptToBeSentAgain) {
+TEST_F(Paying, AnEndedSessionLeavesTheReceiptToBeSentWhenTheStudentIsBack) {
     app.service().answer("/shop/pay/applecheck", R"({"state": -100000})");
-    openStore().tap("确认支付").pass(1s).screen()->navigation()->dismiss(false); // the sign-in
-    EXPECT_TRUE(app.pass(1s).shows("重新查询"));
+    openStore().tap("确认支付").pass(1s);
     EXPECT_TRUE(hasReceipt());
+    app.service().recover();
+    EXPECT_TRUE(app.type("密码", "123456").tap("登录").pass(1s).shows("支付成功"));
+    EXPECT_FALSE(hasReceipt());
 }
 
 TEST_F(Paying, AnotherStudentsOrderOfTheSamePriceDoesNotTakeAnUnheardPurchase) {
@@ -227,8 +229,8 @@ TEST_F(Paying, APurchaseThatWasNeverHeardOfSurvivesARestartAndAnotherUser) {
     app.service().trouble("/partner/store/buy", {.cutAt = 2});
     openStore().tap("确认支付");
     EXPECT_FALSE(hasReceipt());
-    app.service().recover();
-    app.restart();
+    app.service().trouble("/partner/store/unfinished", {.refuse = true});
+    app.restart().service().recover();
 
     UserDataCenter::defaultCenter().uid = "1002";
     activate();
