@@ -132,7 +132,6 @@ void measureRoster() {
 } // namespace
 
 int main() {
-    CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
     measureData(local::LiveServer());
     measureRoster();
     CThreadManager::Shutdown();

@@ -7,7 +7,6 @@
 
 #include "kit/base/codec/AvcFormat.h"
 #include "kit/base/codec/CH264Decoder.h"
-#include "kit/base/core/CLogWrapper.h"
 #include "support/kit/SampleStream.h"
 
 extern "C" {
@@ -94,7 +93,6 @@ void convert(const char* name, const std::vector<uint8_t>& picture, const Pictur
 } // namespace
 
 int main() {
-    CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
     av_log_set_level(AV_LOG_ERROR);
     const SampleStream stream(width, height, count, "qp=31:bframes=0:keyint=180",
                               AV_PIX_FMT_YUV420P, paintSpeaker);

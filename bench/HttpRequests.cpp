@@ -135,7 +135,6 @@ void measure(CThreadWrapper& thread) {
 } // namespace
 
 int main() {
-    CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
     CSmartPointerT<CThreadWrapper> thread;
     std::ignore = CThreadManager::Instance()->CreateTaskThread(thread, true);
     measure(*thread);

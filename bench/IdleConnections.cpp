@@ -78,7 +78,6 @@ int main() {
     getrlimit(RLIMIT_NOFILE, &files);
     files.rlim_cur = files.rlim_max;
     setrlimit(RLIMIT_NOFILE, &files);
-    CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
     CThreadManager::Instance();
 
     std::printf("In %lld s:\n", static_cast<long long>(watched / 1s));

@@ -6,7 +6,6 @@
 #include <QTimer>
 
 #include "api/client/UserDataCenter.h"
-#include "kit/base/core/MuteLog.h"
 #include "kit/facade/OVBroadcastManager.h"
 #include "live/LiveLook.h"
 #include "live/room/LXVideoLiveChatViewController.h"
@@ -34,7 +33,6 @@ inline int measureInClass(int count, char** arguments, const std::function<void(
     if (!service.waitForReadyRead()) return 1;
     platform::setSetting("liveSite", QUrl(service.readLine().trimmed()).authority());
     UserDataCenter::defaultCenter().uname = "小雨";
-    muteKitLog();
     ui::addPictures(playerPictures());
     ui::addPictures(live::pictures());
     ui::addPictures(live::emojiPictures());

@@ -23,10 +23,7 @@ double threadMilliseconds() {
 
 class LongClass : public RoomTest<Listener> {
 protected:
-    LongClass() {
-        RoutineSetLogLevel(0);
-        enterBoth();
-    }
+    LongClass() { enterBoth(); }
 
     void measure(const char* what, const std::function<void(int)>& cause) {
         std::vector<double> thousands(10);

@@ -9,7 +9,6 @@
 #include <thread>
 #include <vector>
 
-#include "kit/base/core/CLogWrapper.h"
 #include "kit/base/thread/CEventWrapper.h"
 #include "kit/base/thread/CThreadManager.h"
 
@@ -87,7 +86,6 @@ BENCHMARK(networkThread)->UseRealTime()->MeasureProcessCPUTime();
 } // namespace
 
 int main(int count, char** arguments) {
-    CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
     benchmark::Initialize(&count, arguments);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -10,7 +10,6 @@
 #include "RealTime.h"
 #include "app/AppDelegate.h"
 #include "features/Features.h"
-#include "kit/base/core/MuteLog.h"
 #include "live/replay/LXVideoReplayChatViewController.h"
 #include "local-service/http/Service.h"
 #include "platform/core/Files.h"
@@ -23,7 +22,6 @@ int main(int count, char** arguments) {
     const QTemporaryDir home;
     platform::setHomeFolder(home.path());
     const QGuiApplication application(count, arguments);
-    muteKitLog();
     const local::Service service;
     platform::setSetting("liveSite", service.address());
 

@@ -153,7 +153,6 @@ void watchMemory(const Nginx& server, IOfflinePlayer& player) {
 } // namespace
 
 int main() {
-    CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
     SetOfflinePlayEnv(false, 0, 0, 0, true);
     const Nginx server;
     const std::string folder = server.folder / "";

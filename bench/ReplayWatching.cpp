@@ -9,7 +9,6 @@
 #include <random>
 
 #include "RealTime.h"
-#include "kit/base/core/MuteLog.h"
 #include "kit/replay-facade/VodPlayer.h"
 #include "kit/replay-facade/documents/VodAnnoXMLParseOperation.h"
 #include "live/replay/LXVideoReplayChatViewController.h"
@@ -97,7 +96,6 @@ TEST(Watching, TwoThousandthAnnotationAgainstTheTwentieth) {
 TEST(Watching, MemoryAfterAHundredReplays) {
     HandSound sound;
     App app({.signedIn = true});
-    muteKitLog();
     for (int round = 1; round <= 100; ++round) {
         app.screen()->pushView(std::make_shared<LXVideoReplayChatViewController>(
             ClassEntry{QString::number(round), "654321"}));

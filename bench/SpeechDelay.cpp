@@ -53,7 +53,6 @@ void run(int jitterMs, double drift, int seconds) {
 } // namespace
 
 int main() {
-    CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
     CThreadManager::Instance();
     for (const int jitter : {0, 60, 200}) run(jitter, 0, 180);
     run(60, -0.001, 300);

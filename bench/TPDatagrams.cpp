@@ -208,7 +208,6 @@ void compare(int megabytes, int lossPercent) {
 int main() {
     if (!makePath())
         std::puts("No device of our own: packets are larger, and others' bytes count as well.");
-    CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
     CThreadManager::Instance();
     compare(128, 0);
     compare(8, 5);

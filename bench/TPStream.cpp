@@ -222,7 +222,6 @@ void measure(uint16_t port, CThreadWrapper* ownThread, char direction, int size,
 
 int main() {
     const Peer peer;
-    CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
     CSmartPointerT<CThreadWrapper> thread;
     std::ignore = CThreadManager::Instance()->CreateTaskThread(thread, true);
 

@@ -46,7 +46,6 @@ void report(const char* what, double engine, double bare) {
 } // namespace
 
 int main() {
-    CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
     CThreadWrapper* mainThread = CThreadManager::Instance()->GetMainThread();
     std::vector<std::vector<uint8_t>> pictures, frames;
     for (int number = 0; number < count; ++number) pictures.push_back(pictureAt(number));

@@ -17,7 +17,6 @@ int main(int count, char** arguments) {
         std::fprintf(stderr, "local-service: port %d is in use\n", port);
         return 1;
     }
-    CLogWrapper::Instance().SetLevel(LEVEL_WARN);
     if (!service.live().isListening())
         std::fprintf(stderr, "local-service: no live classes, as 127.0.0.2 can't be listened at\n");
 

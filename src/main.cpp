@@ -7,7 +7,7 @@
 #include "api/client/DeviceIdentity.h"
 #include "app/AppDelegate.h"
 #include "features/Features.h"
-#include "kit/base/core/MuteLog.h"
+#include "kit/base/core/CLogWrapper.h"
 #include "platform/core/Device.h"
 #include "platform/core/Heaps.h"
 #include "platform/core/Settings.h"
@@ -48,7 +48,7 @@ int main(int count, char** arguments) {
         qCritical("Corvina is running already, and doesn't answer.");
     if (start != platform::Start::Alone) return start == platform::Start::Blocked;
 
-    if (platform::setting("kitLog") != "on") muteKitLog();
+    if (platform::setting("kitLog") == "on") CLogWrapper::Instance().SetLevel(LEVEL_FUNC);
     recoverUUID();
     auto& window = ui::Window::shared();
     window.show(platform::Device::current().screen);

@@ -55,7 +55,6 @@ void useService(const QString& address) {
 App::App(const Start& start) {
     if (!Clock::isHeld()) Clock::hold(QDateTime(QDate(2018, 10, 8), QTime(9, 30)));
     service_ = std::make_unique<local::Service>(); // its sample dates count from the held one
-    CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
     failOnMissingPictures();
     KitClock::hold();
     kitsAt_ = Clock::now();

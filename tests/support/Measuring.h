@@ -7,10 +7,13 @@
 #include <ctime>
 #include <optional>
 
+#include "app/AppDelegate.h"
+#include "features/Features.h"
 #include "platform/core/Files.h"
 #include "platform/view/base/Window.h"
 
-/// The window without a screen and with a home folder of its own, for a measurement.
+/// The window without a screen and with a home folder of its own and everything that features put
+/// into it, for a measurement.
 class MeasuredWindow {
 public:
     MeasuredWindow(int& count, char** arguments) {
@@ -19,12 +22,14 @@ public:
         qputenv("XDG_RUNTIME_DIR", home_.path().toUtf8());
         platform::setHomeFolder(home_.path());
         application_.emplace(count, arguments);
+        addFeatures(delegate_.emplace());
         ui::Window::shared().show();
     }
 
 private:
     QTemporaryDir home_;
     std::optional<QGuiApplication> application_;
+    std::optional<AppDelegate> delegate_;
 };
 
 /// Processor time of the work alone.

@@ -3,6 +3,7 @@
 #include "MeetingFixture.h"
 #include "kit/conference/messages/RoomModuleMessages.h"
 #include "support/kit/HttpPeer.h"
+#include "support/kit/KitLog.h"
 
 using testing::IsEmpty;
 
@@ -76,10 +77,12 @@ TEST_F(Room, KnowsUsersAcrossTheirNodes) {
 
 TEST_F(Room, InvitesByNumberAndLogsNone) {
     UserId id{};
-    testing::internal::CaptureStderr();
-    EXPECT_EQ(meeting->InvitePhone("000", id, ""), RESULT_FAILURE);
-    EXPECT_EQ(meeting->InvitePhone("0086 139-12345678", id, ""), RESULT_OK);
-    EXPECT_THAT(testing::internal::GetCapturedStderr(), Not(testing::HasSubstr("12345678")));
+    const auto log = logOf([&] {
+        EXPECT_EQ(meeting->InvitePhone("000", id, ""), RESULT_FAILURE);
+        EXPECT_EQ(meeting->InvitePhone("0086 139-12345678", id, ""), RESULT_OK);
+    });
+    EXPECT_THAT(log, testing::HasSubstr("InvitePhone"));
+    EXPECT_THAT(log, Not(testing::HasSubstr("12345678")));
     EXPECT_EQ(id, UserId{8613912345678});
     EXPECT_EQ(server.takeOne<CVmSvrRoomInviteTeleUser>().userName, "0086 139-****5678");
 }

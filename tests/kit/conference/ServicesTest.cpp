@@ -7,6 +7,7 @@
 #include "kit/conference/ping/CArmPing.h"
 #include "kit/conference/upload/CUploadService.h"
 #include "support/kit/HttpPeer.h"
+#include "support/kit/KitLog.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -42,15 +43,18 @@ TEST_F(Ping, AsksTheBackupOverHttpAndLogsNoPassword) {
                                R"(ipowner="2" idcid="5" hostid="9">)" +
                                setting + "</PingResult>")}});
     dead.refuseConnections();
-    testing::internal::CaptureStderr();
-    const PingResult answer = ask(dead.url(), alb.url(),
-                                  {.siteId = 7,
-                                   .confId = "c 1&x",
-                                   .serviceType = 2,
-                                   .userId = UserId{8},
-                                   .idc = "5_9",
-                                   .host = true});
-    EXPECT_THAT(testing::internal::GetCapturedStderr(), Not(HasSubstr("s3cret")));
+    PingResult answer;
+    const auto log = logOf([&] {
+        answer = ask(dead.url(), alb.url(),
+                     {.siteId = 7,
+                      .confId = "c 1&x",
+                      .serviceType = 2,
+                      .userId = UserId{8},
+                      .idc = "5_9",
+                      .host = true});
+    });
+    EXPECT_THAT(log, HasSubstr("<hostpassword>"));
+    EXPECT_THAT(log, Not(HasSubstr("s3cret")));
     EXPECT_THAT(alb.requests(),
                 ElementsAre(StartsWith("GET /albcmd/createping?siteid=7&userid=8&confid=c%201%26x&"
                                        "servicetype=2&idc=5&excepthostid=9&ishost=true&ver=1&"

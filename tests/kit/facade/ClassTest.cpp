@@ -198,7 +198,6 @@ protected:
     Class() {
         Clock::hold(QDateTime::currentDateTime());
         KitClock::hold();
-        manager.setLogLevel(0);
         site.live().setSettings(
             R"(<conf><audio enable="true"/><video enable="true"/><doc enable="true"/>
             <chat enable="true"/><qa enable="true"/><vote enable="true"/><as enable="true"/></conf>)");

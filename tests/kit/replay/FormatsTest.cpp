@@ -165,7 +165,6 @@ TEST_F(Formats, ASegmentIsReadWithLateTablesLongPacketsAndDamage) {
                                        &MediaPackage::data));
 
     std::mt19937 random(1);
-    CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
     for (size_t size = 0; size < 1500; ++size) {
         std::string damaged = plain.substr(0, size) + 'G';
         damaged[random() % damaged.size()] = static_cast<char>(random());

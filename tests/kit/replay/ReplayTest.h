@@ -20,7 +20,6 @@ class ReplayTest : public KitTest {
 protected:
     ReplayTest() {
         KitClock::hold();
-        CLogWrapper::Instance().SetLevel(LEVEL_WARN);
         SetOfflinePlayEnv(false, 0, 0, 0, true);
         folder = std::filesystem::temp_directory_path() / "replay-test-XXXXXX";
         if (!mkdtemp(folder.data())) std::abort();

@@ -1,4 +1,3 @@
-#include "kit/base/core/MuteLog.h"
 #include "kit/room/doc/DocMessages.h"
 #include "kit/room/module/ModuleBytes.h"
 #include "kit/room/qa/QaMessages.h"
@@ -275,7 +274,6 @@ TEST_F(LiveClass, ItsOrganizerLocksEjectsAndCloses) {
 }
 
 TEST_F(LiveClass, OutlivesAMemberWhoSendsRubbish) {
-    muteKitLog(); // its flood of errors would take longer than the test
     TPUser rude;
     CNetAddress address;
     address.Set(server_.serverAddress());

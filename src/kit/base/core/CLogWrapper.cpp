@@ -11,12 +11,9 @@
 #include <cstdlib>
 #include <ctime>
 
-#include "kit/base/core/MuteLog.h"
-
 namespace {
 
 int logFile = -1;
-std::atomic<bool> muted{false};
 
 // Says that a process of ours runs here, and whether it ended in order. The folder is everybody's:
 // a file or link that somebody else put there is left alone.
@@ -41,7 +38,9 @@ void openLogFile() {
 
 } // namespace
 
-CLogWrapper::CLogWrapper() { openLogFile(); }
+// Silent until somebody sets a level: the kits call much an error that is everyday life, such as
+// joining between two key frames.
+CLogWrapper::CLogWrapper() : levelLimit_(-1) { openLogFile(); }
 
 CLogWrapper& CLogWrapper::Instance() {
     // Never deleted: other threads and exit handlers may log to the last.
@@ -54,7 +53,7 @@ void CLogWrapper::SetLevel(int level) {
 }
 
 void CLogWrapper::WriteLog(int level, std::string_view text) {
-    if (muted || !IsEnabled(level)) return;
+    if (!IsEnabled(level)) return;
     static constexpr const char* levelNames[] = {"ERROR", "WARN", "INFO", "STATE", "FUNC"};
     const char* name = level >= 0 && level <= LEVEL_FUNC ? levelNames[level] : "";
 
@@ -86,11 +85,6 @@ CLogWrapper::CRecorder& CLogWrapper::CRecorder::Append(double number) {
 
 CLogWrapper::CRecorder& CLogWrapper::CRecorder::Append(const void* object) {
     return Append("0x").Append(Hex{reinterpret_cast<uintptr_t>(object)});
-}
-
-void muteKitLog() {
-    CLogWrapper::Instance().SetLevel(LEVEL_ERROR); // the rest isn't even put together
-    muted = true;
 }
 
 int assertFailed(std::string_view condition, int result, std::source_location where) {

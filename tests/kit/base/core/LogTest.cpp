@@ -4,17 +4,17 @@
 #include <filesystem>
 #include <fstream>
 
-#include "kit/base/core/CLogWrapper.h"
+#include "support/kit/KitLog.h"
 
 namespace {
 
 using testing::MatchesRegex;
 
-template <class Work>
-std::string logOf(Work work) {
+TEST(Log, IsSilentUntilALevelIsSet) {
     testing::internal::CaptureStderr();
-    work();
-    return testing::internal::GetCapturedStderr();
+    logError("everyday life");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+    EXPECT_NE(logOf([] { logError("everyday life"); }), "");
 }
 
 TEST(Log, WritesTimeThreadLevelAndValues) {
@@ -26,10 +26,8 @@ TEST(Log, WritesTimeThreadLevelAndValues) {
 }
 
 TEST(Log, DropsLevelsAboveItsLimitAndCutsLongRecords) {
-    CLogWrapper::Instance().SetLevel(1);
-    EXPECT_EQ(logOf([] { logInfo("dropped"); }), "");
-    EXPECT_THAT(logOf([] { logWarn("kept"); }), testing::EndsWith("WARN: kept\n"));
-    CLogWrapper::Instance().SetLevel(8);
+    EXPECT_EQ(logOf([] { logInfo("dropped"); }, LEVEL_WARN), "");
+    EXPECT_THAT(logOf([] { logWarn("kept"); }, LEVEL_WARN), testing::EndsWith("WARN: kept\n"));
 
     const std::string line = logOf([] { logInfo(std::string(5000, 'x')); });
     EXPECT_EQ(std::ranges::count(line, 'x'), 4032);

@@ -1,4 +1,3 @@
-#include "kit/base/core/MuteLog.h"
 #include "kit/conference/messages/AlbMessages.h"
 #include "kit/conference/messages/AvModuleMessages.h"
 #include "kit/conference/messages/CVmPduBase.h"
@@ -59,7 +58,6 @@ void expectLengths(std::initializer_list<std::pair<uint16_t, uint32_t>> lengths)
 }
 
 TEST(ConferenceMessages, AllComeBackAsTheyWentAndFailWhereverTheyAreCut) {
-    muteKitLog(); // its flood of errors would take longer than the test
     EXPECT_EQ(CVmPduBase::GetKinds().GetTypes().size(), 140u);
     expectSoundFamily<ConferenceFamily>({CVmRosterNotifyRoom::type});
     expectSoundFamily<RoomModuleFamily>();
