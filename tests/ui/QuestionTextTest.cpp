@@ -52,6 +52,13 @@ TEST(QuestionText, ShowsAllOfAPictureThatIsWiderThanALine) {
     EXPECT_EQ(place.size(), QSizeF(300, 102));
 }
 
+TEST(QuestionText, AnEndlessPictureLeavesWhatComesBelowItInReach) {
+    for (const double width : {1, 300, 1'000'000'000}) {
+        const auto picture = ::picture("endless", width, 5e9);
+        EXPECT_LT(CTFrameParser::parseArray({picture}, {.width = 300}).height(), 10'000) << width;
+    }
+}
+
 TEST(QuestionText, IsAsHighAsItsLines) {
     EXPECT_EQ(CTFrameParser::parseArray({}, {}).height(), 0);
     EXPECT_TRUE(CTFrameParser::parseContent("", {}).ctFrame().lines().empty());
