@@ -12,10 +12,12 @@ constexpr size_t maxNestedClips = 32;
 
 // What PainterCanvas takes, in milliseconds for a page of 1125 by 844 pixels. The length of edges
 // is counted in sides of the page.
+constexpr float pixelsOfSide = 844;
 constexpr float workLimit = 1000;
 constexpr float workOfSegment = 0.001f;
 constexpr float workOfLineSegment = 0.005f;
 constexpr float workOfSide = 0.05f;
+constexpr float workOfHairlineSide = 0.01f;
 constexpr float workOfPage = 1; // with a picture; a plain colour takes a tenth
 constexpr float workOfCrowdedPage = 6;
 constexpr float workOfSlantingPair = 0.06f; // of sides, until the page counts as crowded
@@ -117,7 +119,7 @@ private:
 
     void draw(const Layer& layer, const DisplayState& state) {
         PlacedPath path{layer.path.get(), state.matrix * layer.matrix};
-        float work = workOf(path, layer.stroke ? layer.stroke->width : 0);
+        float work = layer.stroke ? workOfLine(path, layer.stroke->width) : workOf(path);
         const auto* picture = std::get_if<BitmapFill>(layer.fill.get());
         if (picture && !state.colours.onlyFades()) {
             work += float(picture->bitmap->pixels.size()) * workOfRecolouredPixel;
@@ -146,6 +148,14 @@ private:
     void popClip() {
         canvas_.popClip();
         --clips_;
+    }
+
+    /// A line of up to a pixel has no outline to be filled.
+    float workOfLine(const PlacedPath& placed, float width) const {
+        const Path& path = *placed.path;
+        if (sidesOf(placed, width) * pixelsOfSide > 1) return workOf(placed, width);
+        return float(path.segments().size()) * workOfSegment +
+               sidesOf(placed, path.length()) * workOfHairlineSide;
     }
 
     float workOf(const PlacedPath& placed, float lineWidth = 0) const {

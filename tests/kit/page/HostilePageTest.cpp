@@ -62,15 +62,16 @@ page::Path waves(int periods) {
 }
 
 TEST(HostilePage, KeepsEveryOrdinaryDrawing) {
-    for (const float width : {0.f, 1.f, 20.f, 60.f}) {
+    for (const auto& [width, count] :
+         {std::pair(0.f, 5000), {1.f, 5000}, {20.f, 200}, {60.f, 200}}) {
         std::string lines = defineShape(1, {waves(120), {}, Line{width, red}}) + place({1, 1});
-        for (int id = 2; id <= 200; ++id) {
+        for (int id = 2; id <= count; ++id) {
             page::Path line;
-            line.moveTo({float(id), 0});
-            line.lineTo({float(id) + 1500, 2000});
+            line.moveTo({float(id % 500), 0});
+            line.lineTo({float(id % 500) + 1500, 2000});
             lines += defineShape(id, {line, {}, Line{width, red}}) + place({id, id});
         }
-        EXPECT_EQ(thingsDrawn(pageOf(lines)), 200) << width;
+        EXPECT_EQ(thingsDrawn(pageOf(lines)), count) << width;
     }
 }
 
