@@ -1,10 +1,11 @@
 #pragma once
 
 #include <QByteArray>
+#include <map>
 #include <memory>
 #include <optional>
+#include <ranges>
 #include <unordered_map>
-#include <vector>
 
 #include "kit/facade-base/OVAnno.h"
 
@@ -19,13 +20,18 @@ public:
     void clear();
 
     size_t size() const { return annos_.size(); }
-    auto begin() const { return annos_.begin(); }
-    auto end() const { return annos_.end(); }
+    auto begin() const { return std::views::values(annos_).begin(); }
+    auto end() const { return std::views::values(annos_).end(); }
 
 private:
-    std::vector<std::shared_ptr<OVAnnoBase>> annos_;
-    std::unordered_map<qint64, size_t> places_; // by id
-    std::optional<size_t> pointer_;
+    using Place = quint64;
+
+    void clear(Place place);
+
+    std::map<Place, std::shared_ptr<OVAnnoBase>> annos_;
+    std::unordered_map<qint64, Place> places_; // by id
+    std::optional<Place> pointer_;
+    Place next_ = 0;
 };
 
 struct OVDocPage {

@@ -49,7 +49,7 @@ void OVDocPageLabelView::draw(QPainter& painter) {
     QPainter cache(&cacheImage_);
     cache.setRenderHint(QPainter::Antialiasing);
     cache.setTransform(painter.transform());
-    std::for_each(page_->annos.begin() + std::ssize(painted_), page_->annos.end(),
+    std::for_each(std::next(page_->annos.begin(), std::ssize(painted_)), page_->annos.end(),
                   [&](const auto& anno) {
                       paintAnno(cache, *anno, pageToView_);
                       painted_.push_back({anno, pointCount(*anno)});

@@ -57,6 +57,13 @@ TEST_F(PageViewTest, AMovingPointerDoesNotFillThePage) {
     EXPECT_TRUE(page->annos.find(3));
 }
 
+TEST_F(PageViewTest, ACrowdedPageIsWipedStrokeByStroke) {
+    constexpr int count = 50'000;
+    for (int id = 0; id < count; ++id) stroke(id, {});
+    for (int id = 0; id < count; ++id) page->annos.remove(id);
+    EXPECT_EQ(page->annos.size(), 0);
+}
+
 TEST_F(PageViewTest, KeptPictureFollowsEveryChangeOfThePage) {
     const auto marker = stroke(1, {{0, 100}, {100, 100}});
     marker->isHighlight = true;
