@@ -389,6 +389,17 @@ TEST_F(Playback, AHoleInTheMediaIsLeftOutAndAPauseBehindItEnds) {
     EXPECT_TRUE(KitClock::passUntil([&] { return viewer.stopped; }, 4s));
 }
 
+TEST_F(Playback, ADamagedStretchOnDiskCostsNoMoreThanItself) {
+    std::filesystem::copy(SAMPLE_RECORDS "/parts", folder + "parts");
+    std::string media = read("parts/part4.flv");
+    size_t tag = 13;
+    while (tag < media.size() / 2) tag += 15 + bigEndian(asBytes(media).subspan(tag + 1, 3));
+    write("parts/part4.flv", media.replace(tag, 5000, 5000, '\0'));
+    play("parts", false);
+    ASSERT_TRUE(playToEnd());
+    EXPECT_GT(viewer.sound.size() / 32.0, 9900);
+}
+
 TEST_F(Playback, PicturesAndSoundHaveTheFormsThatWereAskedFor) {
     const struct {
         int videoType, audioType;

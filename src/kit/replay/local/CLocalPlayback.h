@@ -60,6 +60,7 @@ private:
 
     int OpenMedia();
     const MediaPackage* Peek(Stream& stream);
+    bool PassDamage(uint64_t position);
     MediaPackage ItemPackage(const DataItem& item) const;
     void AppendPageContent(const DataItem& page, PackageList& packages) const;
 

@@ -113,6 +113,7 @@ uint32_t CLocalPlayback::SeekAV(uint32_t position, PackageList* group) {
     if (!keyFramesKnown_ || later == keyFrames_.begin()) return Scan(position, group);
     const auto& [keyTime, keyPosition] = *std::prev(later);
     main_.MoveTo(keyPosition);
+    mainTime_ = keyTime;
     if (later == keyFrames_.end() || !group || !index_.HasVideoAt(position))
         return Peek(main_) ? mainTime_ : keyTime;
     return SeekFromKey(position, *group);

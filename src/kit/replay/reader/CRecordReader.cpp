@@ -1,6 +1,6 @@
 #include "kit/replay/reader/CRecordReader.h"
 
-#include <algorithm>
+#include <map>
 
 int CRecordReader::Pause(bool pause) {
     logInfo("CRecordReader::Pause, bPause=", pause, ", m_ps=", m_ps);
@@ -30,9 +30,11 @@ int CRecordReader::Speed(float factor) {
 std::span<const CDocumentPageInfo> CRecordReader::GetPageTimestampIndex() {
     if (pageIndex_) return *pageIndex_;
     auto& entries = pageIndex_.emplace();
-    const auto documents = index_.BuildDocuments();
+    std::map<uint32_t, DocumentRecord> documents;
+    for (auto& document : index_.BuildDocuments())
+        documents.emplace(document.id, std::move(document));
     for (const DataItem* page : index_.GetPageList(0)) {
-        const auto& document = *std::ranges::find(documents, page->documentId, &DocumentRecord::id);
+        const DocumentRecord& document = documents.at(page->documentId);
         const std::string& title = document.pages.at(page->id)->Page().title;
         entries.push_back({document.name, document.type, document.id, {{page->start, title}}});
     }
