@@ -13,6 +13,8 @@
 using namespace shop;
 using namespace std::chrono_literals;
 
+constexpr int cancelled = -2; // by the student, as a partner reports it
+
 static QVariantMap weChatRequest(const LXWXPayData& prepared) {
     return {{"openID", prepared.appid},
             {"partnerId", prepared.mch_id},
@@ -184,8 +186,8 @@ void LXPayViewController::onResp(int errorCode) {
     if (step_ == Step::Paid || !isLoaded()) return;
     if (errorCode != 0 && !hasBegun_) return; // that was an earlier screen's
     mayBePaid_ |= errorCode == 0;
-    if (!mayBePaid_) show(Step::Failed);
-    askStatus(); // also then: the partner may have lost the answer to a payment
+    if (errorCode == cancelled && !mayBePaid_) show(Step::Failed);
+    askStatus(); // also after a failure: the partner may have lost the answer to a payment
 }
 
 void LXPayViewController::storeEnded(LXStoreObserver::Outcome outcome) {
@@ -205,7 +207,7 @@ void LXPayViewController::askStatus() {
     };
     const auto answered = [this, asksAgain = step_ == Step::Unconfirmed](auto* output, bool) {
         if (output && output->state == 1) return paid();
-        if (output && step_ == Step::Unconfirmed && !mayBePaid_) show(Step::Choosing);
+        if (output && step_ == Step::Unconfirmed && !mayBePaid_) show(Step::Failed);
         if (!asksAgain) return;
         if (!output || way_ != Way::Store) return toastFailure(output);
         LXStoreObserver::shared().askAgain(ordersn_, Money(order_.info.price).text());

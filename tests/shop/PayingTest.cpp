@@ -115,7 +115,10 @@ TEST_F(Paying, NobodyIsAskedToPayWhatMayBePaid) {
 
 TEST_F(Paying, WhenThePartnersAnswerIsLost) {
     app.service().trouble("/partner/pay", {.cutAt = 2});
-    EXPECT_TRUE(openPayScreen().tap("确认支付").shows("支付成功"));
+    app.service().trouble("/shop/order/getstate", {.refuse = true});
+    EXPECT_TRUE(openPayScreen().tap("确认支付").shows("暂未查到支付结果"));
+    app.service().recover();
+    EXPECT_TRUE(app.tap("重新查询").shows("支付成功"));
 }
 
 TEST_F(Paying, OnlyTheServiceCanSayThatAnOrderIsPaid) {
