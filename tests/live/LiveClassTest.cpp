@@ -356,6 +356,13 @@ TEST_F(LiveClass, IsEnteredAgainAfterALinkHasLedToAnotherOne) {
     EXPECT_TRUE(student());
 }
 
+TEST_F(LiveClass, AGuestDoesNotTakeTheNameOfWhoeverHasSignedOut) {
+    UserDataCenter::endSession();
+    enter();
+    EXPECT_EQ(app.service().live().roster(conference).size(), 1u);
+    EXPECT_FALSE(student());
+}
+
 TEST_F(LiveClass, IsLeftWhenAnotherStudentSignsIn) {
     enter();
     EXPECT_TRUE(student());

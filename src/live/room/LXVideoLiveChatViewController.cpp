@@ -99,10 +99,11 @@ void LXVideoLiveChatViewController::initBroadCastManager() {
     manager().setDocumentView(docView_->docView());
     manager().setDocumentDelegate(docView_);
 
+    const auto& user = UserDataCenter::defaultCenter(); // the record stays after signing out
     const OVConnectInfo info{.domain = platform::setting("liveSite"),
                              .roomNumber = entry().roomID,
                              .serviceType = OVServiceType::Training,
-                             .nickName = UserDataCenter::defaultCenter().uname,
+                             .nickName = user.isLogined() ? user.uname : "",
                              .watchPassword = entry().watchPassword};
     if (!manager().connectBroadcastWithConnectInfo(info)) return showAlert("WrongConnectInfo");
     enterPhase(Phase::Connecting);
