@@ -65,14 +65,17 @@ TEST_F(Practising, PicksSurviveADamagedFileAKillAndAFailedSubmission) {
     openSample().tap("继续做题").tap("去交卷");
     app.service().trouble(submitPath, {.refuse = true});
     app.service().answer("/zode/report/get", R"({"state": 1})");
-    EXPECT_EQ(app.tap("交卷并查看结果").toast(), "网络链接失败");
+    EXPECT_TRUE(app.tap("交卷并查看结果").shows("还有1题未作答，确定交卷吗？"));
+    EXPECT_EQ(app.tap("交卷").toast(), "网络链接失败");
     EXPECT_TRUE(saved().contains("data"));
 
     app.service().recover();
     app.service().forgetRequests();
     app.service().answer(submitPath, R"({"state": 1})");
-    hands::tap({250, 645});
-    app.tap(QPointF(250, 645));
+    const auto* button = app.tap("交卷并查看结果").find("交卷");
+    const auto place = button->convertTo(nullptr, button->bounds()).center();
+    hands::tap(place);
+    app.tap(place);
     EXPECT_EQ(app.service().requests(submitPath).size(), 1);
     EXPECT_EQ(last(submitPath)["answers"], "11_101|A_1,12_202|B_2");
     EXPECT_EQ(saved().keys(), QStringList("time"));

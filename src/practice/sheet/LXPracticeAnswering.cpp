@@ -119,7 +119,7 @@ void LXPracticeViewController::viewDidAppear(bool animated) {
 }
 
 void LXPracticeViewController::confirmSubmission() {
-    const int open = sheet_->openCount();
+    const int open = sheet_->questionCount() - sheet_->answeredCount();
     if (open == 0 || sheet_->hasRunOut()) return submit();
     auto* alert = new LXAlertView("提示", QString("还有%1题未作答，确定交卷吗？").arg(open));
     alert->addAction({"继续做题", LXAlertAction::Outlined});

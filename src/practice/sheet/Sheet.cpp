@@ -17,10 +17,6 @@ bool isAnswered(const LXAnswerSectionData& question) {
     return std::ranges::any_of(question.answer, &LXAnswerData::isSelect);
 }
 
-bool isOpen(const LXAnswerSectionData& question) {
-    return Sheet::offersOptions(question) && !isAnswered(question);
-}
-
 } // namespace
 
 Sheet::Sheet(LXPracticeData data, Purpose purpose) : data_(std::move(data)), purpose_(purpose) {
@@ -82,7 +78,8 @@ int Sheet::pageOfQuestion(int index) const {
 int Sheet::firstOpenPage() const {
     if (answeredCount() == 0) return 0;
     for (int page = 0; page < pageCount(); ++page) {
-        if (question(page) && isOpen(*question(page))) return page;
+        const auto* one = question(page);
+        if (one && offersOptions(*one) && !isAnswered(*one)) return page;
     }
     return pageCount() - 1;
 }
@@ -138,12 +135,6 @@ int Sheet::answeredCount() const {
     qsizetype count = 0;
     for (const auto& group : data_.qlist)
         count += std::ranges::count_if(group.answerdata, isAnswered);
-    return int(count);
-}
-
-int Sheet::openCount() const {
-    qsizetype count = 0;
-    for (const auto& group : data_.qlist) count += std::ranges::count_if(group.answerdata, isOpen);
     return int(count);
 }
 

@@ -50,7 +50,6 @@ public:
     static AnswerCard::Mark outcome(const LXAnswerSectionData& question); // Open, Right or Wrong
     bool pick(int page, int option); // false when it can't be picked, or no longer
     int answeredCount() const;
-    int openCount() const; // of those that offer options
     AnswerCard card() const;
     QString submissionText() const { return ::submissionText(data_.qlist); }
     void restore(const QString& submissionText, int seconds);
