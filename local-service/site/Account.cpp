@@ -132,9 +132,11 @@ void addAvatars(Service& service) {
         const auto name = r.path.section('/', 2);
         if (uploads->contains(name))
             return Answer{.type = "image/jpeg", .body = uploads->value(name)};
-        const auto isNamed = [&](const QJsonObject& teacher) { return teacher["name"] == name; };
-        const bool isTeacher = std::ranges::any_of(objects(service.rows("teachers")), isNamed);
-        return picture(isTeacher ? "portrait" : "avatar", name);
+        for (const auto& teacher : objects(service.rows("teachers"))) {
+            if (teacher["name"] == name)
+                return picture("portrait", teacher["img"].toString().section('/', -1));
+        }
+        return picture("avatar", name);
     });
 }
 

@@ -5,7 +5,8 @@
 namespace local {
 namespace {
 
-constexpr int freeLessons = 2; // of each series
+constexpr int freeLessons = 2;   // of each series
+constexpr int recordMinutes = 2; // however long the class was
 
 /// The page with the exam points of a lesson, as a link that is encoded once more.
 QString pointLink(const Service& service, const QString& lesson) {
@@ -109,7 +110,7 @@ QJsonObject liveClasses(const Service& service, const Request& request) {
                                        {"state", state},
                                        {"starttime", start},
                                        {"endtime", start + qint64(60) * minutes},
-                                       {"timers", minutes},
+                                       {"timers", recordMinutes},
                                        {"teacherid", item["teacherid"]},
                                        {"number", "10" + room},
                                        {"studentctoken", "123456"},

@@ -172,7 +172,8 @@ QJsonArray goodsOf(const Service& service, const QJsonObject& order) {
 }
 
 QJsonObject addOrder(const Service& service, QJsonObject& user, const Request& request) {
-    const auto offer = jointOffer(service, request["aids"]);
+    const auto offer = jointOffer(service, request["aids"], &user);
+    if (!offer.isEmpty() && offer["state"] != OnSale) return refusal("该联报活动已无法购买");
     const auto ordered = offer.isEmpty() ? splitIds(request["gids"]) : texts(offer["goods"]);
     if (ordered.isEmpty()) return refusal("请选择课程");
 

@@ -1,6 +1,7 @@
 #include "local-service/world/Curve.h"
 
 #include <QMap>
+#include <QPainterPath>
 #include <cmath>
 #include <functional>
 
@@ -15,6 +16,7 @@ struct Plot {
     QString label;
     double from = 0; // the area between the first two lines, or a dashed line where both are equal
     double to = 0;
+    int heights = 0; // the step between the numbers beside the vertical axis
 };
 
 Plot plotOf(const QString& name) {
@@ -37,65 +39,110 @@ Plot plotOf(const QString& name) {
           1,
           1}},
         {"growth",
-         {{-0.6, -0.8, 11.4, 10},
+         {{-0.9, -1, 11.5, 10.6},
           {[](double x) { return 1.2 + 0.07 * x * x; }},
-          "参观人次（百万）"}},
+          "参观人次（百万）",
+          0,
+          0,
+          2}},
     };
     return plots.value(name, plots["parabola"]);
 }
 
-} // namespace
+/// Draws a plot in points, of which a question shows three pixels as one.
+class Drawing {
+public:
+    Drawing(QPainter& painter, const QSizeF& pixels, const Plot& plot)
+        : painter_(painter), size_(pixels / 3), plot_(plot) {
+        painter.scale(3, 3);
+        painter.setClipRect(QRectF({0, 0}, size_));
+        painter.fillRect(QRectF({0, 0}, size_), Qt::white);
+        font_.setPixelSize(letter);
+    }
 
-void paintCurve(QPainter& painter, const QSizeF& size, const QString& name) {
-    const auto plot = plotOf(name);
-    const auto at = [&](double x, double y) {
-        return QPointF((x - plot.range.left()) / plot.range.width() * size.width(),
-                       (1 - (y - plot.range.top()) / plot.range.height()) * size.height());
-    };
-    const auto lineOf = [&](const Function& function, double from, double to) {
+    void markArea() {
+        if (plot_.to > plot_.from) {
+            auto area = lineOf(plot_.lines[0], plot_.from, plot_.to);
+            auto back = lineOf(plot_.lines[1], plot_.from, plot_.to);
+            std::ranges::reverse(back);
+            painter_.setPen(Qt::NoPen);
+            painter_.setBrush(QColor(52, 149, 232, 60));
+            painter_.drawPolygon(area + back);
+        } else if (plot_.from != 0) {
+            painter_.setPen(QPen(Qt::gray, 1, Qt::DashLine));
+            painter_.drawLine(at(plot_.from, 0), at(plot_.from, plot_.lines[0](plot_.from)));
+        }
+    }
+
+    void drawLines() {
+        painter_.setPen(QPen(Qt::black, 1));
+        painter_.drawLine(at(range().left(), 0), at(range().right(), 0));
+        painter_.drawLine(at(0, range().top()), at(0, range().bottom()));
+        painter_.setPen(QPen(QColor(52, 149, 232), 2));
+        for (const auto& line : plot_.lines)
+            painter_.drawPolyline(lineOf(line, range().left(), range().right()));
+    }
+
+    void label() {
+        painter_.setPen(QPen(Qt::black, 1));
+        for (int x = int(std::ceil(range().left())); x < range().right(); ++x) {
+            if (x == 0) continue;
+            painter_.drawLine(at(x, 0), at(x, 0) - QPointF(0, 4));
+            write(at(x, 0) + below - QPointF(widthOf(x) / 2, 0), textOf(x));
+        }
+        for (int y = plot_.heights; y > 0 && y < range().bottom(); y += plot_.heights) {
+            painter_.drawLine(at(0, y), at(0, y) + QPointF(4, 0));
+            write(at(0, y) + QPointF(-widthOf(y) - 5, letter * 0.4), textOf(y));
+        }
+        write(at(0, 0) + below - QPointF(letter, 0), "O");
+        write(at(0, range().bottom()) + below + QPointF(8, 0), plot_.label);
+    }
+
+private:
+    static constexpr int letter = 13;
+    static constexpr QPointF below{0, letter * 1.2};
+
+    const QRectF& range() const { return plot_.range; }
+    QPointF at(double x, double y) const {
+        return {(x - range().left()) / range().width() * size_.width(),
+                (1 - (y - range().top()) / range().height()) * size_.height()};
+    }
+
+    QPolygonF lineOf(const Function& function, double from, double to) const {
         QPolygonF line;
         for (int step = 0; step <= 100; ++step) {
             const double x = from + (to - from) * step / 100;
             line << at(x, function(x));
         }
         return line;
-    };
-    const QColor blue(52, 149, 232);
-    const double left = plot.range.left(), right = plot.range.right();
-
-    painter.fillRect(QRectF({0, 0}, size), Qt::white);
-    if (plot.to > plot.from) {
-        auto area = lineOf(plot.lines[0], plot.from, plot.to);
-        auto back = lineOf(plot.lines[1], plot.from, plot.to);
-        std::ranges::reverse(back);
-        painter.setPen(Qt::NoPen);
-        painter.setBrush(QColor(52, 149, 232, 60));
-        painter.drawPolygon(area + back);
-    } else if (plot.from != 0) {
-        painter.setPen(QPen(Qt::gray, 1.5, Qt::DashLine));
-        painter.drawLine(at(plot.from, 0), at(plot.from, plot.lines[0](plot.from)));
     }
 
-    auto font = painter.font();
-    font.setFamily("Noto Sans CJK SC");
-    font.setPixelSize(int(size.height() / 17));
-    painter.setFont(font);
-    painter.setPen(QPen(Qt::black, 1.5));
-    painter.drawLine(at(left, 0), at(right, 0));
-    painter.drawLine(at(0, plot.range.top()), at(0, plot.range.bottom()));
-    const double letter = font.pixelSize();
-    for (int x = int(std::ceil(left)); x < right; ++x) {
-        painter.drawLine(at(x, 0), at(x, 0) - QPointF(0, 4));
-        const QRectF place(at(x, 0) + QPointF(-letter * (x == 0 ? 1.4 : 1), 3),
-                           QSizeF(letter * 2, letter * 1.4));
-        painter.drawText(place, x == 0 ? Qt::AlignLeft : Qt::AlignHCenter,
-                         x == 0 ? "O" : QString::number(x).replace('-', "−"));
+    static QString textOf(int number) { return QString::number(number).replace('-', "−"); }
+    double widthOf(int number) const {
+        return QFontMetricsF(font_).horizontalAdvance(textOf(number));
     }
-    painter.drawText(at(0, plot.range.bottom()) + QPointF(8, letter * 1.2), plot.label);
+    /// With a white edge, since a curve may pass there.
+    void write(const QPointF& start, const QString& text) {
+        QPainterPath letters;
+        letters.addText(start, font_, text);
+        painter_.strokePath(letters, QPen(Qt::white, 4));
+        painter_.fillPath(letters, Qt::black);
+    }
 
-    painter.setPen(QPen(blue, 2.5));
-    painter.setClipRect(QRectF({0, 0}, size));
-    for (const auto& line : plot.lines) painter.drawPolyline(lineOf(line, left, right));
+    QPainter& painter_;
+    QSizeF size_;
+    const Plot& plot_;
+    QFont font_{"Noto Sans CJK SC"};
+};
+
+} // namespace
+
+void paintCurve(QPainter& painter, const QSizeF& size, const QString& name) {
+    const auto plot = plotOf(name);
+    Drawing drawing(painter, size, plot);
+    drawing.markArea();
+    drawing.drawLines();
+    drawing.label();
 }
 
 } // namespace local

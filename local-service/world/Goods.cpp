@@ -26,6 +26,17 @@ QStringList itemsOf(const QJsonObject& goods, Kind kind) {
     return ids;
 }
 
+/// The lessons and live classes of all these goods.
+QStringList lessonsOf(const Service& service, const QStringList& goods) {
+    const auto all = service.rows("goods");
+    QStringList lessons;
+    for (const auto& id : goods) {
+        const auto entry = find(all, id);
+        lessons += itemsOf(entry, Recorded) + itemsOf(entry, Live);
+    }
+    return lessons;
+}
+
 QJsonArray teachersOf(const Service& service, const QStringList& goods) {
     const auto all = service.rows("goods");
     QJsonArray teachers;
@@ -109,14 +120,21 @@ bool isRunning(const QJsonObject& offer) {
     return offer["endtime"].toDouble() > platform::Clock::unixTime();
 }
 
-/// The running offers for a goods: its own, or the joint ones that contain it.
-QJsonArray offersOf(const Service& service, const QString& goods, bool joint) {
+/// The running offers for a goods alone.
+QJsonArray offersOf(const Service& service, const QString& goods) {
     QJsonArray offers;
     for (const auto& offer : objects(service.rows("offers"))) {
-        const auto offered = texts(offer["goods"]);
-        if (!offered.contains(goods) || (offered.size() > 1) != joint || !isRunning(offer))
-            continue;
-        offers.append(joint ? jointOffer(service, offer["id"].toString()) : offer);
+        if (texts(offer["goods"]) == QStringList{goods} && isRunning(offer)) offers.append(offer);
+    }
+    return offers;
+}
+
+/// The joint offers that contain a goods and that the user can take.
+QJsonArray jointOffersOf(const Service& service, const QString& goods, const QJsonObject* user) {
+    QJsonArray offers;
+    for (const auto& entry : objects(service.rows("offers"))) {
+        const auto offer = jointOffer(service, entry["id"].toString(), user);
+        if (offer["state"] == OnSale && texts(offer["goods"]).contains(goods)) offers.append(offer);
     }
     return offers;
 }
@@ -136,18 +154,18 @@ QJsonObject goodsPage(Service& service, const Request& request) {
     header["sid"] = subject;
     header["deadline"] = platform::Clock::date().addYears(1).toSecsSinceEpoch();
     header["h5url"] = consultation();
-    return success({},
-                   {{"header", header},
-                    {"body", introduction(service, goods)},
-                    {"service", contents(service, goods, subject, user)},
-                    {"activitys", QJsonObject{{"goodsactivity", offersOf(service, id, false)},
-                                              {"nohitlbactivity", offersOf(service, id, true)}}},
-                    {"h5url", consultation()},
-                    {"cartcount", user ? int((*user)["cart"].toArray().size()) : 0}});
+    return success(
+        {}, {{"header", header},
+             {"body", introduction(service, goods)},
+             {"service", contents(service, goods, subject, user)},
+             {"activitys", QJsonObject{{"goodsactivity", offersOf(service, id)},
+                                       {"nohitlbactivity", jointOffersOf(service, id, user)}}},
+             {"h5url", consultation()},
+             {"cartcount", user ? int((*user)["cart"].toArray().size()) : 0}});
 }
 
-QJsonObject offerPage(const Service& service, const Request& request) {
-    const auto offer = jointOffer(service, request["id"]);
+QJsonObject offerPage(Service& service, const Request& request) {
+    const auto offer = jointOffer(service, request["id"], service.user(request));
     if (offer.isEmpty()) return refusal("活动不存在或已结束");
     return success(
         {}, {{"info", offer}, {"list", goodsOfOffer(service, offer)}, {"h5url", consultation()}});
@@ -203,9 +221,8 @@ QJsonObject studyHome(Service& service, const Request& request) {
              {"h5url", QJsonObject{{"name", "选课中心"}, {"url", pageLink("/shop/center")}}}});
 }
 
-QJsonObject recommendation(const Service& service, const QString& id) {
-    const auto joint = jointOffer(service, id);
-    const auto offers = offersOf(service, id, false);
+QJsonObject recommendation(const Service& service, const QString& id, const QJsonObject& joint) {
+    const auto offers = offersOf(service, id);
     const auto row = joint.isEmpty() ? goodsRow(service, id) : joint;
     const auto offer = joint.isEmpty() ? offers.first().toObject() : joint;
     const auto goods = joint.isEmpty() ? QStringList{id} : texts(joint["goods"]);
@@ -218,12 +235,17 @@ QJsonObject recommendation(const Service& service, const QString& id) {
             {"teachers", teachersOf(service, goods)}};
 }
 
-QJsonObject recommendations(const Service& service) {
+QJsonObject recommendations(Service& service, const Request& request) {
+    const auto* user = service.user(request);
     QJsonArray sections;
     for (auto section : objects(service.rows("recommended"))) {
         QJsonArray cards;
-        for (const auto& id : texts(section.take("goods")))
-            cards.append(recommendation(service, id));
+        for (const auto& id : texts(section.take("goods"))) {
+            const auto joint = jointOffer(service, id, user);
+            if (joint.isEmpty() || joint["state"] == OnSale)
+                cards.append(recommendation(service, id, joint));
+        }
+        if (cards.isEmpty()) continue;
         section["list"] = cards;
         section["h5url"] = QJsonObject{{"name", "更多"}, {"url", pageLink("/shop/center")}};
         sections.append(section);
@@ -282,14 +304,17 @@ QJsonObject goodsRow(const Service& service, const QString& id) {
     return row;
 }
 
-QJsonObject jointOffer(const Service& service, const QString& id) {
+QJsonObject jointOffer(const Service& service, const QString& id, const QJsonObject* user) {
     auto offer = find(service.rows("offers"), id);
     const auto goods = texts(offer["goods"]);
     if (goods.size() < 2) return {};
     double sum = 0;
     for (const auto& part : goods) sum += goodsRow(service, part)["price"].toString().toDouble();
     offer["oprice"] = sum;
-    if (!offer.contains("state")) offer["state"] = isRunning(offer) ? 1 : 4;
+    const auto owned = lessonsOf(service, boughtGoods(user));
+    const bool isPartOwned = std::ranges::any_of(
+        lessonsOf(service, goods), [&](const QString& lesson) { return owned.contains(lesson); });
+    offer["state"] = !isRunning(offer) ? Over : isPartOwned ? NotForSale : OnSale;
     return offer;
 }
 
@@ -320,7 +345,7 @@ void addGoods(Service& service) {
     service.handle("/shop/goods/purchased",
                    [&](const Request& r) { return studyHome(service, r); });
     service.handle("/shop/goods/listindex",
-                   [&](const Request&) { return recommendations(service); });
+                   [&](const Request& r) { return recommendations(service, r); });
     service.handle("/course/video/freelist",
                    [&](const Request& r) { return trialLessons(service, r); });
     service.handle("/course/teacher/get", [&](const Request& r) {

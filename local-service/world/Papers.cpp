@@ -13,6 +13,7 @@ int chance(const QString& id, int below) { return int(qHash(id) % uint(below)); 
 
 QJsonObject paper(int list, const QString& id, const QuestionBank& bank, const QString& title,
                   qint64 start) {
+    const bool hasBegun = start <= qint64(platform::Clock::unixTime());
     return {{"list", list},
             {"id", id},
             {"sid", bank.id()},
@@ -22,8 +23,8 @@ QJsonObject paper(int list, const QString& id, const QuestionBank& bank, const Q
             {"starttime", start},
             {"year", platform::Clock::date().toString("yyyy")},
             {"timers", bank.subject()["minutes"].toVariant().toString()},
-            {"utotal", 600 + chance(id, 9000)},
-            {"arpercent", QString("%1%").arg(45 + chance(id, 35))},
+            {"utotal", hasBegun ? 600 + chance(id, 9000) : 0},
+            {"arpercent", hasBegun ? QString("%1%").arg(45 + chance(id, 35)) : "--"},
             {"allow", 1}};
 }
 

@@ -46,33 +46,49 @@ void paintTitle(QPainter& painter, const QRectF& area, const QString& text, doub
     painter.drawText(area, Qt::AlignCenter | Qt::TextWordWrap, text);
 }
 
-/// Somebody's head and shoulders; a name always gets the same ones.
-void paintPortrait(QPainter& painter, const QSizeF& size, const QString& name) {
+/// Somebody's head and shoulders: NAME, or NAME|long|glasses. A name always gets the same colours.
+void paintPortrait(QPainter& painter, const QSizeF& size, const QString& text) {
     static const QColor skins[] = {0xf6d7bd, 0xf1c9a5, 0xe8b98f};
     static const QColor hairs[] = {0x2b2320, 0x4a3428, 0x1d2530};
-    const auto hash = qHash(name);
+    const auto look = text.split('|');
+    const auto hash = qHash(look[0]);
+    const auto &skin = skins[hash % 3], &hair = hairs[hash / 3 % 3];
     painter.scale(size.width() / 200, size.height() / 200);
     painter.setPen(Qt::NoPen);
     const auto ellipse = [&painter](QColor color, double x, double y, double w, double h) {
         painter.setBrush(color);
         painter.drawEllipse(QPointF(x, y), w, h);
     };
-    const auto& hair = hairs[hash / 3 % 3];
-    const bool isLong = hash / 9 % 2;
-    ellipse(hair, 100, isLong ? 92 : 78, isLong ? 52 : 46, isLong ? 62 : 46);
-    ellipse(colorsFor(name + "x").second, 100, 210, 72, 62);
-    painter.setBrush(skins[hash % 3].darker(108));
+    const auto fill = [&painter](QColor color, const QPolygonF& corners) {
+        painter.setBrush(color);
+        painter.drawPolygon(corners);
+    };
+    if (look.contains("long")) {
+        ellipse(hair, 100, 84, 48, 58);
+        fill(hair, {{{52, 84}, {148, 84}, {141, 144}, {59, 144}}});
+    } else {
+        ellipse(hair, 100, 78, 46, 46);
+    }
+    ellipse(colorsFor(look[0] + "jacket").second, 100, 210, 72, 62);
+    fill(Qt::white, {{{78, 150}, {122, 150}, {100, 200}}});
+    painter.setBrush(skin.darker(108));
     painter.drawRoundedRect(QRectF(86, 118, 28, 40), 12, 12);
-    ellipse(skins[hash % 3], 100, 92, 37, 43);
-    QPainterPath fringe(QPointF(60, 88));
-    fringe.cubicTo(62, 34, 138, 34, 140, 88);
-    fringe.cubicTo(126, 60, 92, 64, 60, 88);
+    ellipse(skin, 100, 92, 37, 43);
+    QPainterPath fringe(QPointF(61, 88));
+    fringe.quadTo(61, 40, 100, 40);
+    fringe.quadTo(139, 40, 139, 88);
+    fringe.quadTo(125, 80, 117, 60);
+    fringe.quadTo(98, 82, 61, 88);
     painter.setBrush(hair);
     painter.drawPath(fringe);
     for (const int x : {85, 115}) ellipse(0x33302e, x, 96, 3.2, 4);
     painter.setBrush(Qt::NoBrush);
     painter.setPen(QPen(QColor(0xb06a58), 2.5, Qt::SolidLine, Qt::RoundCap));
     painter.drawArc(QRectF(88, 104, 24, 14), 200 * 16, 140 * 16);
+    if (!look.contains("glasses")) return;
+    painter.setPen(QPen(QColor(0x5a4640), 2));
+    for (const int x : {85, 115}) painter.drawEllipse(QPointF(x, 96), 11, 11);
+    painter.drawLine(96, 95, 104, 95);
 }
 
 /// A heading with lines below it: TITLE|LINE|LINE.

@@ -5,7 +5,7 @@
 namespace local {
 namespace {
 
-/// A text with pictures in it, such as "[curve/cubic 420x300]", as lists of items.
+/// A text with pictures in it, such as "[curve/cubic 900x640]", as lists of items.
 QJsonArray richText(const QString& text) {
     static const QRegularExpression picture(R"(\[(\w+/\S+) (\d+)x(\d+)\])");
     QJsonArray items;

@@ -8,6 +8,7 @@
 #include "api/account/LXFeedBackCommand.h"
 #include "api/account/LXSubjectListCommand.h"
 #include "api/account/LXUploadAvatarCommand.h"
+#include "api/course/LXActivityDetailCommand.h"
 #include "api/course/LXAddCommentCommand.h"
 #include "api/course/LXCommentListCommand.h"
 #include "api/course/LXCourseDetailCommand.h"
@@ -95,6 +96,21 @@ TEST_F(ShopWorldTest, APaidOrderOpensTheCourse) {
 
     EXPECT_EQ(order({{"gids", "112"}, {"phone", "138"}})->state, -1); // free
     EXPECT_TRUE(goods("112").courseIntro.isbuy);
+}
+
+TEST_F(ShopWorldTest, AJointOfferIsNotForSaleToWhoHasAPartOfIt) {
+    const auto stateOf = [&](const QString& offer) {
+        return ask(&LXActivityDetailCommand::getActivityDetail, offer)->detailData->info.state;
+    };
+    EXPECT_EQ(stateOf("612"), 1);
+    EXPECT_EQ(stateOf("613"), 1);
+    const auto id = order({{"gids", "105"}, {"phone", "138"}})->res["id"].toString();
+    ask(&LXOrderPayCommand::startPayOrderWith, id, "4");
+    fetch("/partner/pay?order=" + order(id).ordersn);
+    EXPECT_EQ(stateOf("612"), 10);
+    EXPECT_EQ(stateOf("613"), 10) << "another goods with the same lessons";
+    EXPECT_EQ(order({{"aids", "613"}, {"phone", "138"}})->state, 0);
+    EXPECT_TRUE(goods("106").nohitlbactivity.isEmpty());
 }
 
 TEST_F(ShopWorldTest, AnOrderIsClosedAfterADay) {
