@@ -47,14 +47,16 @@ function(find_headers name)
         INTERFACE_LINK_LIBRARIES "" INTERFACE_LINK_OPTIONS "")
 endfunction()
 
-# product_library(NAME FOLDER folder [USES library...] [PRECOMPILE header...] [PRECOMPILED_AS library])
+# product_library(NAME FOLDER folder [SHOWS library...] [USES library...]
+#                 [PRECOMPILE header...] [PRECOMPILED_AS library])
 #
 # One static library a folder below src/, with its sub-folders. Its headers are reached by their
-# full path ("kit/base/core/CDataPackage.h") and only by those that name the library in USES: every
-# library publishes an include root of its own, which holds nothing but a link to its folder. A
+# full path ("kit/base/core/CDataPackage.h"): every library publishes an include root of its own,
+# which holds nothing but a link to its folder. Only those reach them that name the library, or one
+# that SHOWS it, because its own headers include it. What a library USES stays its own affair. A
 # folder without sources gives a library of headers.
 function(product_library name)
-    cmake_parse_arguments(arg "" "FOLDER;PRECOMPILED_AS" "USES;PRECOMPILE" ${ARGN})
+    cmake_parse_arguments(arg "" "FOLDER;PRECOMPILED_AS" "SHOWS;USES;PRECOMPILE" ${ARGN})
     set(folder ${CMAKE_SOURCE_DIR}/src/${arg_FOLDER})
     set(root ${CMAKE_BINARY_DIR}/include/${name})
     get_filename_component(parent ${root}/${arg_FOLDER} DIRECTORY)
@@ -64,13 +66,13 @@ function(product_library name)
     file(GLOB_RECURSE implementations CONFIGURE_DEPENDS ${folder}/*.cpp)
     if(implementations)
         add_library(${name} STATIC ${implementations})
-        set(scope PUBLIC)
+        target_include_directories(${name} PUBLIC ${root})
+        target_link_libraries(${name} PUBLIC ${arg_SHOWS} PRIVATE ${arg_USES})
     else()
         add_library(${name} INTERFACE)
-        set(scope INTERFACE)
+        target_include_directories(${name} INTERFACE ${root})
+        target_link_libraries(${name} INTERFACE ${arg_SHOWS})
     endif()
-    target_include_directories(${name} ${scope} ${root})
-    target_link_libraries(${name} ${scope} ${arg_USES})
     if(implementations AND arg_PRECOMPILE)
         target_precompile_headers(${name} PRIVATE ${arg_PRECOMPILE})
     elseif(implementations AND arg_PRECOMPILED_AS AND TARGET ${arg_PRECOMPILED_AS})

@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "kit/replay-facade/items/VodItem.h"
-#include "kit/replay/IDownloadService.h"
+#include "kit/replay/interface/IDownloadService.h"
 #include "platform/core/Weak.h"
 
 /// Every call comes on the main thread, and may use or destroy the downloader.

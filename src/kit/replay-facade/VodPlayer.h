@@ -8,7 +8,7 @@
 #include "kit/replay-facade/documents/VodCreateDoc.h"
 #include "kit/replay-facade/items/downItem.h"
 #include "kit/replay-facade/player/VodGLView.h"
-#include "kit/replay/IOfflinePlayer.h"
+#include "kit/replay/interface/IOfflinePlayer.h"
 #include "platform/core/Weak.h"
 
 class HYOpenALHelper;

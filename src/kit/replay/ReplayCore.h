@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <string>
 
-#include "kit/replay/IDownloadService.h"
-#include "kit/replay/IOfflinePlayer.h"
+#include "kit/replay/interface/IDownloadService.h"
+#include "kit/replay/interface/IOfflinePlayer.h"
 
 // The way into the replay kit. All of it is called on the main thread.
 

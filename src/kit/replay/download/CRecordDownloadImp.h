@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "kit/base/thread/CTimerWrapper.h"
-#include "kit/replay/IDownloadService.h"
+#include "kit/replay/interface/IDownloadService.h"
 
 class CRemotePlayback;
 

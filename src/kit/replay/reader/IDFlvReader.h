@@ -4,7 +4,7 @@
 
 #include "kit/base/core/CReferenceControlT.h"
 #include "kit/base/core/ResultCodes.h"
-#include "kit/replay/IOfflinePlayer.h"
+#include "kit/replay/interface/IOfflinePlayer.h"
 #include "kit/replay/reader/MediaPackage.h"
 
 // The numbers that FLV and the record index have for the codecs of sound.
