@@ -27,7 +27,9 @@ TEST(ModuleMessages, ComeBackAsTheyWentAndFailWhereverTheyAreCut) {
     expectSound(FtPdu());
     expectSound(VotePdu());
     expectSound(QaPdu());
-    expectSound(ModulePdu<pdu_chat_cache, pdu_bc_lottery, pdu_qa_history>());
+    expectSound(QaHistoryPdu());
+    expectSound(ChatPdu());
+    expectSound(BcPdu());
 }
 
 TEST(ModuleMessages, AreSpeltAsOtherClientsReadThem) {

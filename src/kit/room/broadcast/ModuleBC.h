@@ -12,6 +12,8 @@ struct pdu_bc_lottery {
     static void fields(auto& m, auto&& io) { io(m.cmd, m.data); }
 };
 
+using BcPdu = ModulePdu<pdu_bc_lottery>;
+
 /// What the presenter says to the whole room: public messages, and the steps of a lottery.
 class ModuleBC final : public ModuleBase {
 public:

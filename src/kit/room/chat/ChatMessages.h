@@ -23,3 +23,5 @@ struct pdu_chat_cache {
 
     static void fields(auto& m, auto&& io) { io(counted<uint16_t>(m.entries)); }
 };
+
+using ChatPdu = ModulePdu<pdu_chat_cache>;

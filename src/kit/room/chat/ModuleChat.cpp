@@ -54,10 +54,12 @@ void ModuleChat::OnSessionData(SendFlags flags, UserId sender, std::string_view 
     if (hasAny(flags, SendFlags::Xml)) return OnLine(Kind::Private, sender, bytes);
 
     // Its entries name their own senders, so it is taken from the server only.
-    pdu_chat_cache cache;
-    if (sender != UserId{} || !fromBytes(bytes, cache)) return;
-    for (const CHAT_CACHE_INFO& entry : cache.entries)
-        if (const auto ems = parseLine(entry.xml)) Report(Kind::Public, WriterNamedIn(*ems), *ems);
+    if (sender != UserId{}) return;
+    decodeModulePdu<ChatPdu>(bytes).Dispatch([this](const pdu_chat_cache& cache) {
+        for (const CHAT_CACHE_INFO& entry : cache.entries)
+            if (const auto ems = parseLine(entry.xml))
+                Report(Kind::Public, WriterNamedIn(*ems), *ems);
+    });
 }
 
 void ModuleChat::OnUserData(SendFlags flags, UserId sender, uint32_t channel,

@@ -73,3 +73,5 @@ struct pdu_qa_history {
 
     static void fields(auto& m, auto&& io) { io(m.length, counted<uint32_t>(m.data)); }
 };
+
+using QaHistoryPdu = ModulePdu<pdu_qa_history>;
