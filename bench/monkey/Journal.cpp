@@ -1,6 +1,5 @@
 #include "bench/monkey/Journal.h"
 
-#include <cxxabi.h>
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -12,6 +11,7 @@
 #include <mutex>
 
 #include "platform/view/base/Window.h"
+#include "support/Seen.h"
 
 extern "C" [[gnu::weak]] void __sanitizer_print_stack_trace();
 
@@ -85,10 +85,7 @@ void printScreens() {
 
 QString frontScreen() {
     const auto* screen = ui::Window::shared().topScreen();
-    if (!screen) return "none";
-    const std::unique_ptr<char, decltype(&std::free)> name(
-        abi::__cxa_demangle(typeid(*screen).name(), nullptr, nullptr, nullptr), std::free);
-    return QString(name.get()).section("::", -1);
+    return screen ? seen::nameOf(typeid(*screen)) : "none";
 }
 
 } // namespace journal

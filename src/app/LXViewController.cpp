@@ -1,9 +1,6 @@
 #include "app/LXViewController.h"
 
-#include <cxxabi.h>
-
 #include <algorithm>
-#include <cstdlib>
 #include <utility>
 
 #include "platform/core/Callback.h"
@@ -25,12 +22,6 @@ void LXViewController::viewWillAppear(bool animated) {
 void LXViewController::viewWillDisappear(bool animated) {
     if (hidesNavigationBar && navigation()) navigation()->setBarHidden(false, animated);
     analytics().pageEnds(pageName());
-}
-
-QString LXViewController::name() const {
-    const std::unique_ptr<char, decltype(&std::free)> name(
-        abi::__cxa_demangle(typeid(*this).name(), nullptr, nullptr, nullptr), std::free);
-    return name.get();
 }
 
 QString LXViewController::pageName() const { return logPageName.isNull() ? title() : logPageName; }

@@ -17,7 +17,6 @@ public:
 
     QString logPageName;             // null: the title
     bool hidesNavigationBar = false; // while it is seen
-    QString name() const;            // of its class
 
     /// Tips in the middle of a view, in place of those shown before. A tap runs the action. A null
     /// title or picture name stands for "nothing here".

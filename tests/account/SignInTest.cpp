@@ -84,7 +84,7 @@ TEST(SignIn, TheEyeShowsThePasswordAndIsThereOnlyWhileThereIsOne) {
 TEST(SignIn, AnAccountOfAnotherServiceSignsInOrIsOfferedToBeBound) {
     App app;
     app.tap("QQ");
-    EXPECT_EQ(app.screen()->name(), "LXThirdLoginViewController");
+    EXPECT_EQ(app.screenName(), "LXThirdLoginViewController");
     EXPECT_EQ(app.service().requests("/user/login/open").last()["openexptime"], "4102444800");
 
     app.restart();

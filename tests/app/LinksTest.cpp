@@ -9,6 +9,7 @@
 #include "app/routes/PracticeRoutes.h"
 #include "platform/kits/Partners.h"
 #include "tests/support/App.h"
+#include "tests/support/Seen.h"
 
 namespace {
 
@@ -36,7 +37,7 @@ protected:
     template <class Route>
     void watch(auto... fields) {
         screens::factory<Route>() = [=, this](const Route& route) {
-            told_ = QStringList{Route::screen, plain(route.*fields)...};
+            told_ = QStringList{seen::nameOf(*screens::kind<Route>()), plain(route.*fields)...};
             return std::make_shared<LXViewController>();
         };
     }
@@ -50,7 +51,7 @@ protected:
     std::string opened(const QString& link) {
         told_.clear();
         follow(link);
-        const auto screen = told_.isEmpty() ? app.screen()->name() : told_.join(' ');
+        const auto screen = told_.isEmpty() ? app.screenName() : told_.join(' ');
         app.screen()->navigation()->popToRoot(false);
         return screen.toStdString();
     }
@@ -188,7 +189,7 @@ TEST_F(Links, SelectTabsAndLeaveTheirScreensAsTheyAre) {
     EXPECT_EQ(tabs.selected(), 2);
     follow("velmar://?act=index");
     EXPECT_EQ(tabs.selected(), 0);
-    EXPECT_EQ(app.screen()->name(), "LXShoppingCartViewController");
+    EXPECT_EQ(app.screenName(), "LXShoppingCartViewController");
 }
 
 TEST_F(Links, AreCountedWhereTheyLeadToPractising) {
@@ -203,7 +204,8 @@ TEST_F(Links, LeadToSigningInOnce) {
     follow("velmar://?act=cart");
     follow("velmar://?act=login");
     EXPECT_TRUE(app.shows("登录"));
-    EXPECT_EQ(AppDelegate::shared().visibleScreen()->name(), "LXStudyMainViewController");
+    EXPECT_EQ(seen::nameOf(typeid(*AppDelegate::shared().visibleScreen())),
+              "LXStudyMainViewController");
 
     auto* signIn = app.screen();
     app.tap("试试看");

@@ -43,12 +43,12 @@ TEST_F(Push, ALinkIsOpenedWhenTheStudentWantsIt) {
     receive(cart);
     EXPECT_EQ(hands::joined(app.texts()), "提示, 你有一条新消息,请点击查看, 取消, 确定");
     app.tap("取消");
-    EXPECT_EQ(app.screen()->name(), "LXStudyMainViewController");
+    EXPECT_EQ(app.screenName(), "LXStudyMainViewController");
     EXPECT_EQ(counted(), "");
 
     receive(cart);
     app.tap("确定");
-    EXPECT_EQ(app.screen()->name(), "LXShoppingCartViewController");
+    EXPECT_EQ(app.screenName(), "LXShoppingCartViewController");
     EXPECT_EQ(counted(), "9");
 }
 
@@ -58,7 +58,7 @@ TEST_F(Push, TheNewestMessageIsTheOneThatCounts) {
     app.tap("确定");
     EXPECT_EQ(counted(), "11");
     app.tap("确定");
-    EXPECT_EQ(app.screen()->name(), "LXCouponListViewController");
+    EXPECT_EQ(app.screenName(), "LXCouponListViewController");
     EXPECT_EQ(counted(), "");
 }
 
@@ -78,7 +78,7 @@ TEST(PushAtTheStart, ALinkIsOpenedWhenTheStartHasEndedWhateverIsTapped) {
         platform::Partners::shared().push->onMessage(
             {{"aps", QVariantMap{{"type", 4}, {"id", "velmar://?act=cart"}}}});
         app.pass(500ms).tap(button).pass(4s).pass(8s);
-        EXPECT_EQ(app.screen()->name(), "LXShoppingCartViewController") << button;
+        EXPECT_EQ(app.screenName(), "LXShoppingCartViewController") << button;
     }
 }
 

@@ -35,13 +35,13 @@ TEST(Scanner, OpensWhatTheCodeNamesOnceEachTimeItIsShown) {
     App app({.signedIn = true});
     show("velmar://?act=order_topic&id=课12");
     scan(app);
-    EXPECT_EQ(app.screen()->name(), "LXOrderDetailViewController");
+    EXPECT_EQ(app.screenName(), "LXOrderDetailViewController");
     EXPECT_EQ(app.screen()->navigation()->screens().size(), 3);
 
     show("velmar://?act=cart");
     app.screen()->popView();
     app.pass(1s);
-    EXPECT_EQ(app.screen()->name(), "LXShoppingCartViewController");
+    EXPECT_EQ(app.screenName(), "LXShoppingCartViewController");
 }
 
 TEST(Scanner, GoesOnUntilThereIsAQrCode) {

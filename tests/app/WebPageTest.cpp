@@ -92,13 +92,13 @@ TEST_F(WebPage, SendsFormsAndGoesBackPageByPage) {
     tapBack();
     waitForTitle("留言");
     tapBack();
-    EXPECT_EQ(app.screen()->name(), "LXStudyMainViewController");
+    EXPECT_EQ(app.screenName(), "LXStudyMainViewController");
 }
 
 TEST_F(WebPage, LeadsBackIntoTheApplicationAndStays) {
     openHtml(
         "<title>活动</title><a style='position:fixed;inset:0' href='velmar://?act=cart&msg=课'>");
-    tapUntil([&] { return app.screen()->name() == "LXShoppingCartViewController"; });
+    tapUntil([&] { return app.screenName() == "LXShoppingCartViewController"; });
     tapBack();
     EXPECT_EQ(app.screen()->title(), "活动");
 }
@@ -107,7 +107,7 @@ TEST_F(WebPage, WhatAFrameOpensGoesTheSameWayAndNeverToTheDesktop) {
     openHtml(
         "<iframe hidden></iframe><a style='position:fixed;inset:0' "
         "onclick=\"frames[0].location = 'velmar://?act=cart'\">");
-    tapUntil([&] { return app.screen()->name() == "LXShoppingCartViewController"; });
+    tapUntil([&] { return app.screenName() == "LXShoppingCartViewController"; });
 }
 
 TEST_F(WebPage, LeadsOnWithoutATapOnlyOnceAndOnlyWhileItIsInFront) {

@@ -85,7 +85,7 @@ TEST_F(Detail, AnItemSaysItsStateAndOpensWhatItsKindNeeds) {
             EXPECT_EQ(app.toast(), example.toast);
             EXPECT_EQ(app.screen()->title(), "商品详情");
         } else {
-            EXPECT_EQ(app.screen()->name(), example.screen);
+            EXPECT_EQ(app.screenName(), example.screen);
         }
         stack->popToRoot(false);
     }

@@ -17,7 +17,7 @@ struct Home : CourseTest {
 };
 
 TEST_F(Home, LeadsIntoWhatWasBoughtAndCountsItsAdverts) {
-    EXPECT_EQ(app.tap("马克思主义基本原理").screen()->name(), "LXVideoStudyViewController");
+    EXPECT_EQ(app.tap("马克思主义基本原理").screenName(), "LXVideoStudyViewController");
     back().tap("考研政治全程班");
     EXPECT_EQ(last("/shop/goods/get", {"id"}), "101");
     EXPECT_FALSE(app.shows("发现"));

@@ -1,5 +1,3 @@
-#include <cxxabi.h>
-
 #include <QGenericPlugin>
 #include <QGuiApplication>
 #include <QJsonArray>
@@ -13,13 +11,6 @@
 #include "tests/support/Seen.h"
 
 namespace {
-
-/// The name of its class, without what stands around that.
-QString kindOf(const QObject& object) {
-    const std::unique_ptr<char, void (*)(void*)> name(
-        abi::__cxa_demangle(typeid(object).name(), nullptr, nullptr, nullptr), std::free);
-    return QString(name.get()).section("::", -1);
-}
 
 /// In an animation a view has its new values at once, and its item follows.
 bool isOnItsWay(const ui::View& view) {
@@ -41,7 +32,7 @@ QJsonArray seenViews(ui::View& root) {
         const bool moves = std::ranges::any_of(
             moving, [view](auto* each) { return each == view || each->isAncestorOf(view); });
         views << QJsonObject{
-            {"kind", kindOf(*view)},
+            {"kind", seen::nameOf(typeid(*view))},
             {"text", view->shownText()},
             {"place", QJsonArray{inWindow.x(), inWindow.y(), inWindow.width(), inWindow.height()}},
             {"moves", moves}};
@@ -69,7 +60,7 @@ public:
 private:
     QJsonObject look() {
         for (auto* each : QGuiApplication::topLevelWindows()) {
-            if (kindOf(*each) != "QuickWindow" || !each->isExposed()) continue;
+            if (seen::nameOf(typeid(*each)) != "QuickWindow" || !each->isExposed()) continue;
             auto* window = static_cast<ui::QuickWindow*>(each);
             window->installEventFilter(this);
             return {{"window", qint64(window->winId())},

@@ -39,14 +39,14 @@ TEST_F(Practising, ADailyPaperLeadsToItsReportAndItsRowFollows) {
         .pass(5s);
     app.tap(QPointF(187, 645)).tap("交卷并查看结果").tap("交卷").pass(1s);
     EXPECT_EQ(last(submitPath)["sid"], "3");
-    ASSERT_EQ(app.screen()->name(), "LXPracticeReportViewController");
+    ASSERT_EQ(app.screenName(), "LXPracticeReportViewController");
     EXPECT_TRUE(app.tap("2").shows("第2题"));
 
     app.screen()->navigation()->tapBack();
     app.pass(1s).screen()->navigation()->tapBack();
     EXPECT_EQ(app.pass(1s).screen()->title(), "每日一练");
     EXPECT_EQ(last("/zode/sheet/list")["psize"], "1");
-    EXPECT_EQ(app.tap(QPointF(150, 100)).screen()->name(), "LXPracticeReportViewController");
+    EXPECT_EQ(app.tap(QPointF(150, 100)).screenName(), "LXPracticeReportViewController");
 }
 
 TEST_F(Practising, APaperThatIsOnlyBegunDoesNotCountInTheRate) {
@@ -118,7 +118,7 @@ TEST_F(Practising, TheAnalysisShowsRightAndPickedOptionsAndTakesAnErrorReport) {
     EXPECT_EQ(app.toast(), "添加成功");
     const auto report = last("/course/debug/add");
     EXPECT_EQ(report["fid"] + report["ftype"] + report["content"], "116答案有误");
-    EXPECT_EQ(app.pass(3s).tap("查看更多").screen()->name(), "LXPracticeCommentViewController");
+    EXPECT_EQ(app.pass(3s).tap("查看更多").screenName(), "LXPracticeCommentViewController");
 }
 
 TEST_F(Practising, AnExplanationPlaysAtOnceInFullScreenAndIsGoneWhenThatIsLeft) {

@@ -69,7 +69,7 @@ TEST_F(Ordering, GoodsLeaveTheCartOnlyWhenTheServiceAgrees) {
     EXPECT_EQ(left, 2);
     app.tap("全选").tap("删除(2)");
     EXPECT_EQ(app.service().requests("/shop/cart/del").last()["gids"], "108,106");
-    EXPECT_EQ(app.tap("购物车是空的很寂寞").screen()->name(), "LXWebViewController");
+    EXPECT_EQ(app.tap("购物车是空的很寂寞").screenName(), "LXWebViewController");
 }
 
 TEST_F(Ordering, TheFormKeepsWhatWasTypedAndIsSentOnceWithItsCoupon) {

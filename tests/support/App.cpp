@@ -168,6 +168,8 @@ LXViewController* App::screen() const {
     return dynamic_cast<LXViewController*>(ui::Window::shared().topScreen());
 }
 
+QString App::screenName() const { return seen::nameOf(typeid(*screen())); }
+
 const App& App::save(const QString& file) const {
     ui::Window::shared().renderNow(); // rows ask for their pictures when they are laid out
     hands::settle();

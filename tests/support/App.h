@@ -51,6 +51,7 @@ public:
     QString toast() const;                     // null when there is none
     bool busy() const;
     LXViewController* screen() const;           // the one in front
+    QString screenName() const;                 // of its class
     const App& save(const QString& file) const; // as a picture, to look at
 
 private:

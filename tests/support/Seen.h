@@ -1,10 +1,23 @@
 #pragma once
 
+#include <cxxabi.h>
+
+#include <cstdlib>
+#include <memory>
+#include <typeinfo>
+
 #include "platform/view/base/View.h"
 
 /// What can be seen in a window. Only inline and virtual functions of views are called here, so
 /// that it also serves a plug-in, which can't link to the application (tests/day).
 namespace seen {
+
+/// The name of a class, without what stands around that.
+inline QString nameOf(const std::type_info& type) {
+    const std::unique_ptr<char, void (*)(void*)> name(
+        abi::__cxa_demangle(type.name(), nullptr, nullptr, nullptr), std::free);
+    return QString(name.get()).section("::", -1);
+}
 
 /// Visits what isn't hidden, from back to front; not the parts that a control with a text is made
 /// of.

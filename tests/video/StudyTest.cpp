@@ -65,7 +65,7 @@ TEST_F(Studying, LessonsFollowEachOtherAreReportedAndTheNextVisitOpensAtTheLastO
 TEST_F(Studying, APushedScreenPausesAndAPopFromElsewhereStillReports) {
     study().tap("数列");
     untilPlaying().tap("纠错").pass(1s);
-    EXPECT_EQ(app.screen()->name(), "LXCorrectionViewController");
+    EXPECT_EQ(app.screenName(), "LXCorrectionViewController");
     app.screen()->popView();
     app.pass(1s);
     EXPECT_FALSE(isPlaying());

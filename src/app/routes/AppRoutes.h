@@ -7,12 +7,9 @@
 namespace routes {
 
 struct WebPage {
-    static constexpr auto screen = "LXWebViewController";
     QString urlString;
 };
 
-struct Scanner {
-    static constexpr auto screen = "LXScanCodeViewController";
-};
+struct Scanner {};
 
 } // namespace routes

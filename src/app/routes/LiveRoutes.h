@@ -7,14 +7,12 @@
 namespace routes {
 
 struct LiveCourse {
-    static constexpr auto screen = "LXVideoLiveDetaiViewController";
     QString lessonid;
     QString shopid{}; // the goods that it is part of, where the caller knows them
 };
 
 /// Live guidance, or the papers of a stage.
 struct LiveList {
-    static constexpr auto screen = "LXVideoLiveViewController";
     QString type;     // "1" live classes, "2" papers
     QString cellType; // the kind of row: "2" and "1"
     bool isBuy = false;

@@ -10,36 +10,29 @@
 
 namespace routes {
 
-struct PracticeHome {
-    static constexpr auto screen = "LXExerciseViewController";
-};
+struct PracticeHome {};
 
 struct PaperList {
-    static constexpr auto screen = "LXExerciseListViewController";
     enum Type { Daily = 1, PastPapers, MockExams };
     int myExerciseListType; // a link may name any number
     QString sid;
 };
 
 struct QuestionTree {
-    static constexpr auto screen = "LXSheetExamListViewController";
     enum Type { Chapters, WrongQuestions, Favourites };
     Type myExerciseListType;
     QString sid;
 };
 
 struct SpecialTopics {
-    static constexpr auto screen = "LXEnglishExamListViewController";
     QString sid;
 };
 
 struct PracticeRecords {
-    static constexpr auto screen = "LXExerciseRecordListViewController";
     QString sid;
 };
 
 struct Practice {
-    static constexpr auto screen = "LXPracticeViewController";
     QString examationID{};
     bool isAnalysis = false;
     bool isCreatePractice = false; // a new sheet from collectionDic, in place of examationID
@@ -48,7 +41,6 @@ struct Practice {
 };
 
 struct Correction {
-    static constexpr auto screen = "LXCorrectionViewController";
     enum Type { ErrorReport, Question };
     Type correctType;
     bool isTest = false;                   // the error is in a video, not in an exam question

@@ -10,12 +10,9 @@
 
 namespace routes {
 
-struct Cart {
-    static constexpr auto screen = "LXShoppingCartViewController";
-};
+struct Cart {};
 
 struct OrderForm {
-    static constexpr auto screen = "LXOrderAddViewController";
     QList<LXShopCartData> goodsArray;
     bool isjoint = false; // the joint offer `aids` is ordered, not the goods one by one
     QString aids{};
@@ -23,18 +20,13 @@ struct OrderForm {
     platform::Weak<LXViewController> parentVC{}; // shows the orders after a free enrolment
 };
 
-struct Orders {
-    static constexpr auto screen = "LXOrderListViewController";
-};
+struct Orders {};
 
 struct OrderDetail {
-    static constexpr auto screen = "LXOrderDetailViewController";
     QString oid;
 };
 
-struct Coupons {
-    static constexpr auto screen = "LXCouponListViewController";
-};
+struct Coupons {};
 
 /// Goods were taken out of the cart; these are left.
 inline constexpr platform::Notification<QList<LXShopCartData>> cartDeleteNotify{

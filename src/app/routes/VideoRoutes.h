@@ -7,13 +7,10 @@
 namespace routes {
 
 struct VideoStudy {
-    static constexpr auto screen = "LXVideoStudyViewController";
     QString subjectID;
     QString goodsID{};
 };
 
-struct CachedCourses {
-    static constexpr auto screen = "LXBookCacheViewController";
-};
+struct CachedCourses {};
 
 } // namespace routes
