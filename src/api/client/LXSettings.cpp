@@ -7,7 +7,7 @@
 
 #include "api/client/ServerConfig.h"
 #include "platform/core/Clock.h"
-#include "platform/core/Files.h"
+#include "platform/core/PropertyList.h"
 #include "platform/core/Text.h"
 
 namespace fs = std::filesystem;
@@ -32,8 +32,17 @@ static qint64 sizeBelow(const fs::path& folder) {
     return size;
 }
 
+/// Each request asks several times, so the file is parsed again only when it says something else.
 QVariantMap LXGetConfig() {
-    return platform::readPropertyList(serverConfigPath()).value_or(QVariantMap());
+    static QByteArray parsed;
+    static QVariantMap config;
+    QFile file(serverConfigPath());
+    const auto content = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    if (content != parsed) {
+        config = platform::parsePropertyList(content).value_or(QVariantMap());
+        parsed = content;
+    }
+    return config;
 }
 
 QString LXIntToDate(qint64 unixTime, const QString& format) {
