@@ -2,22 +2,31 @@
 
 #include <chrono>
 
+#include "api/client/LXSettings.h"
 #include "platform/core/Clock.h"
+#include "platform/view/text/Label.h"
 
-/// The time until an offer ends. It counts its ticks and doesn't read the clock again.
+/// Says on a label how long an offer lasts. It counts its ticks and doesn't read the clock again.
 class Countdown {
 public:
-    /// Each second `show` gets what is left; last of all, something that is not above 0.
-    void start(double seconds, std::function<void(double left)> show) {
+    Countdown(QString before, QString over) : before_(std::move(before)), over_(std::move(over)) {}
+
+    void show(ui::Label* label, double seconds) const {
+        label->setText(seconds > 0 ? before_ + formatSecondsToFullString(qint64(seconds)) : over_);
+    }
+    /// From the next second on, until the offer is over.
+    void start(ui::Label* label, double seconds) {
         left_ = seconds;
-        tick_.every(std::chrono::seconds(1), [this, show = std::move(show)] {
+        tick_.every(std::chrono::seconds(1), [this, label] {
             if (--left_ <= 0) stop();
-            show(left_);
+            show(label, left_);
         });
     }
     void stop() { tick_.stop(); }
 
 private:
+    QString before_; // the time
+    QString over_;
     double left_ = 0;
     platform::Timer tick_;
 };

@@ -18,7 +18,6 @@ namespace {
 const QColor tagOrange(235, 97, 0);
 constexpr double stripHeight = 49;
 constexpr double footerHeight = 16;
-constexpr auto enrolmentOver = "报名已结束";
 
 double widthOf(const ui::Label* label) { return ui::measure(label->text(), label->font()).width(); }
 
@@ -99,12 +98,8 @@ void LXDetaileHeaderView::showValidity(const LXCourseIntro& header) {
 
 void LXDetaileHeaderView::startTimer(double endTime) {
     const double remaining = std::trunc(endTime - platform::Clock::unixTime());
-    if (remaining < 0) return timeLabel_->setText(enrolmentOver);
-    // The first tick shows all that remains.
-    countdown_.start(remaining + 1, [this](double left) {
-        timeLabel_->setText(left > 0 ? "活动倒计时:" + formatSecondsToFullString(qint64(left))
-                                     : enrolmentOver);
-    });
+    if (remaining < 0) return countdown_.show(timeLabel_, remaining);
+    countdown_.start(timeLabel_, remaining + 1); // the first tick shows all that remains
 }
 
 void LXDetaileHeaderView::showActivity() {

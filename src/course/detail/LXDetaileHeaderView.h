@@ -31,5 +31,5 @@ private:
     ui::Label* offerText_;
     ui::View* footer_;
     QList<LXActivityDetail> jointOffers_;
-    Countdown countdown_;
+    Countdown countdown_{"活动倒计时:", "报名已结束"};
 };

@@ -73,12 +73,9 @@ void LXStudyOpenClassTableViewCell::cellForData(const LXRecommandData& goods) {
 }
 
 void LXStudyOpenClassTableViewCell::startCountdown(double endTime) {
-    const auto show = [this](const QString& time) { timeLabel_->setText("活动倒计时:" + time); };
     const double remaining = endTime - platform::Clock::unixTime();
-    show(formatSecondsToFullString(qint64(remaining)));
-    countdown_.start(remaining, [show](double left) {
-        show(left > 0 ? formatSecondsToFullString(qint64(left)) : "0天0时0分");
-    });
+    timeLabel_->setText("活动倒计时:" + formatSecondsToFullString(qint64(remaining)));
+    countdown_.start(timeLabel_, remaining);
 }
 
 void LXStudyOpenClassTableViewCell::layoutSubviews() {

@@ -29,5 +29,5 @@ private:
     ui::Label* timeLabel_;
     ui::View* line_;
     std::array<LXTeacherView*, 3> teachers_{};
-    Countdown countdown_;
+    Countdown countdown_{"活动倒计时:", "活动倒计时:0天0时0分"};
 };

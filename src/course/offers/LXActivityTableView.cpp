@@ -1,6 +1,5 @@
 #include "course/offers/LXActivityTableView.h"
 
-#include "api/client/LXSettings.h"
 #include "course/Countdown.h"
 #include "course/CourseLook.h"
 #include "course/offers/JointPriceLine.h"
@@ -37,18 +36,13 @@ public:
                                  artwork::noteGray);
 
         const double remaining = double(info.endtime) - platform::Clock::unixTime();
-        showTime(remaining);
-        if (remaining > 0) countdown_.start(remaining, [this](double left) { showTime(left); });
+        countdown_.show(deadlineLabel_, remaining);
+        if (remaining > 0) countdown_.start(deadlineLabel_, remaining);
     }
 
 private:
-    void showTime(double left) {
-        deadlineLabel_->setText(
-            "活动倒计时：" + (left > 0 ? formatSecondsToFullString(qint64(left)) : "0天0时0分0秒"));
-    }
-
     ui::Label* deadlineLabel_;
-    Countdown countdown_;
+    Countdown countdown_{"活动倒计时：", "活动倒计时：0天0时0分0秒"};
 };
 
 class LXActivityTableViewCell : public ui::TableCell {
