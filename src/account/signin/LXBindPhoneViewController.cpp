@@ -13,11 +13,6 @@
 
 using namespace account;
 
-static CodeCountdown& countdown() {
-    static auto* shared = new CodeCountdown;
-    return *shared;
-}
-
 void LXBindPhoneViewController::viewDidLoad() {
     setTitle("绑定手机");
     view()->setBackgroundColor(ui::rgb(242, 242, 242));
@@ -27,9 +22,9 @@ void LXBindPhoneViewController::viewDidLoad() {
     linkFields(this, {phoneTF_, codeTF_}, [this] { submmitButtonMethod(); });
 
     auto* getCode = view()->add<CodeButton>(QRectF(codeTF_->right(), codeTF_->y(), 120, 45),
-                                            CodeButton::Look::Wide, countdown());
+                                            CodeButton::Purpose::BindPhone);
     getCode->onTap = [this, getCode] {
-        if (acceptsPhone(phoneTF_->text())) getCode->send(this, phoneTF_->text(), "0");
+        if (acceptsPhone(phoneTF_->text())) getCode->send(this, phoneTF_->text());
     };
 
     auto* submit = view()->add<ui::Button>(QRectF(10, getCode->bottom() + 10, width - 20, 45),

@@ -17,11 +17,6 @@ namespace {
 constexpr double margin = 60;
 constexpr double rowGap = 20;
 
-CodeCountdown& countdown() {
-    static auto* shared = new CodeCountdown;
-    return *shared;
-}
-
 /// How far a part moves up on the shortest screens.
 double lift(double points) { return ui::screenHeight() <= 480 || isPad() ? points : 0; }
 
@@ -42,7 +37,7 @@ void LXRegisterViewController::viewDidLoad() {
     linkFields(this, {phoneTF_, unameTF_, pwdTF_, codeTF_}, [this] { registerButtonMethod(); });
 
     getCodeButton_ = view()->add<CodeButton>(QRectF(ui::screenWidth() - 123, 0, 63, 21),
-                                             CodeButton::Look::Small, countdown());
+                                             CodeButton::Purpose::Register);
     getCodeButton_->setCenterY(codeTF_->centerY());
     getCodeButton_->onTap = [this] { getCodeButtonMethod(); };
 
@@ -85,7 +80,7 @@ void LXRegisterViewController::getCodeButtonMethod() {
     const auto phone = phoneTF_->text();
     if (!acceptsPhone(phone) || check_.isUnderWay()) return;
     LXCheckUserCommand().requestWithEmail(phone, check_.begin([this, phone](auto* output, bool) {
-        if (output && output->state == 0) return getCodeButton_->send(this, phone, "0");
+        if (output && output->state == 0) return getCodeButton_->send(this, phone);
         output && output->state == 1 ? ui::toast("手机号已被注册") : toastFailure(output);
     }));
 }

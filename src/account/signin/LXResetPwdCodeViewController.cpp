@@ -11,11 +11,6 @@
 
 using namespace account;
 
-static CodeCountdown& countdown() {
-    static auto* shared = new CodeCountdown;
-    return *shared;
-}
-
 LXResetPwdCodeViewController::LXResetPwdCodeViewController(const routes::ResetPassword& route) {
     setTitle(route.title.isNull() ? "修改密码" : route.title);
 }
@@ -29,10 +24,10 @@ void LXResetPwdCodeViewController::viewDidLoad() {
     linkFields(this, {phoneTF_, codeTF_}, [this] { nextButtonMethod(); });
 
     auto* getCode = view()->add<CodeButton>(QRectF(ui::screenWidth() - 73, 0, 63, 21),
-                                            CodeButton::Look::Small, countdown());
+                                            CodeButton::Purpose::ResetPassword);
     getCode->setCenterY(codeTF_->centerY());
     getCode->onTap = [this, getCode] {
-        if (acceptsPhone(phoneTF_->text())) getCode->send(this, phoneTF_->text(), "1");
+        if (acceptsPhone(phoneTF_->text())) getCode->send(this, phoneTF_->text());
     };
     addMainButton(view(), codeTF_->bottom() + 20, "下一步", [this] { nextButtonMethod(); });
 }
