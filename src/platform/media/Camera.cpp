@@ -2,12 +2,12 @@
 
 #include <libyuv.h>
 
-#include <QDir>
 #include <QFileInfo>
 #include <mutex>
 #include <utility>
 
 #include "platform/core/Callback.h"
+#include "platform/core/DeviceFiles.h"
 #include "platform/core/Settings.h"
 #include "platform/media/CameraSource.h"
 
@@ -64,8 +64,8 @@ QStringList Camera::devices() {
     QStringList found;
     const auto first = setting("camera");
     if (QFileInfo(first).isFile() || CameraSource::isCamera(first)) found << first;
-    for (const auto& device : QDir("/dev").entryInfoList({"video*"}, QDir::System, QDir::Name)) {
-        if (CameraSource::isCamera(device.filePath())) found << device.filePath();
+    for (const auto& device : deviceFiles("/dev", {"video*"})) {
+        if (CameraSource::isCamera(device)) found << device;
     }
     found.removeDuplicates();
     return found.isEmpty() ? QStringList{CameraSource::pattern} : found;

@@ -1,8 +1,8 @@
 #include "platform/media/MpvEngine.h"
 
-#include <QDir>
 #include <span>
 
+#include "platform/core/DeviceFiles.h"
 #include "platform/media/Mpv.h"
 
 namespace platform {
@@ -53,8 +53,7 @@ constexpr double nearEnd = 3; // seconds: durations are often a little off
 /// Outputs that find nothing take long over it and complain on the terminal; only PulseAudio, which
 /// PipeWire speaks too, fails quietly.
 const char* soundOutputs() {
-    const bool hasCard = !QDir("/dev/snd").entryList({"pcm*p"}, QDir::System).isEmpty();
-    return hasCard ? "pulse,alsa" : "pulse";
+    return deviceFiles("/dev/snd", {"pcm*p"}).isEmpty() ? "pulse" : "pulse,alsa";
 }
 
 void call(void* function) { (*static_cast<std::function<void()>*>(function))(); }

@@ -1,14 +1,13 @@
 #include "platform/view/base/Renderer.h"
 
-#include <QDir>
+#include "platform/core/DeviceFiles.h"
 
 namespace ui {
 
 static bool hasGraphicsCard() {
-    const auto has = [](const char* folder, const QStringList& devices) {
-        return !QDir(folder).entryList(devices, QDir::System).isEmpty();
-    };
-    return has("/dev/dri", {"renderD*"}) || has("/dev", {"nvidia0", "dxg"});
+    using platform::deviceFiles;
+    return !deviceFiles("/dev/dri", {"renderD*"}).isEmpty() ||
+           !deviceFiles("/dev", {"nvidia0", "dxg"}).isEmpty();
 }
 
 bool drawsInSoftware() {

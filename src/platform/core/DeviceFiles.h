@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QDir>
+
+namespace platform {
+
+/// The paths of what a folder below /dev holds of these names, such as "video*", in their order.
+inline QStringList deviceFiles(const QString& folder, const QStringList& names) {
+    auto files = QDir(folder).entryList(names, QDir::System, QDir::Name);
+    for (auto& file : files) file = folder + "/" + file;
+    return files;
+}
+
+} // namespace platform
