@@ -21,6 +21,15 @@ void TableRows::addSection(double header, const std::vector<double>& rowHeights,
     sections_.push_back({bottom(), header, footer, int(rowHeights.size()), 0, std::move(ends)});
 }
 
+void TableRows::appendRow(double height) {
+    auto& section = sections_.back();
+    auto& ends = section.ends;
+    while (int(ends.size()) < section.rows)
+        ends.push_back(double(ends.size() + 1) * section.rowHeight);
+    ends.push_back((ends.empty() ? 0 : ends.back()) + height);
+    ++section.rows;
+}
+
 void TableRows::setRowHeight(IndexPath path, double height) {
     auto& section = sections_[path.section];
     const double by = height - row(path).height();

@@ -52,13 +52,7 @@ bool TableView::Private::measureAppendedRow(IndexPath path) {
     if (!source() || source()->numberOfRows(table, 0) != path.row + 1) return false;
     const double height = rowHeightAt(path);
     if (!measured) return false; // the delegate has reloaded
-
-    heights.clear();
-    for (int row = 0; row < path.row; ++row) heights.push_back(rows.row({0, row}).height());
-    heights.push_back(height);
-    const Span header = rows.header(0), footer = rows.footer(0);
-    rows.clear(header.top);
-    rows.addSection(header.height(), heights, footer.height());
+    rows.appendRow(height);
     setContentHeight();
     return true;
 }
