@@ -36,11 +36,11 @@ VideoDownload::~VideoDownload() {
 
 void VideoDownload::startVideoDownload() {
     if (!UserDataCenter::defaultCenter().isLogined()) return;
-    suspend();
+    putBack();
     info_ = {};
     store_.getAllDownloadingItems();
     for (const auto& item : store_.unfinishedItems()) recover(*item);
-    if (Reachability::shared().isWifi()) startNext();
+    if (Reachability::shared().isWifi()) runNext();
     publish();
 }
 
@@ -69,20 +69,20 @@ bool VideoDownload::needsPermission() const {
 
 void VideoDownload::startDownloadItem(const Download& item) {
     // A question may have stood on the screen while the store was loaded anew.
-    if (const auto own = store_.item(item->videoId); own && !own->isFinished()) start(own);
+    if (const auto own = store_.item(item->videoId); own && !own->isFinished()) run(own);
     publish();
 }
 
 void VideoDownload::startDownloadNextItem() {
-    startNext();
+    runNext();
     publish();
 }
 
 void VideoDownload::pauseCurrentDownload(bool suspends) {
     if (suspends) {
-        suspend();
-    } else if (stopRunning()) {
-        startNext();
+        putBack();
+    } else if (stop()) {
+        runNext();
     }
     publish();
 }
@@ -90,8 +90,8 @@ void VideoDownload::pauseCurrentDownload(bool suspends) {
 void VideoDownload::pauseItems(const QList<Download>& items) {
     for (const auto& item : items) item->videoDownloadStatus = Paused;
     if (items.contains(downloadItem())) {
-        stopRunning();
-        startNext();
+        stop();
+        runNext();
     }
     publish();
 }
@@ -104,15 +104,15 @@ void VideoDownload::resumeItems(const QList<Download>& items) {
 }
 
 void VideoDownload::removeItems(const QList<Download>& items) {
-    const bool hitsRunning = items.contains(downloadItem()) && stopRunning();
+    const bool hitsRunning = items.contains(downloadItem()) && stop();
     store_.removeItems(items);
-    if (hitsRunning) startNext();
+    if (hitsRunning) runNext();
     publish();
 }
 
-void VideoDownload::start(const Download& item) {
+void VideoDownload::run(const Download& item) {
     if (!delegate_.wwanDownloadingAllowed && !Reachability::shared().isWifi()) return;
-    suspend();
+    putBack();
     info_ = {.isdownloading = true, .downloadItem = item->videoId};
     item->videoDownloadStatus = Downloading;
     if (item->downloader) return item->downloader->resume();
@@ -121,21 +121,21 @@ void VideoDownload::start(const Download& item) {
 }
 
 /// The first waiting one after the one started last, going round.
-void VideoDownload::startNext() {
+void VideoDownload::runNext() {
     if (isRunning()) return;
     auto items = store_.allDownloadingItems();
     std::ranges::rotate(items, std::ranges::find(items, downloadItem()));
     const auto next = std::ranges::find(items, Waiting, &LXDownloadItem::videoDownloadStatus);
-    if (next != items.end()) return start(*next);
+    if (next != items.end()) return run(*next);
     info_ = {};
 }
 
-void VideoDownload::suspend() {
-    if (stopRunning()) downloadItem()->videoDownloadStatus = Waiting;
+void VideoDownload::putBack() {
+    if (stop()) downloadItem()->videoDownloadStatus = Waiting;
 }
 
 /// False when none runs.
-bool VideoDownload::stopRunning() {
+bool VideoDownload::stop() {
     const auto running = isRunning() ? downloadItem() : nullptr;
     info_.isdownloading = false;
     progress_ = 0;
@@ -167,7 +167,7 @@ void VideoDownload::progressed(LXDownloadItem& item, double fraction, qint64 rec
 }
 
 void VideoDownload::finished(LXDownloadItem& item) {
-    stopRunning();
+    stop();
     item.videoFileSize = float(item.downloader->remoteFileSize());
     item.videoDownloadStatus = Finished;
     item.downloader.reset();
@@ -177,7 +177,7 @@ void VideoDownload::finished(LXDownloadItem& item) {
 
 /// Without a network it isn't the lesson's fault. With one, trying again is left to the student.
 void VideoDownload::failed(LXDownloadItem& item) {
-    suspend();
+    putBack();
     if (!Reachability::shared().isReachable()) return publish();
     item.videoDownloadStatus = Paused;
     ui::toast("“" + item.name + "”下载失败，已暂停");
@@ -185,17 +185,17 @@ void VideoDownload::failed(LXDownloadItem& item) {
 }
 
 void VideoDownload::networkChanged() {
-    if (Reachability::shared().isWifi()) return resumeDownload();
-    if (Reachability::shared().state() == Reach::Cellular) pauseForCellular();
+    if (Reachability::shared().isWifi()) return wifiIsBack();
+    if (Reachability::shared().state() == Reach::Cellular) wifiIsLost();
 }
 
-void VideoDownload::resumeDownload() {
+void VideoDownload::wifiIsBack() {
     const auto item = downloadItem();
     const bool goesOn = item && item->videoDownloadStatus != Paused && !item->isFinished();
     goesOn ? startDownloadItem(item) : startDownloadNextItem();
 }
 
-void VideoDownload::pauseForCellular() {
+void VideoDownload::wifiIsLost() {
     delegate_.wwanDownloadingAllowed = false;
     const auto items = store_.unfinishedItems();
     if (items.isEmpty()) return;

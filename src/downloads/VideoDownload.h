@@ -32,18 +32,18 @@ private:
     void recover(LXDownloadItem& item) const;
     bool isRunning() const;
     // The steps, which tell nobody.
-    void start(const Download& item);
-    void startNext();
-    void suspend();
-    bool stopRunning();
+    void run(const Download& item);
+    void runNext();
+    void putBack();
+    bool stop();
     void makeDownloader(const Download& item);
 
     void progressed(LXDownloadItem& item, double fraction, qint64 received);
     void finished(LXDownloadItem& item);
     void failed(LXDownloadItem& item);
     void networkChanged();
-    void resumeDownload();
-    void pauseForCellular();
+    void wifiIsBack();
+    void wifiIsLost();
     void publish();
 
     AppDelegate& delegate_;
