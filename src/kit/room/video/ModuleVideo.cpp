@@ -210,12 +210,21 @@ void ModuleVideo::WhenActiveChange(uint32_t channel, bool active) {
     logInfo("ModuleVideo::WhenActiveChange, chan id: ", channel, ", active: ", active,
             " this=", this);
     if (channel == 0) return;
-    const UserId user = active ? sources_.GetUserIdByChanId(channel) : activeUser_;
-    activeUser_ = active ? user : UserId{};
-    if (active || activeChannel_ == channel) activeChannel_ = active ? channel : 0;
-    if (active && channel == myChannel_) RequestKeyFrame(false);
+    const UserId user = active ? SetActive(channel) : SetInactive(channel);
     if (const UserInfo* record = routine_.GetUser(user))
         routine_.Sink<IVideoEvent>()->OnVideoActive(UserInfo(*record), active);
+}
+
+UserId ModuleVideo::SetActive(uint32_t channel) {
+    activeUser_ = sources_.GetUserIdByChanId(channel);
+    activeChannel_ = channel;
+    if (channel == myChannel_) RequestKeyFrame(false);
+    return activeUser_;
+}
+
+UserId ModuleVideo::SetInactive(uint32_t channel) {
+    if (activeChannel_ == channel) activeChannel_ = 0;
+    return std::exchange(activeUser_, {});
 }
 
 bool ModuleVideo::SetAutoSync(bool on) {

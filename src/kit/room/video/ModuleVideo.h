@@ -63,6 +63,8 @@ private:
     void WhenNewVideo(UserId user, uint32_t channel);
     void WhenLostVideo(UserId user, uint32_t channel);
     void WhenActiveChange(uint32_t channel, bool active);
+    UserId SetActive(uint32_t channel);
+    UserId SetInactive(uint32_t channel); // the user who was active
     void WhenVideoSyncChanged();
     std::optional<UserInfo> RecordOf(UserId user) const;
 
