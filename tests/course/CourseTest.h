@@ -34,6 +34,7 @@ protected:
     }
 
     App& wheel(double by) {
+        ui::Window::shared().renderNow(); // it scrolls what has been laid out
         ui::Window::shared().turnWheel({187, 400}, {0, by});
         return app.pass(1s).pass(1s);
     }

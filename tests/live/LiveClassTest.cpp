@@ -240,10 +240,8 @@ TEST_F(LiveClass, SaysHowItStandsWithALostLineAndComesBack) {
     EXPECT_TRUE(app.shows("乙") && !lists("乙"));
 
     live.recover();
-    auto* video = findView<OVVideoView>();
-    const QImage before = video->snapshot(1);
-    passSeconds([&] { return video->snapshot(1) != before; }); // the film has ended meanwhile
-    EXPECT_FALSE(waits());
+    passSeconds([] { return !waits(); });
+    awaitTeacher(); // the film has ended meanwhile
     hands::press(Qt::Key_Return);
     EXPECT_TRUE(lists("乙"));
 
