@@ -158,7 +158,7 @@ void AppDelegate::addUserLoginStateObserver() {
     letIn(user.uid);
     if (user.isdone.value_or(0) == 0) return presentAlone<routes::CompleteInfo>(*tabBarController);
     tabBarController->dismiss(false);
-    if (startVideoDownload) startVideoDownload();
+    startVideoDownload();
 }
 
 /// A student who comes back goes on where she was; another one finds nothing of hers.
@@ -166,10 +166,10 @@ void AppDelegate::letIn(const QString& uid) {
     const auto owner = std::exchange(owner_, uid);
     if (!platform::isBlank(owner) && owner != uid) {
         openTabs();
-        if (startVideoDownload) startVideoDownload(); // of her own lessons
+        startVideoDownload(); // of her own lessons
     }
     LXAPIManager::sharedManager().repeatRefused();
-    if (startPostIAPData) startPostIAPData();
+    startPostIAPData();
 }
 
 void AppDelegate::showUpdateView() {
@@ -192,7 +192,7 @@ void AppDelegate::observeLifecycle() {
 void AppDelegate::didBecomeActive() {
     auto& badge = platform::Partners::shared().push->badge;
     if (badge > 0) --badge;
-    if (startPostIAPData) startPostIAPData();
+    startPostIAPData();
     startTime_ = platform::Clock::unixTime();
     LXPushHitsCommand().startStartStopWithDic({{"ct", "start"}, {"uid", uidOr("")}});
 }

@@ -14,6 +14,7 @@ struct Alert;
 }
 class LXLaunchAnimationManager;
 class LXSplashManager;
+class VideoDownload;
 
 /// Where the queue of lesson downloads stands.
 struct DownloadInfo {
@@ -49,17 +50,20 @@ public:
     // Shared by the features
     std::shared_ptr<LXTabbarController> tabBarController;
     std::shared_ptr<LXViewController> studyMainVC;
-    std::shared_ptr<LXViewController> payViewController; // waits for a payment's result
     QVariantMap launchOptions;                          // the push message that waits to be handled
     platform::Observable<DownloadInfo> downloadInfoDic; // tells each change of a download's status
     platform::Observable<float> downloadProgress;
     bool wwanDownloadingAllowed = false;
     bool showFinishTips = false;
 
-    // The features behind these put themselves here when they are there.
-    std::function<void()> startVideoDownload;
-    std::function<void()> pauseCurrentDownload; // at signing out
-    std::function<void()> startPostIAPData;
+    // These go on when the screens that asked for them have gone.
+    std::shared_ptr<VideoDownload> downloadQueue;
+    std::shared_ptr<LXViewController> payViewController; // waits for a payment's result
+
+    // When features have something to do
+    platform::Signal<> startVideoDownload;   // a student is let in
+    platform::Signal<> pauseCurrentDownload; // she signs out
+    platform::Signal<> startPostIAPData;     // at each activation and sign-in
 
 private:
     void setupAll();

@@ -13,26 +13,21 @@ using platform::Reach;
 using platform::Reachability;
 using enum LXDownloadItem::Status;
 
-static VideoDownload* theQueue = nullptr;
-
 void VideoDownload::addTo(AppDelegate& delegate) {
-    const auto queue = std::make_shared<VideoDownload>(delegate);
-    delegate.startVideoDownload = [queue] { queue->startVideoDownload(); };
-    delegate.pauseCurrentDownload = [queue] { queue->pauseCurrentDownload(false); };
+    delegate.downloadQueue = std::make_shared<VideoDownload>(delegate);
+    auto* queue = delegate.downloadQueue.get();
+    delegate.startVideoDownload.connect(queue, [queue] { queue->startVideoDownload(); });
+    delegate.pauseCurrentDownload.connect(queue, [queue] { queue->pauseCurrentDownload(false); });
 }
 
-VideoDownload& VideoDownload::shared() { return *theQueue; }
+VideoDownload& VideoDownload::shared() { return *AppDelegate::shared().downloadQueue; }
 
 VideoDownload::VideoDownload(AppDelegate& delegate) : delegate_(delegate) {
-    theQueue = this;
     Reachability::shared().changed.connect(this, [this](Reach) { networkChanged(); });
 }
 
 /// The store outlives the application, and with it would the downloads.
-VideoDownload::~VideoDownload() {
-    store_ = {};
-    if (theQueue == this) theQueue = nullptr;
-}
+VideoDownload::~VideoDownload() { store_ = {}; }
 
 void VideoDownload::startVideoDownload() {
     if (!UserDataCenter::defaultCenter().isLogined()) return;

@@ -8,7 +8,7 @@
 /// delegate's `downloadInfoDic`.
 class VideoDownload : public platform::Living {
 public:
-    static void addTo(AppDelegate& delegate); // it lives as long as that does
+    static void addTo(AppDelegate& delegate); // which owns it
     static VideoDownload& shared();
     explicit VideoDownload(AppDelegate& delegate);
     ~VideoDownload() override;

@@ -16,5 +16,5 @@ void addShop(AppDelegate& delegate) {
     screens::add<routes::Orders, LXOrderListViewController>();
     screens::add<routes::OrderDetail, LXOrderDetailViewController>();
     screens::add<routes::Coupons, LXCouponListViewController>();
-    delegate.startPostIAPData = LXStoreObserver::startPostIAPData;
+    delegate.startPostIAPData.connect(&delegate, LXStoreObserver::startPostIAPData);
 }

@@ -88,7 +88,8 @@ TEST_F(MyZone, ClearingTheCacheFollowsNoLink) {
 
 TEST_F(MyZone, TheNextUserSeesNothingOfTheOneWhoSignedOut) {
     int pauses = 0;
-    AppDelegate::shared().pauseCurrentDownload = [&] { ++pauses; };
+    auto& delegate = AppDelegate::shared();
+    delegate.pauseCurrentDownload.connect(&delegate, [&] { ++pauses; });
     openSettings().tap("退出登录").tap("确定").pass(3s);
     EXPECT_EQ(pauses, 1);
     dynamic_cast<ui::TextField&>(*app.find("小雨")).setText("新同学");

@@ -133,7 +133,7 @@ void LXSettingViewController::signOut() {
         toastAnswer(output, failed);
         if (!output || output->state != 1) return;
         leave();
-        call(AppDelegate::shared().pauseCurrentDownload);
+        AppDelegate::shared().pauseCurrentDownload();
         AppDelegate::shared().addUserLoginStateObserver();
     };
     ui::showBusy(view());
