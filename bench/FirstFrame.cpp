@@ -28,7 +28,7 @@ void signIn() {
     bool done = false;
     LXLoginCommand().requestWithDictionary({{"email", "小雨"}, {"passwd", "123456"}},
                                            [&](auto*, bool failed) { done = !failed; });
-    waitUntil([&] { return done; });
+    waitFor([&] { return done; });
 }
 
 /// With the renderer that the application chooses for itself.
@@ -72,10 +72,10 @@ void compareMemory(local::Service& service) {
     const Running empty = emptyWindow();
     service.forgetRequests();
     const Running application(APPLICATION);
-    waitUntil([&] { return !service.requests("/partner/analytics/begin").isEmpty(); });
+    waitFor([&] { return !service.requests("/partner/analytics/begin").isEmpty(); });
     bool settled = false;
     QTimer::singleShot(2000, [&] { settled = true; });
-    waitUntil([&] { return settled; });
+    waitFor([&] { return settled; });
 
     std::printf("resident memory, and the part that is no shared file\n");
     const auto print = [](const char* name, const Running& program) {

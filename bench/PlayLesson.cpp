@@ -3,7 +3,6 @@
 // a played second. They take turns, and each figure is a median. Needs a screen; arguments go to
 // mpv.
 
-#include <QDeadlineTimer>
 #include <QElapsedTimer>
 #include <QGuiApplication>
 #include <QJsonDocument>
@@ -11,7 +10,6 @@
 #include <QProcess>
 #include <QQuickWindow>
 #include <QTemporaryDir>
-#include <QTimer>
 #include <cstdio>
 
 #include "api/lessons/LXVideoTryListCommand.h"
@@ -25,6 +23,7 @@
 #include "platform/view/base/Window.h"
 #include "player/LXCCPlayerView.h"
 #include "player/PlayerArtwork.h"
+#include "support/WaitFor.h"
 
 namespace {
 
@@ -34,15 +33,6 @@ constexpr int rounds = 9;
 constexpr QSize shownSize(375, 210);
 
 double milliseconds(const QElapsedTimer& time) { return double(time.nsecsElapsed()) / 1e6; }
-
-void until(const std::function<bool()>& condition) {
-    QTimer beat;
-    beat.start(20);
-    for (const QDeadlineTimer patience(30'000); !condition();) {
-        if (patience.hasExpired()) qFatal("a player doesn't answer");
-        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-    }
-}
 
 /// Times end when the frame that shows the picture is out.
 class Ours {
@@ -71,7 +61,7 @@ public:
         static_cast<LXPlayerControlView*>(player_->subviews().back())
             ->playerEvent(LXPlayerControlView::Event::SliderDone, seconds / movie().duration());
         const double target = movie().currentPlaybackTime();
-        until([&] { return !isPlayable() || movie().currentPlaybackTime() != target; });
+        waitFor([&] { return !isPlayable() || movie().currentPlaybackTime() != target; });
         untilShown([this] { return isPlayable(); });
         return milliseconds(time);
     }
@@ -92,7 +82,7 @@ private:
         window_.willDraw.connect(&owner, [&] { isDrawn = isThere(); });
         QObject::connect(window_.quickWindow(), &QQuickWindow::frameSwapped, &listener,
                          [&] { isOut = isOut || isDrawn; });
-        until([&] { return isOut; });
+        waitFor([&] { return isOut; });
     }
 
     ui::Window& window_ = ui::Window::shared();
@@ -141,7 +131,7 @@ private:
         socket_.readAll();
         socket_.write(command.toUtf8() + "\n");
         socket_.flush();
-        until([&] { return socket_.peek(1 << 16).contains(answer); });
+        waitFor([&] { return socket_.peek(1 << 16).contains(answer); });
         return milliseconds(time);
     }
 

@@ -17,12 +17,7 @@
 #include "platform/core/Settings.h"
 #include "platform/net/CookieStore.h"
 #include "platform/net/HttpClient.h"
-
-/// Runs the main loop until something has happened.
-template <class Condition>
-void waitFor(Condition happened) {
-    while (!happened()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-}
+#include "support/WaitFor.h"
 
 /// Until every request is over, also those that tell nobody.
 inline void waitForRequests() {

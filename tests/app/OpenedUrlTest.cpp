@@ -6,6 +6,7 @@
 
 #include "platform/kits/Partners.h"
 #include "tests/support/App.h"
+#include "tests/support/WaitFor.h"
 
 namespace {
 
@@ -44,7 +45,7 @@ TEST(OpenedUrl, OfTwoThatStartTogetherTheSecondWaitsAndHandsItsAddressOver) {
     QString received;
     platform::receiveUrls([&](const QString& url) { received = url; });
     ASSERT_EQ(second.get(), platform::Start::HandedOver);
-    while (received.isEmpty()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    waitFor([&] { return !received.isEmpty(); });
     EXPECT_EQ(received, "velmar://?act=cart");
 }
 

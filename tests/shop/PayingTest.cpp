@@ -14,6 +14,7 @@
 #include "platform/kits/Partners.h"
 #include "shop/LXStoreObserver.h"
 #include "tests/shop/ShopTest.h"
+#include "tests/support/WaitFor.h"
 
 namespace {
 
@@ -102,7 +103,7 @@ TEST_F(Paying, NobodyIsAskedToPayWhatMayBePaid) {
     app.tap("确认支付").service().forgetRequests();
     app.service().trouble("/shop/order/getstate", {.delay = 200});
     platform::Clock::advance(10s);
-    while (sent("/shop/order/getstate") == 0) QCoreApplication::processEvents();
+    waitFor([&] { return sent("/shop/order/getstate") > 0; });
     app.service().recover();
     partner->tell(0);
     EXPECT_TRUE(app.settle().shows("暂未查到支付结果")) << "whichever answer comes last";

@@ -8,23 +8,11 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QProcess>
-#include <QTimer>
-#include <functional>
 
 #include "platform/core/Files.h"
+#include "support/WaitFor.h"
 
 namespace started {
-
-/// The service goes on answering meanwhile.
-inline void waitUntil(const std::function<bool()>& condition) {
-    QTimer patience;
-    patience.setSingleShot(true);
-    patience.start(60'000);
-    while (!condition()) {
-        if (!patience.isActive()) qFatal("waited in vain");
-        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-    }
-}
 
 /// The folders of the programs that are started from now on.
 inline void useHome(const QString& folder) {
@@ -54,7 +42,7 @@ public:
         time.start();
         process_.start(program, {});
         QByteArray log;
-        waitUntil([&] {
+        waitFor([&] {
             log += process_.readAllStandardError().toLower();
             return log.contains("frame rendered");
         });

@@ -6,6 +6,7 @@
 #include "local-service/http/Service.h"
 #include "platform/view/base/Window.h"
 #include "support/Hands.h"
+#include "support/WaitFor.h"
 #include "ui/text/CTDisplayView.h"
 #include "ui/text/CTFrameParser.h"
 
@@ -91,9 +92,6 @@ struct QuestionPictures : testing::Test {
     }
     /// What is seen in the middle of the picture.
     QColor color() { return window.picture(1).pixelColor(50, 50); }
-    void waitFor(const std::function<bool()>& happened) {
-        while (!happened()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 100);
-    }
 
     local::Service service;
     ui::Window& window = ui::Window::shared();

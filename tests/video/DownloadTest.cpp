@@ -5,6 +5,7 @@
 
 #include "api/client/UserDataCenter.h"
 #include "platform/kits/Partners.h"
+#include "tests/support/WaitFor.h"
 #include "tests/video/VideoTest.h"
 
 using platform::Reach;
@@ -121,8 +122,7 @@ TEST_F(Downloading, AStalledDownloadAndAFullDiskPauseOnlyTheirLesson) {
         const auto* button = app.find(number);
         hands::tap(button->convertTo(nullptr, button->bounds().center()));
     }
-    while (app.service().requests("/partner/lesson/download").isEmpty())
-        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    waitFor([&] { return !app.service().requests("/partner/lesson/download").isEmpty(); });
     app.service().recover();
     platform::Clock::advance(19s);
     EXPECT_EQ(statuses(), "2, 0");

@@ -15,6 +15,7 @@
 #include "platform/core/PropertyList.h"
 #include "platform/core/Signal.h"
 #include "platform/core/Text.h"
+#include "support/WaitFor.h"
 
 using namespace platform;
 
@@ -178,7 +179,7 @@ TEST_F(FilesTest, CachedDictionariesComeBackFromDisk) {
         found = value;
         answered = true;
     });
-    while (!answered) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    waitFor([&] { return answered; });
     EXPECT_EQ(found, (QVariantMap{{"a", 1}}));
     EXPECT_FALSE(cache.read("other"));
 }

@@ -9,6 +9,8 @@
 #include <QProcess>
 #include <QScopeGuard>
 
+#include "support/WaitFor.h"
+
 namespace {
 
 struct ScreenSaver : QDBusVirtualObject {
@@ -40,7 +42,7 @@ TEST(ScreenAwake, GivesBackWhatTheDesktopGrantedAlsoWhenItEndsBeforeTheAnswer) {
     ASSERT_TRUE(bus.registerService("org.freedesktop.ScreenSaver"));
 
     { const platform::ScreenAwake awake; }
-    while (saver.asked.size() < 2) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    waitFor([&] { return saver.asked.size() == 2; });
     EXPECT_EQ(saver.asked, (QStringList{"Inhibit ss", "UnInhibit u"}));
     EXPECT_EQ(saver.lastArguments, QVariantList{42u});
 }

@@ -9,16 +9,14 @@
 #include "platform/core/Settings.h"
 #include "platform/kits/LocalPartners.h"
 #include "platform/net/HttpClient.h"
+#include "support/WaitFor.h"
 
 using namespace platform;
 
 namespace {
 
-void until(const std::function<bool()>& condition) {
-    while (!condition()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-}
 void settle() {
-    until([] { return !HttpClient::shared().isBusy(); });
+    waitFor([] { return !HttpClient::shared().isBusy(); });
 }
 
 class PartnersTest : public testing::Test, public Living {
@@ -124,7 +122,7 @@ protected:
         downloader->failed.connect(this, [this] { end = "failed"; });
     }
     std::string outcome() {
-        until([this] { return !end.empty(); });
+        waitFor([this] { return !end.empty(); });
         return std::exchange(end, {});
     }
 

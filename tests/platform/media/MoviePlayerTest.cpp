@@ -2,14 +2,13 @@
 
 #include <gtest/gtest.h>
 
-#include <QDeadlineTimer>
 #include <QTcpSocket>
-#include <QTimer>
 
 #include "local-service/http/Service.h"
 #include "platform/core/Files.h"
 #include "platform/view/base/Window.h"
 #include "support/Hands.h"
+#include "support/WaitFor.h"
 
 using namespace std::chrono_literals;
 using ui::MoviePlayer;
@@ -44,7 +43,7 @@ protected:
         QByteArray movie;
         platform::HttpClient::shared().send({.url = online("movie.mp4").toString()},
                                             [&](const auto& answer) { movie = answer.body; });
-        until([] { return !platform::HttpClient::shared().isBusy(); });
+        waitFor([] { return !platform::HttpClient::shared().isBusy(); });
         return movie;
     }
     static QUrl file(const QByteArray& content, const QString& name = "课 1.pcm") {
@@ -53,14 +52,6 @@ protected:
         return QUrl::fromLocalFile(path);
     }
 
-    static void until(const std::function<bool()>& condition) {
-        const QDeadlineTimer patience(30s);
-        QTimer beat;
-        beat.start(10ms);
-        while (!condition() && !patience.hasExpired())
-            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-        EXPECT_FALSE(patience.hasExpired()) << "it never came to that";
-    }
     void play(const QUrl& url, double from = 0) {
         player->setContentUrl(url);
         events.clear();
@@ -70,9 +61,9 @@ protected:
     std::string untilFinished() {
         const auto isOver = [this] { return events.contains("ended") || events.contains("error"); };
         // A busy machine plays slowly: the patience ends only where the movie stands still.
-        while (!isOver() && !HasFailure()) {
+        while (!isOver()) {
             const double before = player->currentPlaybackTime();
-            until([&] { return isOver() || player->currentPlaybackTime() != before; });
+            waitFor([&] { return isOver() || player->currentPlaybackTime() != before; });
         }
         return hands::joined(events);
     }
@@ -105,24 +96,24 @@ TEST_F(Movie, IsSeenAsLargeAsItFitsUntilItIsStopped) {
     };
     player->setContentUrl(file(bytes()));
     player->prepareToPlay();
-    until([&] { return isBlue(2, 72) && isBlue(317, 248); });
+    waitFor([&] { return isBlue(2, 72) && isBlue(317, 248); });
     EXPECT_EQ(colorAt(160, 68), Qt::red);
 
     player->setFrame(0, 0, 320, 90);
-    until([&] { return isBlue(82, 2) && !isBlue(78, 2); });
+    waitFor([&] { return isBlue(82, 2) && !isBlue(78, 2); });
     player->stop();
     EXPECT_EQ(colorAt(82, 2), Qt::red);
 }
 
 TEST_F(Movie, PausesSeeksAndKeepsItsPositionWhenStopped) {
     play(file(bytes()));
-    until([this] { return player->currentPlaybackTime() > 0.1; });
+    waitFor([this] { return player->currentPlaybackTime() > 0.1; });
     player->pause();
     player->setCurrentPlaybackTime(1000);
     EXPECT_EQ(player->currentPlaybackTime(), player->duration());
     player->setCurrentPlaybackTime(21);
     player->play();
-    until([this] {
+    waitFor([this] {
         EXPECT_GE(player->currentPlaybackTime(), 20.9);
         return player->currentPlaybackTime() > 21.2;
     });
@@ -140,11 +131,11 @@ TEST_F(Movie, WaitsForDataAndGoesOnAtItsRate) {
     slow.listen(QHostAddress::LocalHost);
     player->setCurrentPlaybackRate(100); // or the minute would outlast the patience
     play("http://127.0.0.1:" + QString::number(slow.serverPort()));
-    until([&] { return slow.hasPendingConnections(); });
+    waitFor([&] { return slow.hasPendingConnections(); });
     auto* socket = slow.nextPendingConnection();
     socket->write("HTTP/1.1 200 OK\r\nContent-Length: " + QByteArray::number(movie.size()) +
                   "\r\n\r\n" + movie.left(movie.size() / 2));
-    until([this] { return loads.contains("stalled"); });
+    waitFor([this] { return loads.contains("stalled"); });
 
     socket->write(movie.mid(movie.size() / 2));
     EXPECT_EQ(untilFinished(), "playing, duration, stopped, ended");
@@ -173,7 +164,7 @@ TEST_F(Movie, ListenersMayPlayTheNextOneAndDestroyIt) {
         player->durationAvailable.connect(this, [this] { delete std::exchange(player, nullptr); });
     });
     play(url, 60);
-    until([this] { return !player; });
+    waitFor([this] { return !player; });
     EXPECT_EQ(hands::joined(events), "playing, duration, stopped, ended, playing, duration");
 }
 

@@ -17,15 +17,11 @@
 #include "platform/net/FileDownload.h"
 #include "platform/net/HttpClient.h"
 #include "platform/net/Reachability.h"
+#include "support/WaitFor.h"
 
 using namespace platform;
 
 namespace {
-
-template <class Condition>
-void waitFor(Condition happened) {
-    while (!happened()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-}
 
 class NetTest : public testing::Test {
 protected:

@@ -7,6 +7,7 @@
 #include "local-service/http/Service.h"
 #include "platform/view/pictures/ImageView.h"
 #include "support/Hands.h"
+#include "support/WaitFor.h"
 
 namespace ui {
 namespace {
@@ -30,7 +31,7 @@ struct WebImagesTest : testing::Test {
     QString url(const QString& name) { return "http://" + service.address() + name; }
 
     static void wait(const int& count, int until) {
-        while (count < until) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        waitFor([&] { return count >= until; });
     }
 
     static QColor color(const Image& image) { return image.pixels().pixelColor(0, 0); }
