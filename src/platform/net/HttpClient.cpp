@@ -19,6 +19,7 @@ namespace {
 constexpr int mostRedirects = 50;
 constexpr int longestRest = 30;                    // seconds
 constexpr qint64 longestAnswer = 32 * 1024 * 1024; // of an answer that is kept in memory
+constexpr qint64 receiveWindow = 256 * 1024;
 
 /// The body of a request that is sent once, empty for a GET. Qt repeats a request whose connection
 /// closes without an answer, and an order would be placed or a sheet made twice; but it gives up
@@ -158,10 +159,10 @@ bool endsByClosing(const QNetworkReply& reply) {
            !reply.hasRawHeader("Content-Length") && !reply.hasRawHeader("Transfer-Encoding");
 }
 
-HttpAnswer readAnswer(QNetworkReply& reply, const QStringList& accepted) {
+HttpAnswer readAnswer(QNetworkReply& reply, const QByteArray& body, const QStringList& accepted) {
     HttpAnswer answer;
     answer.status = statusOf(reply);
-    answer.body = reply.readAll();
+    answer.body = body + reply.readAll();
     for (const auto& [name, value] : reply.rawHeaderPairs())
         answer.headers.append({QString::fromUtf8(name), QString::fromUtf8(value)});
 
@@ -184,6 +185,7 @@ struct HttpClient::Running {
     HttpRequest request;
     Completion completion;
     Hop hop{};
+    QByteArray body{}; // what has come of it
     Network network{};
     QNetworkReply* reply = nullptr;
     Timer silence{};
@@ -249,6 +251,7 @@ HttpClient::Network HttpClient::networkFor(const HttpRequest& request) {
 
 void HttpClient::ask(quint64 id, Running& running) {
     running.dropReply();
+    running.body.clear();
     const auto& request = running.request;
     running.network = networkFor(request);
     auto* reply = request.mayRepeat ? sendAgainIfLost(running.hop, *running.network)
@@ -262,9 +265,11 @@ void HttpClient::ask(quint64 id, Running& running) {
         });
     };
     listen();
-    reply->setReadBufferSize(2 * longestAnswer); // a busy main thread hears of it late
-    QObject::connect(reply, &QNetworkReply::readyRead, &network_, [=, this] {
-        if (reply->bytesAvailable() > longestAnswer) finish(id, {.error = "too long an answer"});
+    // Qt's thread hears of an end only where it has to wait, so it gets no more than it hands over.
+    reply->setReadBufferSize(receiveWindow);
+    QObject::connect(reply, &QNetworkReply::readyRead, &network_, [=, this, body = &running.body] {
+        *body += reply->readAll();
+        if (body->size() > longestAnswer) finish(id, {.error = "too long an answer"});
     });
     QObject::connect(reply, &QNetworkReply::uploadProgress, &network_, listen);
     QObject::connect(reply, &QNetworkReply::downloadProgress, &network_,
@@ -281,7 +286,7 @@ void HttpClient::receive(quint64 id) {
     storeCookies(reply, running->request.takesCookies);
     if (!running_.contains(id)) return; // cancelled by somebody who heard of a cookie
     const auto next = nextHop(running->hop, reply);
-    if (!next) return finish(id, readAnswer(reply, running->request.accepted));
+    if (!next) return finish(id, readAnswer(reply, running->body, running->request.accepted));
     running->hop = *next;
     ask(id, *running);
 }

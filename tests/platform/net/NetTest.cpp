@@ -190,7 +190,7 @@ TEST_F(HttpTest, AnAnswerWithoutEndStopsBeforeItFillsTheMemory) {
     url_ = server.url;
     for (const bool mayRepeat : {false, true}) EXPECT_FALSE(send({.mayRepeat = mayRepeat}).ok);
     EXPECT_EQ(server.requests, 2);
-    EXPECT_LT(peakMemory() - before, 200'000);
+    EXPECT_LT(peakMemory() - before, 500'000); // the address sanitiser keeps what was freed
 }
 
 TEST_F(HttpTest, ABodyGoesAsItIsAndFailuresTellTheirKind) {
