@@ -3,6 +3,7 @@
 #include "app/Usage.h"
 #include "course/CourseLook.h"
 #include "course/offers/LXActivityCell.h"
+#include "ui/text/CTFrameParser.h"
 
 using namespace course;
 using plain::addText;
@@ -16,10 +17,8 @@ constexpr double linkHeight = 50;
 double textWidth() { return ui::screenWidth() - 2 * margin; }
 ui::StyledText paragraph(const QString& text) { return spaced(text, 14, 5); }
 
-/// Whatever the service says, what comes below it can be reached.
 double pictureHeight(const LXBody_Intro& intro) {
-    constexpr double highest = 30; // widths
-    return intro.w > 0 ? std::clamp(intro.h / intro.w, 0.0, highest) * textWidth() : 0;
+    return intro.w > 0 ? std::clamp(intro.h / intro.w, 0.0, mostWidthsHigh) * textWidth() : 0;
 }
 
 class TextCell : public ui::TableCell {

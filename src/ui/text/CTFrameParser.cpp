@@ -9,7 +9,6 @@ namespace {
 // Pictures are made for phones with two pixels a point and shown a little smaller than that.
 constexpr double pixelsPerPoint = 2 * 1.5;
 constexpr double imageDescent = 2;
-constexpr double mostWidths = 30; // that a picture is high
 
 double points(const QVariant& pixels) {
     return platform::doubleValue(pixels.toString()) / pixelsPerPoint;
@@ -69,7 +68,7 @@ ui::StyledText CTFrameParser::parseImageDataFromNSDictionary(const QVariantMap& 
     if (config.width > 0 && size.width() > config.width) {
         size = {config.width, size.height() * config.width / size.width()};
     }
-    // Whatever the service says, what comes below it can be reached.
-    if (config.width > 0) size.setHeight(std::clamp(size.height(), 0.0, mostWidths * config.width));
+    if (config.width > 0)
+        size.setHeight(std::clamp(size.height(), 0.0, mostWidthsHigh * config.width));
     return attributesWithConfig(config).appendBox(size + QSizeF(0, imageDescent), imageDescent);
 }
