@@ -266,7 +266,10 @@ void HttpClient::ask(quint64 id, Running& running) {
     };
     listen();
     // Qt's thread hears of an end only where it has to wait, so it gets no more than it hands over.
-    reply->setReadBufferSize(receiveWindow);
+    // It takes that from a request that has started, and one with a body starts in the next turn.
+    const auto limit = [reply] { reply->setReadBufferSize(receiveWindow); };
+    limit();
+    QMetaObject::invokeMethod(reply, limit, Qt::QueuedConnection);
     QObject::connect(reply, &QNetworkReply::readyRead, &network_, [=, this, body = &running.body] {
         *body += reply->readAll();
         if (body->size() > longestAnswer) finish(id, {.error = "too long an answer"});
