@@ -19,7 +19,7 @@
 #include "platform/core/Files.h"
 #include "platform/core/Heaps.h"
 #include "platform/core/Settings.h"
-#include "platform/kits/LocalPartners.h"
+#include "platform/partners/LocalPartners.h"
 #include "platform/view/base/Window.h"
 #include "player/LXCCPlayerView.h"
 #include "player/PlayerArtwork.h"

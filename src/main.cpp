@@ -8,11 +8,12 @@
 #include "app/AppDelegate.h"
 #include "features/Features.h"
 #include "kit/base/core/CLogWrapper.h"
+#include "platform/core/Addresses.h"
 #include "platform/core/Device.h"
 #include "platform/core/Heaps.h"
 #include "platform/core/Settings.h"
-#include "platform/kits/OpenedUrls.h"
 #include "platform/net/HttpClient.h"
+#include "platform/net/SingleInstance.h"
 #include "platform/view/base/Renderer.h"
 #include "platform/view/base/Window.h"
 

@@ -8,7 +8,7 @@
 #include "platform/core/Device.h"
 #include "platform/core/Settings.h"
 #include "platform/core/Text.h"
-#include "platform/kits/Partners.h"
+#include "platform/partners/Partners.h"
 #include "platform/view/base/Gesture.h"
 #include "platform/view/pictures/WebImages.h"
 #include "platform/view/text/InputPanel.h"

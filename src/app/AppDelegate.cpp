@@ -14,11 +14,12 @@
 #include "app/routes/AppRoutes.h"
 #include "app/routes/CourseRoutes.h"
 #include "app/routes/PracticeRoutes.h"
+#include "platform/core/Addresses.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
 #include "platform/core/Text.h"
-#include "platform/kits/Partners.h"
+#include "platform/partners/Partners.h"
 #include "platform/view/base/Window.h"
 #include "platform/view/screens/Dialogs.h"
 

@@ -2,9 +2,10 @@
 #include "api/client/ServerConfig.h"
 #include "api/client/UserDataCenter.h"
 #include "app/AppDelegate.h"
+#include "platform/core/Addresses.h"
 #include "platform/core/Device.h"
 #include "platform/core/Settings.h"
-#include "platform/kits/Partners.h"
+#include "platform/partners/Partners.h"
 #include "ui/text/LXAttributedLabel.h"
 
 using platform::setting;

@@ -9,7 +9,7 @@
 #include "app/Links.h"
 #include "platform/core/Settings.h"
 #include "platform/core/Text.h"
-#include "platform/kits/Partners.h"
+#include "platform/partners/Partners.h"
 #include "platform/view/screens/Dialogs.h"
 
 namespace {

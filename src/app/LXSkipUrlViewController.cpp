@@ -13,8 +13,8 @@
 #include "app/routes/PracticeRoutes.h"
 #include "app/routes/ShopRoutes.h"
 #include "app/routes/VideoRoutes.h"
+#include "platform/core/Addresses.h"
 #include "platform/core/Text.h"
-#include "platform/kits/Partners.h"
 #include "platform/view/base/Window.h"
 #include "platform/view/screens/Dialogs.h"
 

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "platform/core/Callback.h"
-#include "platform/kits/Partners.h"
+#include "platform/partners/Partners.h"
 #include "ui/Artwork.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/kits/Partners.h"
+#include "platform/partners/Partners.h"
 
 /// For the usage analytics.
 inline void countEvent(const QString& event, const QVariantMap& attributes = {}) {

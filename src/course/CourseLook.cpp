@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "platform/kits/Partners.h"
+#include "platform/partners/Partners.h"
 #include "platform/view/base/Animation.h"
 #include "platform/view/base/Window.h"
 

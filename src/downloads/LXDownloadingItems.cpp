@@ -6,7 +6,7 @@
 #include "api/client/Mapper.h"
 #include "api/client/UserDataCenter.h"
 #include "downloads/LessonAccount.h"
-#include "platform/kits/Partners.h"
+#include "platform/partners/Partners.h"
 #include "platform/view/screens/Dialogs.h"
 
 namespace {

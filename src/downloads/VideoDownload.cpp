@@ -4,8 +4,8 @@
 
 #include "api/client/UserDataCenter.h"
 #include "downloads/LessonAccount.h"
-#include "platform/kits/Partners.h"
 #include "platform/net/Reachability.h"
+#include "platform/partners/Partners.h"
 #include "platform/view/screens/Dialogs.h"
 
 using namespace std::chrono_literals;

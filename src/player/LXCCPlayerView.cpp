@@ -5,9 +5,9 @@
 #include "app/views/PlainLook.h"
 #include "downloads/LXDownloadingItems.h"
 #include "downloads/LessonAccount.h"
+#include "platform/core/Addresses.h"
 #include "platform/core/Callback.h"
-#include "platform/core/WebAddress.h"
-#include "platform/kits/Partners.h"
+#include "platform/partners/Partners.h"
 #include "platform/view/screens/Dialogs.h"
 
 using namespace std::chrono_literals;

@@ -5,8 +5,8 @@
 
 #include "platform/core/ScreenAwake.h"
 #include "platform/core/Weak.h"
-#include "platform/kits/LessonHost.h"
 #include "platform/media/MoviePlayer.h"
+#include "platform/partners/LessonHost.h"
 #include "platform/view/screens/Screen.h"
 #include "player/LXPlayerControlView.h"
 #include "player/PlayedLesson.h"

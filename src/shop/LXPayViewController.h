@@ -6,7 +6,7 @@
 #include "api/shop/LXOrderPayCommand.h"
 #include "app/LXViewController.h"
 #include "platform/core/Clock.h"
-#include "platform/kits/Partners.h"
+#include "platform/partners/Partners.h"
 #include "shop/LXStoreObserver.h"
 #include "shop/ShopLook.h"
 

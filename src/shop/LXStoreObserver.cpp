@@ -3,7 +3,7 @@
 #include "api/client/UserDataCenter.h"
 #include "api/shop/LXAppleCheckCommand.h"
 #include "platform/core/Files.h"
-#include "platform/kits/Partners.h"
+#include "platform/partners/Partners.h"
 #include "shop/Orders.h"
 
 using platform::UserDefaults;

@@ -5,7 +5,7 @@
 #include <functional>
 
 #include "platform/core/Signal.h"
-#include "platform/kits/InAppPurchase.h"
+#include "platform/partners/InAppPurchase.h"
 
 /// Pays orders through the system's store, whose products are named by their price. What is being
 /// bought is noted before the store is asked, and a receipt is saved before the store may forget

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "platform/kits/Partners.h"
+#include "platform/partners/Partners.h"
 #include "tests/support/App.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "app/routes/CourseRoutes.h"
 #include "app/routes/LiveRoutes.h"
 #include "app/routes/PracticeRoutes.h"
-#include "platform/kits/Partners.h"
+#include "platform/core/Addresses.h"
 #include "tests/support/App.h"
 #include "tests/support/Seen.h"
 

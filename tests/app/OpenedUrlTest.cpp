@@ -1,12 +1,8 @@
-#include "platform/kits/OpenedUrls.h"
-
 #include <gtest/gtest.h>
 
-#include <future>
-
-#include "platform/kits/Partners.h"
+#include "platform/net/SingleInstance.h"
+#include "platform/partners/Partners.h"
 #include "tests/support/App.h"
-#include "tests/support/WaitFor.h"
 
 namespace {
 
@@ -35,18 +31,6 @@ TEST(OpenedUrl, GoesToThePartnerThatItIsFrom) {
     EXPECT_FALSE(AppDelegate::shared().openUrl("wxsample://pay/?code=rubbish"));
     EXPECT_FALSE(AppDelegate::shared().openUrl("velmar://?act=cart"));
     EXPECT_EQ(screen->results, QList{-2});
-}
-
-TEST(OpenedUrl, OfTwoThatStartTogetherTheSecondWaitsAndHandsItsAddressOver) {
-    ASSERT_EQ(platform::startAlone({}), platform::Start::Alone);
-    auto second = std::async(std::launch::async, platform::startAlone, "velmar://?act=cart");
-    ASSERT_EQ(second.wait_for(50ms), std::future_status::timeout);
-
-    QString received;
-    platform::receiveUrls([&](const QString& url) { received = url; });
-    ASSERT_EQ(second.get(), platform::Start::HandedOver);
-    waitFor([&] { return !received.isEmpty(); });
-    EXPECT_EQ(received, "velmar://?act=cart");
 }
 
 TEST(OpenedUrl, BringsBackTheResultOfAPayment) {

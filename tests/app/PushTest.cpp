@@ -3,7 +3,7 @@
 #include "api/account/LXLoginCommand.h"
 #include "api/client/LXSettings.h"
 #include "api/client/UserDataCenter.h"
-#include "platform/kits/Partners.h"
+#include "platform/partners/Partners.h"
 #include "tests/support/App.h"
 
 namespace {

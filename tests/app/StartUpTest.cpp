@@ -3,11 +3,12 @@
 #include <QDir>
 
 #include "api/account/LXUserDataCommand.h"
+#include "platform/core/Addresses.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
-#include "platform/kits/Partners.h"
 #include "platform/net/Reachability.h"
+#include "platform/partners/Partners.h"
 #include "tests/support/App.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <csignal>
 
 #include "api/client/UserDataCenter.h"
-#include "platform/kits/Partners.h"
+#include "platform/partners/Partners.h"
 #include "tests/support/WaitFor.h"
 #include "tests/video/VideoTest.h"
 

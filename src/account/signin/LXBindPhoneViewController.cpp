@@ -6,10 +6,10 @@
 #include "app/Failure.h"
 #include "app/PhoneNumber.h"
 #include "app/Waiting.h"
+#include "platform/core/Addresses.h"
 #include "platform/core/Callback.h"
 #include "platform/core/Settings.h"
 #include "platform/core/Text.h"
-#include "platform/kits/Partners.h"
 
 using namespace account;
 

@@ -7,7 +7,7 @@
 #include "app/Usage.h"
 #include "app/routes/AccountRoutes.h"
 #include "platform/core/Text.h"
-#include "platform/kits/Partners.h"
+#include "platform/partners/Partners.h"
 #include "platform/view/base/Gesture.h"
 #include "platform/view/screens/Dialogs.h"
 #include "ui/text/LXFont.h"

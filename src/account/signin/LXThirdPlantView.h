@@ -2,7 +2,7 @@
 
 #include "app/LXViewController.h"
 #include "platform/core/Weak.h"
-#include "platform/kits/Partners.h"
+#include "platform/partners/Partners.h"
 
 /// The other ways in: an account of QQ or Weibo, or a look around without signing in.
 class LXThirdPlantView : public ui::View {

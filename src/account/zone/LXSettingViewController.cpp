@@ -11,10 +11,10 @@
 #include "app/AppDelegate.h"
 #include "app/Failure.h"
 #include "app/Usage.h"
+#include "platform/core/Addresses.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
-#include "platform/kits/Partners.h"
 #include "platform/view/screens/Dialogs.h"
 #include "platform/view/web/WebView.h"
 

@@ -4,7 +4,7 @@
 #include <QFileInfo>
 #include <cmath>
 
-#include "platform/core/WebAddress.h"
+#include "platform/core/Addresses.h"
 #include "platform/media/Playback.h"
 #include "platform/view/base/QuickWindow.h"
 #include "platform/view/base/Window.h"

@@ -7,8 +7,8 @@
 #include <QQuickWindow>
 #include <algorithm>
 
+#include "platform/core/Addresses.h"
 #include "platform/core/Files.h"
-#include "platform/core/WebAddress.h"
 #include "platform/view/base/Window.h"
 #include "platform/view/screens/Dialogs.h"
 #include "platform/view/web/WebCookies.h"

@@ -7,8 +7,8 @@
 #include <memory>
 
 #include "platform/core/Signal.h"
-#include "platform/kits/InAppPurchase.h"
-#include "platform/kits/LessonHost.h"
+#include "platform/partners/InAppPurchase.h"
+#include "platform/partners/LessonHost.h"
 
 namespace platform {
 
@@ -98,10 +98,5 @@ struct Partners {
 
     static Partners& shared();
 };
-
-/// Opens an address or a telephone number outside the application: http, https, tel, mailto and the
-/// schemes named in the settings; anything else is refused.
-bool openOutside(const QString& url);
-void setOpener(std::function<bool(const QString& url)> opener); // for tests
 
 } // namespace platform

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/kits/LessonHost.h"
+#include "platform/partners/LessonHost.h"
 
 namespace platform {
 

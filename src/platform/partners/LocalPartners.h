@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/kits/Partners.h"
+#include "platform/partners/Partners.h"
 
 namespace platform {
 

@@ -1,12 +1,12 @@
-#include "platform/kits/LocalPartners.h"
+#include "platform/partners/LocalPartners.h"
 
 #include <QUrlQuery>
 
 #include "platform/core/Clock.h"
-#include "platform/kits/LocalLessonHost.h"
-#include "platform/kits/LocalStore.h"
-#include "platform/kits/PartnerRequest.h"
-#include "platform/kits/SignedPatch.h"
+#include "platform/partners/LocalLessonHost.h"
+#include "platform/partners/LocalStore.h"
+#include "platform/partners/PartnerRequest.h"
+#include "platform/partners/SignedPatch.h"
 
 namespace platform {
 namespace {

@@ -7,8 +7,8 @@
 #include "local-service/http/Service.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
-#include "platform/kits/LocalPartners.h"
 #include "platform/net/HttpClient.h"
+#include "platform/partners/LocalPartners.h"
 #include "support/WaitFor.h"
 
 using namespace platform;

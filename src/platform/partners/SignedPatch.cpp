@@ -1,4 +1,4 @@
-#include "platform/kits/SignedPatch.h"
+#include "platform/partners/SignedPatch.h"
 
 #include <openssl/evp.h>
 #include <openssl/pem.h>

@@ -1,4 +1,4 @@
-#include "platform/kits/OpenedUrls.h"
+#include "platform/net/SingleInstance.h"
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -6,11 +6,9 @@
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
-#include <QDir>
 #include <QFile>
 #include <QLocalServer>
 #include <QLocalSocket>
-#include <QProcess>
 #include <QStandardPaths>
 #include <QThread>
 
@@ -64,29 +62,6 @@ void receiveUrls(std::function<void(const QString&)> receive) {
             receive(QString::fromUtf8(socket->readAll()));
         });
     });
-}
-
-void registerSchemes(const QStringList& schemes) {
-    const auto folder = QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation);
-    const auto name = QCoreApplication::applicationName() + ".desktop";
-    auto program = QCoreApplication::applicationFilePath();
-    if (program.contains(' ')) program = '"' + program + '"'; // xdg-open takes no others
-    QStringList types;
-    for (const auto& scheme : schemes) types << "x-scheme-handler/" + scheme;
-    const auto entry = QString(
-                           "[Desktop Entry]\n"
-                           "Type=Application\n"
-                           "Name=%1\n"
-                           "Exec=%2 %u\n"
-                           "MimeType=%3;\n"
-                           "NoDisplay=true\n")
-                           .arg(QCoreApplication::applicationName(), program, types.join(';'))
-                           .toUtf8();
-    QFile file(folder + "/" + name);
-    if (file.open(QIODevice::ReadOnly) && file.readAll() == entry) return;
-    QDir().mkpath(folder);
-    if (replaceFile(file.fileName(), entry))
-        QProcess::startDetached("xdg-mime", QStringList{"default", name} + types);
 }
 
 } // namespace platform

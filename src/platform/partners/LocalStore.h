@@ -4,7 +4,7 @@
 #include <QVariantMap>
 
 #include "platform/core/Weakly.h"
-#include "platform/kits/InAppPurchase.h"
+#include "platform/partners/InAppPurchase.h"
 
 namespace platform {
 

@@ -1,4 +1,4 @@
-#include "platform/kits/PartnerRequest.h"
+#include "platform/partners/PartnerRequest.h"
 
 #include <QJsonObject>
 

@@ -1,9 +1,9 @@
-#include "platform/kits/LocalLessonHost.h"
+#include "platform/partners/LocalLessonHost.h"
 
 #include <QMessageAuthenticationCode>
 
-#include "platform/kits/PartnerRequest.h"
 #include "platform/net/FileDownload.h"
+#include "platform/partners/PartnerRequest.h"
 
 namespace platform {
 namespace {

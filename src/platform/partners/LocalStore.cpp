@@ -1,7 +1,7 @@
-#include "platform/kits/LocalStore.h"
+#include "platform/partners/LocalStore.h"
 
 #include "platform/core/Callback.h"
-#include "platform/kits/PartnerRequest.h"
+#include "platform/partners/PartnerRequest.h"
 
 namespace platform {
 

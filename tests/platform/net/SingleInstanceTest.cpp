@@ -1,0 +1,30 @@
+#include "platform/net/SingleInstance.h"
+
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+#include <future>
+
+#include "platform/core/Files.h"
+#include "support/WaitFor.h"
+
+using namespace platform;
+
+namespace {
+
+TEST(SingleInstance, OfTwoThatStartTogetherTheSecondWaitsAndHandsItsAddressOver) {
+    const QTemporaryDir home;
+    setHomeFolder(home.path());
+    qputenv("XDG_RUNTIME_DIR", home.path().toUtf8());
+    ASSERT_EQ(startAlone({}), Start::Alone);
+    auto second = std::async(std::launch::async, startAlone, "velmar://?act=cart");
+    ASSERT_EQ(second.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
+
+    QString received;
+    receiveUrls([&](const QString& url) { received = url; });
+    ASSERT_EQ(second.get(), Start::HandedOver);
+    waitFor([&] { return !received.isEmpty(); });
+    EXPECT_EQ(received, "velmar://?act=cart");
+}
+
+} // namespace
