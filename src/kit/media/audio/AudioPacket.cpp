@@ -20,6 +20,11 @@ AudioPacket withPlainHeader(std::span<const uint8_t> packet, std::span<const uin
 
 } // namespace
 
+bool mayHoldSpeech(std::span<const uint8_t> packet) {
+    const bool tellsLevel = (packet[0] & 0xD0) == 0xD0; // version 3 with an extension
+    return !tellsLevel || packet[14] != 0 || packet[15] != 0;
+}
+
 AudioPacket kitPacketOf(std::span<const uint8_t> capture, uint32_t source, int level,
                         uint32_t time) {
     AudioPacket packet(capture.begin(), capture.end());

@@ -36,25 +36,29 @@ void CReceiveSlots::StopPlayout() {
 }
 
 int CReceiveSlots::Receive(std::span<const uint8_t> packet, uint32_t source) {
-    Slot* slot = SlotFor({streamKeyOf(packet), source});
+    const bool speaks = mayHoldSpeech(packet);
+    Slot* slot = SlotFor({streamKeyOf(packet), source}, speaks);
     if (!slot) return -1;
     slot->lastTick = GetTickCount();
+    if (speaks) slot->lastVoiceTick = slot->lastTick;
     slot->countdown = reportedTicks;
     slot->counter.Count();
     return Play(*slot, packet);
 }
 
-CReceiveSlots::Slot* CReceiveSlots::SlotFor(const Stream& stream) {
+CReceiveSlots::Slot* CReceiveSlots::SlotFor(const Stream& stream, bool speaks) {
     if (auto* own = std::ranges::find(slots_, stream, &Slot::stream); own != slots_.end())
         return own;
 
-    const auto silence = [now = GetTickCount()](const Slot& slot) {
-        return slot.stream ? now - slot.lastTick : UINT32_MAX;
+    const auto silence = [speaks, now = GetTickCount()](const Slot& slot) {
+        if (!slot.stream) return UINT32_MAX;
+        return now - (speaks ? slot.lastVoiceTick : slot.lastTick);
     };
     Slot* slot = std::ranges::max_element(slots_, {}, silence);
     if (silence(*slot) <= silentAfterMs) return nullptr;
     slot->stream = stream;
     slot->legacy = {};
+    slot->lastVoiceTick = GetTickCount();
     return slot;
 }
 

@@ -8,7 +8,8 @@
 
 class IVOE_Engine;
 
-/// The five voices that can be heard at once, each on a channel of the voice engine.
+/// The five voices that can be heard at once, each on a channel of the voice engine. An open
+/// microphone sends also while nobody speaks into it: it yields to who does.
 class CReceiveSlots {
 public:
     struct Level {
@@ -40,12 +41,13 @@ private:
         int channel = -1;
         std::optional<Stream> stream;
         uint32_t lastTick = 0;
+        uint32_t lastVoiceTick = 0;
         int countdown = 0;
         CLegacySplitter legacy;
         CFrameCounter counter;
     };
 
-    Slot* SlotFor(const Stream& stream);
+    Slot* SlotFor(const Stream& stream, bool speaks);
     int Play(Slot& slot, std::span<const uint8_t> packet);
 
     IVOE_Engine& voice_;
