@@ -75,6 +75,18 @@ TEST_F(Room, KnowsUsersAcrossTheirNodes) {
     EXPECT_EQ(meeting->EjectUser(UserId{3}), RESULT_FAILURE);
 }
 
+TEST_F(Room, AMemberTellsOfHimselfOnlyWhatMakesHimNobodyElse) {
+    using enum UpdateAction;
+    const NodeId accomplice{0x400915};
+    for (const auto& forged : {entry(Modify, otherNode, 1), entry(Modify, accomplice, 2),
+                               entry(Add, accomplice, 3), entry(Add, otherNode, 2)})
+        server.send(CVmRosterNotifyRoom{otherNode, me, {forged}});
+    EXPECT_EQ(user.session->FindUser(otherNode), UserId{2});
+    EXPECT_EQ(user.session->FindUser(accomplice), UserId{});
+    server.send(CVmRosterNotifyRoom{otherNode, me, {entry(Modify, otherNode, 2)}});
+    EXPECT_EQ(user.heard().back(), "roster ~2");
+}
+
 TEST_F(Room, InvitesByNumberAndLogsNone) {
     UserId id{};
     const auto log = logOf([&] {

@@ -3,14 +3,17 @@
 #include <cmath>
 #include <filesystem>
 #include <fstream>
+#include <list>
 
 #include "kit/room/broadcast/ModuleBC.h"
 #include "kit/room/chat/ChatMessages.h"
 #include "kit/room/desktop/AsMessages.h"
+#include "kit/room/doc/DocMessages.h"
 #include "kit/room/events/IAsEvent.h"
 #include "kit/room/events/IAudioEvent.h"
 #include "kit/room/events/IFtEvent.h"
 #include "kit/room/events/IQaEvent.h"
+#include "kit/room/files/FtMessages.h"
 #include "kit/room/module/ModuleBase.h"
 #include "kit/room/module/Texts.h"
 #include "kit/room/qa/QaMessages.h"
@@ -28,6 +31,7 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 
 /// Somebody in the class, who notes what his modules tell him.
 struct Person : Attendee, IQaEvent, IVoteEvent, IFtEvent, IAsEvent, IAudioEvent {
@@ -339,6 +343,9 @@ TEST_F(Modules, NobodySpeaksForTheServerOrForAnother) {
         cheat[SESSION_CHAT].session->Unicast(studentId, CHAT_SEND_FLAGS, line);
         cheat[SESSION_CHAT].session->SendData(cheat[SESSION_CHAT].channel(), CHAT_SEND_FLAGS, line,
                                               false);
+        cheat[SESSION_CHAT].session->Unicast(
+            teacherId, CHAT_SEND_FLAGS,
+            chatXml(*teacher->GetUser(studentId), false, "a classmate's", ""));
         cheat[SESSION_VIDEO].update(UpdateAction::Add, {RESOURCE_CHANNEL, "VIDEO_2", studentId});
         deliver();
 
@@ -346,9 +353,81 @@ TEST_F(Modules, NobodySpeaksForTheServerOrForAnother) {
                                                  "user 4 to all <span>no exam</span>"};
         if (hidden) underHisOwnName.clear();
         EXPECT_EQ(std::exchange(student.heard, {}), underHisOwnName);
+        EXPECT_THAT(teacher.heard, Not(Contains(HasSubstr("joe to me"))));
         EXPECT_THAT(student.vote.users, IsEmpty());
         EXPECT_FALSE(student.camera);
     }
+}
+
+TEST_F(Modules, NobodyChangesWhatAnotherHasGivenTheClass) {
+    const std::string path = testing::TempDir() + "given-" + to_string(getpid());
+    std::ofstream(path) << std::string(100'000, 'x');
+    teacher->FtSendFile(path);
+    teacher->VoteAddGroup({.id = "g", .questions = {{.id = "q"}}});
+    teacher->VoteCardPublish(CARD_SINGLE, {{1, "A"}, {2, "B"}}, 30);
+    teacher->QaAddQuestion("why?");
+    const uint32_t slides = teacher->DocOpen("slides")->id;
+    teacher->DocTranslateData(slides, {});
+    teacher->DocTranslateEnd(slides, true);
+    teacher->DocGotoPage(slides, 0, true);
+    deliver();
+    teacher->QaPush2Panelist(student.question.id);
+    deliver();
+    student.heard.clear();
+    const uint32_t file = student.file;
+    const CQaQuestion question = student.question;
+
+    Participant cheat(4, ROLE_ATTENDEE, server.albUrl());
+    enter(cheat);
+    const auto tellStudent = [&](SessionType module, const auto& message) {
+        cheat[module].session->Unicast(studentId, SendFlags::Command, *toBytes(message));
+        deliver();
+    };
+    tellStudent(SESSION_FT, pdu_ft_offer{file, "another", "", cheat.id, 3});
+    tellStudent(SESSION_FT, pdu_ft_withdraw{file});
+    for (const VoteCommand command : {VOTE_CMD_FINISH, VOTE_CMD_DEL, CARD_CMD_FINISH})
+        tellStudent(SESSION_VOTE, pdu_vote_command{command, "g", cheat.id});
+    tellStudent(SESSION_QA, pdu_qa_command{QA_CMD_UNPUBLISH, question.serial, question.id});
+    for (const DocCommandCode code : {PD_CMD_ACTIVE, PD_CMD_CLOSED})
+        tellStudent(SESSION_DOC, DocCommand{code, slides});
+    KtDocument posing;
+    posing.id = 77;
+    posing.owner = teacherId;
+    cheat[SESSION_DOC].session->Unicast(studentId, SendFlags::Command, *encodeDocument(posing));
+    deliver();
+
+    EXPECT_THAT(student.heard, IsEmpty());
+    EXPECT_THAT(student.news(), IsEmpty());
+    EXPECT_TRUE(student->VoteSubmit("g", {{"q", "y"}}));
+    EXPECT_EQ(student.vote.id, "g");
+    EXPECT_TRUE(student->FtSaveFile(file, path));
+    EXPECT_TRUE(KitClock::passUntil([&] { return student.filePart == 1; }));
+    EXPECT_EQ(std::filesystem::file_size(path), 100'000u);
+    std::filesystem::remove(path);
+}
+
+TEST_F(Modules, WhoSpeaksIsHeardAmongAnyNumberOfOpenMicrophones) {
+    student->AudioSpeakerOpen();
+    std::list<Person> silent;
+    for (int id = 10; id < 16; ++id) {
+        enter(silent.emplace_back(), "silent", id);
+        silent.back()->AudioMicOpen();
+    }
+    const auto keepSilent = [&] {
+        for (Person& one : silent) one.sound.speak(Sound(960));
+        KitClock::pass(60ms);
+    };
+    for (int packet = 0; packet < 20; ++packet) keepSilent();
+    teacher->AudioMicOpen();
+    deliver();
+
+    const Sound words = tone(300, 960);
+    for (int packet = 0; packet < 20; ++packet) {
+        teacher.sound.speak(words);
+        keepSilent();
+        student.sound.hear(960);
+    }
+    EXPECT_THAT(student.heard, Contains("voice 1"));
 }
 
 TEST_F(Modules, NobodyIsHeardOrSeenAsAnother) {

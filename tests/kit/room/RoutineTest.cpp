@@ -79,6 +79,8 @@ TEST_F(Room, TheTeacherControlsAStudentAndNotTheOtherWayRound) {
 
 TEST_F(Room, OnlyListedStaffActsOnOthers) {
     enterBoth();
+    KitClock::pass(2min); // what the server has kept comes with the join
+    forget();
     const SendFlags text = SendFlags::Command | SendFlags::Xml;
     for (const bool hidden : {true, false}) {
         SCOPED_TRACE(hidden);
@@ -102,7 +104,8 @@ TEST_F(Room, OnlyListedStaffActsOnOthers) {
             cheat.meeting->SendToUser(studentId, SendFlags::Command, bytesOf(message));
         for (const char* message :
              {R"(<ems type="rollCall" timeout="9"/>)", R"(<ems type="publicMsg">no exam</ems>)"})
-            cheat.meeting->SendToUser(studentId, text, message);
+            for (const SendFlags kept : {SendFlags{}, SendFlags{0x1000}})
+                cheat.meeting->SendToUser(studentId, text | kept, message);
         cheat.meeting->SendToUser(teacherId, text, R"(<ems type="rollCall2Ack" senderId="2"/>)");
         cheat.meeting->SetUserStatus(STATUS_CHAT_FORBIDDEN, studentId);
         cheat.meeting->EjectUser(studentId);

@@ -85,7 +85,7 @@ private:
     void OnUnregisterConfirm(int) override { ReleaseRoom(); }
     void OnRoomClosed(int, NodeId) override { ReleaseRoom(); }
     void OnSessionIndication(uint16_t type, uint32_t value, uint32_t serverId, bool last) override;
-    void OnRoster(const std::vector<RosterUpdateItem>& changes) override;
+    void OnRoster(NodeId by, const std::vector<RosterUpdateItem>& changes) override;
     void OnUpdateResource(const std::vector<ResourceUpdateItem>& updates) override;
     void OnReceiveData(const DataRoute& route, const CDataPackage& data) override;
     void OnUserRole(UserChange<NodeId> change, uint32_t role) override;

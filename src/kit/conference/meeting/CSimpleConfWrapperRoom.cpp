@@ -1,3 +1,4 @@
+#include "kit/conference/common/NodeIds.h"
 #include "kit/conference/common/PackageBytes.h"
 #include "kit/conference/meeting/CSimpleConfWrapper.h"
 
@@ -149,8 +150,10 @@ void CSimpleConfWrapper::OnEjectUserEx(UserChange<NodeId> change, uint32_t value
     TellAbout(change, &IMeetingSink::OnEjectUserEx, value);
 }
 
-void CSimpleConfWrapper::OnRoster(const std::vector<RosterUpdateItem>& changes) {
-    const std::vector<RosterUpdateItem> news = users_.Apply(changes);
+void CSimpleConfWrapper::OnRoster(NodeId by, const std::vector<RosterUpdateItem>& changes) {
+    const bool isMine = inRoom(by) == inRoom(myRoomNode_); // the answer to my own request
+    const std::vector<RosterUpdateItem> news =
+        users_.Apply(isMine ? changes : users_.BelievedOf(by, changes));
     if (sink_) sink_->OnRoster(news);
 }
 

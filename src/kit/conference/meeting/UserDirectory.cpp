@@ -29,6 +29,19 @@ NodeId UserDirectory::NodeOf(UserId user) const {
     return found == nodes_.end() ? NodeId{} : found->second;
 }
 
+std::vector<RosterUpdateItem> UserDirectory::BelievedOf(
+    NodeId sender, std::vector<RosterUpdateItem> changes) const {
+    const UserId user = UserOf(sender);
+    if (user == UserId{}) return changes;
+    std::erase_if(changes, [&](const RosterUpdateItem& change) {
+        const bool ownNews =
+            change.user.userId == user && inRoom(change.user.nodeId) == inRoom(sender);
+        return change.action == UpdateAction::Add ||
+               (change.action == UpdateAction::Modify && !ownNews);
+    });
+    return changes;
+}
+
 std::vector<RosterUpdateItem> UserDirectory::Apply(const std::vector<RosterUpdateItem>& changes) {
     std::vector<RosterUpdateItem> news;
     news.reserve(changes.size());

@@ -15,6 +15,10 @@ public:
     UserChange<UserId> UsersOf(UserChange<NodeId> change) const;
     NodeId NodeOf(UserId user) const;
 
+    /// Members send each other what has changed about themselves. It doesn't make them another
+    /// user, nor list anybody.
+    std::vector<RosterUpdateItem> BelievedOf(NodeId sender,
+                                             std::vector<RosterUpdateItem> changes) const;
     /// Gives those of the changes that are news about a user.
     std::vector<RosterUpdateItem> Apply(const std::vector<RosterUpdateItem>& changes);
     /// The server speaks under several ids.

@@ -116,7 +116,7 @@ void CArmRoom::HandleUnregisterConfirm(const CVmSvrUnRegisterRoomRspn& confirm) 
 
 void CArmRoom::HandleRoster(const CVmRosterNotifyRoom& roster) {
     if (!std::exchange(rosterSeen_, true) && heldSessions_) heldTimer_.Schedule(this, 1s, 1);
-    if (sink_) sink_->OnRoster(roster.entries);
+    if (sink_) sink_->OnRoster(roster.srcId, roster.entries);
 }
 
 void CArmRoom::OnTimer(CTimerWrapper* timer) {

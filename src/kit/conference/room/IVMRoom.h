@@ -20,7 +20,7 @@ public:
                                         uint32_t /*serverId*/) {}
     virtual void OnDestroySessionConfirm(uint16_t /*type*/, int /*reason*/, NodeId /*by*/) {}
 
-    virtual void OnRoster(const std::vector<RosterUpdateItem>& changes) = 0;
+    virtual void OnRoster(NodeId by, const std::vector<RosterUpdateItem>& changes) = 0;
     virtual void OnUpdateResource(const std::vector<ResourceUpdateItem>& updates) = 0;
     virtual void OnReceiveData(const DataRoute& route, const CDataPackage& data) = 0;
 

@@ -6,6 +6,7 @@
 #include "kit/room/config/ConferenceSettings.h"
 #include "kit/room/doc/DocMessages.h"
 #include "kit/room/routine/RoutineCore.h"
+#include "kit/room/users/UserMgr.h"
 
 namespace {
 
@@ -254,10 +255,15 @@ void ModuleDoc::OnRequestCacheData(FileBlockId block, std::string_view bytes) {
 
 void ModuleDoc::OnData(SendFlags, UserId sender, std::string_view bytes) {
     const uint16_t type = moduleTypeOf(bytes);
+    const UserMgr& users = routine_.GetUserTable();
     if (type == PDU_TYPE_PD_DOC) {
-        OnDocument(std::make_shared<KtDocument>(decodeDocument(bytes)));
+        const auto document = std::make_shared<KtDocument>(decodeDocument(bytes));
+        if (users.MayHaveSpokenFor(document->owner, sender)) OnDocument(document);
     } else if (DocCommand command; type == PDU_TYPE_PD_COMMAND) {
-        if (fromBytes(bytes, command)) OnCommand(command);
+        if (!fromBytes(bytes, command)) return;
+        const Document document = FindDoc(command.docId);
+        if (document ? users.MayHaveSpokenFor(document->owner, sender) : users.MayLead(sender))
+            OnCommand(command);
     } else if (pdu_file_handle handle; type == PDU_TYPE_PD_FILEHANDLE) {
         if (sender == UserId{} && fromBytes(bytes, handle) && handle.value != 0)
             fileHandles_.push_back(handle.value);

@@ -38,7 +38,7 @@ bool ModuleFt::SendFile(const std::string& path) {
                              .extension = dot == std::string::npos ? "" : name.substr(dot + 1),
                              .owner = routine_.Me().id,
                              .size = static_cast<uint32_t>(size)};
-    files_[offer.handle] = {.size = offer.size, .source = std::move(source)};
+    files_[offer.handle] = {.size = offer.size, .owner = offer.owner, .source = std::move(source)};
     if (SendToAll(offer, true)) return true;
     files_.erase(offer.handle);
     return false;
@@ -115,23 +115,30 @@ void ModuleFt::Upload(uint32_t handle, File& file) {
 void ModuleFt::OnData(SendFlags, UserId sender, std::string_view bytes) {
     decodeModulePdu<FtPdu>(bytes).Dispatch(
         [&](const pdu_ft_offer& offer) { HandleOffer(offer, sender); },
-        [&](const pdu_ft_withdraw& withdraw) { HandleWithdraw(withdraw); });
+        [&](const pdu_ft_withdraw& withdraw) { HandleWithdraw(withdraw, sender); });
 }
 
 void ModuleFt::HandleOffer(const pdu_ft_offer& offer, UserId sender) {
-    // One that was kept may come from a connection that its owner has lost since.
-    if (sender != UNLISTED_USER && !routine_.GetUserTable().MaySpeakFor(offer.owner, sender))
-        return;
+    if (!routine_.GetUserTable().MayHaveSpokenFor(offer.owner, sender)) return;
     logInfo("ModuleFt::OnFtReceiveData, handle=", offer.handle, ", size=", offer.size,
             " this=", this);
-    File& file = files_[offer.handle];
+    const auto [entry, isNew] = files_.try_emplace(offer.handle);
+    File& file = entry->second;
+    if (isNew) {
+        file.size = offer.size;
+        file.owner = offer.owner;
+    }
+    if (file.size != offer.size || file.owner != offer.owner) return; // the handle is taken
     if (file.source.is_open()) Upload(offer.handle, file);
-    else if (!file.target.is_open()) file.size = offer.size;
     routine_.Sink<IFtEvent>()->OnFtFile(offer.handle, offer.name, offer.size, offer.owner);
 }
 
-void ModuleFt::HandleWithdraw(const pdu_ft_withdraw& withdraw) {
+void ModuleFt::HandleWithdraw(const pdu_ft_withdraw& withdraw, UserId sender) {
     if (withdraw.flag != 1) return;
+    const auto file = files_.find(withdraw.handle);
+    if (file != files_.end() &&
+        !routine_.GetUserTable().MayHaveSpokenFor(file->second.owner, sender))
+        return;
     CancelCacheData(withdraw.handle);
     if (IsSaving(withdraw.handle)) CancelRequestCacheData(withdraw.handle);
     files_.erase(withdraw.handle);

@@ -32,6 +32,7 @@ public:
 private:
     struct File {
         uint32_t size = 0;
+        UserId owner{};
         std::ifstream source{}; // open until my offer comes back
         std::ofstream target{}; // open while it is being saved
         std::set<uint32_t> sent{};
@@ -48,7 +49,7 @@ private:
 
     void OnData(SendFlags flags, UserId sender, std::string_view bytes) override;
     void HandleOffer(const pdu_ft_offer& offer, UserId sender);
-    void HandleWithdraw(const pdu_ft_withdraw& withdraw);
+    void HandleWithdraw(const pdu_ft_withdraw& withdraw, UserId sender);
 
     void OnAllocFileHandle(uint32_t, uint32_t) override {}
     void OnSendCacheData(FileBlockId block, int result) override;

@@ -10,6 +10,7 @@ namespace {
 
 constexpr uint32_t ejectReason = 0x10001;
 constexpr SendFlags keptByServer{0x1000};
+constexpr auto keptComesWithin = 1min;
 
 void addWebCommand(TiXmlDocument& document, ControlOp op, const std::string& myName) {
     const auto add = [&](std::initializer_list<xml::Attribute> attributes) {
@@ -147,8 +148,10 @@ void RoomImpl::OnXmlMessage(SendFlags flags, UserId sender, std::string_view tex
         return;
     }
 
-    // All else is for the staff to say. What the server has kept may be from one who has left.
-    const bool kept = !users_.FindUser(sender) && hasAny(flags, keptByServer);
+    // All else is for the staff to say. What the server has kept may be from one who has left. It
+    // comes with the join: later, somebody who hides says so.
+    const bool kept = !users_.FindUser(sender) && hasAny(flags, keptByServer) &&
+                      steadyNow() - enteredAt_ < keptComesWithin;
     if (!kept && !users_.SpeaksForStaff(sender)) return;
     if (type == "publicMsg" && !xml::text(ems).empty())
         routine_.Sink<IRoomEvent>()->OnBroadcastMessage(xml::text(ems));

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "kit/base/core/TimeValue.h"
 #include "kit/conference/meeting/IMeeting.h"
 #include "kit/room/events/IRoomEvent.h"
 #include "kit/room/module/RoomResourceList.h"
@@ -183,6 +184,7 @@ private:
     ClassState class_;
     uint32_t defaultChannel_ = 0;
     uint32_t myStatus_ = 0;
+    CTimeValueWrapper enteredAt_{};
 
     // Of the roll call that I have made. Times are seconds since 1970.
     std::map<UserId, RollcallEntry> rollcall_;

@@ -42,6 +42,15 @@ bool UserMgr::MaySpeakFor(UserId author, UserId sender) const {
            (sender == UNLISTED_USER && !FindUser(author));
 }
 
+bool UserMgr::MayHaveSpokenFor(UserId author, UserId sender) const {
+    return sender == UNLISTED_USER || MaySpeakFor(author, sender);
+}
+
+bool UserMgr::MayLead(UserId sender) const {
+    const UserInfo* user = FindUser(sender);
+    return !user || user->HasRole(ROLE_STAFF);
+}
+
 void UserMgr::SetMyId(UserId id) {
     if (id == me_.id) return;
     me_.id = id;

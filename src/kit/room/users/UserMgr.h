@@ -24,6 +24,12 @@ public:
     /// Whether to believe the sender that what he sends is the author's. Staff and server hand on
     /// what others have said. Of what the server keeps, they aren't always named as the senders.
     bool MaySpeakFor(UserId author, UserId sender) const;
+    /// The same for a session whose messages the server keeps: the author may have lost the
+    /// connection since from which one comes.
+    bool MayHaveSpokenFor(UserId author, UserId sender) const;
+    /// Whether to believe the sender what bears no name, and so passes for the teacher's. False for
+    /// a listed participant who isn't of the staff.
+    bool MayLead(UserId sender) const;
 
     void SetMyId(UserId id);
     void SetMyPrivilege(uint64_t privilege) { me_.privilege = privilege; }

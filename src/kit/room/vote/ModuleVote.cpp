@@ -46,6 +46,7 @@ ModuleVote::~ModuleVote() { StopDownload(); }
 
 bool ModuleVote::AddGroup(CVoteGroup group) {
     if (!Begin("AddGroup", group.id)) return false;
+    if (group.owner == UserId{}) group.owner = routine_.Me().id;
     const CVoteGroup& stored = StoreGroup(std::move(group));
     if (!SendGroup(stored)) return false;
     Report(&IVoteEvent::OnVoteAdd, stored, routine_.Me().id);
@@ -263,31 +264,37 @@ void ModuleVote::OnData(SendFlags, UserId sender, std::string_view bytes) {
         [&](const pdu_vote_posturl& message) {
             logInfo("ModuleVote::recieveVoteData: PDU_TYPE_VOTE_POSTURL, sender=", sender,
                     " this=", this);
-            routine_.Sink<IVoteEvent>()->OnVotePostUrl(message.url, {});
+            if (routine_.GetUserTable().MayLead(sender))
+                routine_.Sink<IVoteEvent>()->OnVotePostUrl(message.url, {});
         },
         [&](const pdu_vote_command& message) {
             logInfo("ModuleVote::recieveVoteData: command=", message.command, ", id=", message.id,
                     " this=", this);
             if (message.command == VOTE_CMD_FEEDBACK || message.command == CARD_CMD_SUBMIT)
                 return HandleSubmission(message, sender);
-            // One that was kept may come from a connection that its owner has lost since.
-            if (sender != UNLISTED_USER &&
-                !routine_.GetUserTable().MaySpeakFor(message.owner, sender))
-                return;
-            if (message.command >= CARD_CMD_PUBLISH) return HandleCardCommand(message);
-            if (IsReady()) HandleVoteCommand(message);
+            const UserMgr& users = routine_.GetUserTable();
+            if (!users.MayHaveSpokenFor(message.owner, sender)) return;
+            if (message.command < CARD_CMD_PUBLISH) {
+                if (IsReady()) HandleVoteCommand(message, sender);
+            } else if (users.MayLead(sender)) {
+                HandleCardCommand(message);
+            }
         });
 }
 
-void ModuleVote::HandleVoteCommand(const pdu_vote_command& message) {
+void ModuleVote::HandleVoteCommand(const pdu_vote_command& message, UserId sender) {
+    const auto mayChange = [&](const CVoteGroup* group) {
+        return !group || routine_.GetUserTable().MayHaveSpokenFor(group->owner, sender);
+    };
     if (message.command == VOTE_CMD_NEW) {
         for (CVoteGroup& group : DecodeVoteXml(message.xml, true)) {
+            if (!mayChange(FindGroup(group.id))) continue;
             group.owner = message.owner;
             StoreGroup(std::move(group));
         }
     }
     CVoteGroup* group = FindGroup(message.id);
-    if (!group) return;
+    if (!group || !mayChange(group)) return;
 
     switch (message.command) {
         case VOTE_CMD_NEW:

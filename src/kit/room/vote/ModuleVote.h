@@ -58,7 +58,7 @@ private:
     void ImportFromUrl(const std::string& text);
 
     void OnData(SendFlags flags, UserId sender, std::string_view bytes) override;
-    void HandleVoteCommand(const pdu_vote_command& message);
+    void HandleVoteCommand(const pdu_vote_command& message, UserId sender);
     void HandleCardCommand(const pdu_vote_command& message);
     void HandleSubmission(const pdu_vote_command& message, UserId sender);
 
