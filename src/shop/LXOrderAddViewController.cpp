@@ -10,6 +10,7 @@
 #include "app/PhoneNumber.h"
 #include "app/Waiting.h"
 #include "app/routes/CourseRoutes.h"
+#include "platform/core/Files.h"
 #include "platform/core/Text.h"
 #include "platform/view/text/InputPanel.h"
 #include "shop/LXCouponListViewController.h"
@@ -18,8 +19,13 @@
 #include "ui/LXAlertView.h"
 
 using namespace shop;
+using platform::UserDefaults;
 
 constexpr int nothingToPay = -1; // a state of the answer
+
+// Orders that were sent and not answered, by student and goods: they may exist, also when the form
+// or the process has gone.
+static const QString unansweredKey = "orders_unanswered";
 
 static bool isOrderOf(const QList<LXShopCartData>& goods, const LXOrderFatherData& order) {
     const auto isOrdered = [&order](const QString& id) {
@@ -103,10 +109,29 @@ void LXOrderAddViewController::submit() {
     if (platform::isBlank(name_->text())) return ui::toast("请填写姓名");
     if (!acceptsPhone(phone_->text())) return;
     ui::InputPanel::shared().dismiss();
-    mayExist_ ? lookForOrder([this] { send(); }) : send();
+    mayExist() ? lookForOrder([this] { send(); }) : send();
+}
+
+QString LXOrderAddViewController::nameOfOrder() const {
+    auto ids = idsOf(order_.goodsArray).split(',');
+    ids.sort();
+    return UserDataCenter::defaultCenter().uid + ':' + ids.join(',');
+}
+
+bool LXOrderAddViewController::mayExist() const {
+    return mayExist_ || UserDefaults::value(unansweredKey).toStringList().contains(nameOfOrder());
+}
+
+void LXOrderAddViewController::setMayExist(bool mayExist) {
+    mayExist_ = mayExist;
+    auto unanswered = UserDefaults::value(unansweredKey).toStringList();
+    unanswered.removeAll(nameOfOrder());
+    if (mayExist) unanswered << nameOfOrder();
+    UserDefaults::set(unansweredKey, unanswered);
 }
 
 void LXOrderAddViewController::send() {
+    setMayExist(true); // until the answer comes
     QVariantMap fields{{"realname", name_->text().trimmed()},
                        {"phone", phone_->text()},
                        {"qq", qq_->text()},
@@ -122,18 +147,16 @@ void LXOrderAddViewController::send() {
 }
 
 void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, bool failed) {
-    if (output && output->state == nothingToPay) {
+    const auto id = output ? output->res["id"].toString() : QString();
+    if (!output || (!failed && id.isEmpty())) return lookForOrder([] { toastFailure(nullptr); });
+    if (failed || isOnStack()) setMayExist(false); // who has left hasn't heard of the order
+    if (output->state == nothingToPay) {
         ui::toast("提交报名成功");
         giveWayTo(screens::make(routes::Orders{}), order_.parentVC.get());
         return orders::announcePurchase();
     }
-    if (!output) {
-        mayExist_ = true;
-        return lookForOrder([] { toastFailure(nullptr); });
-    }
     if (failed) return toastFailure(output);
-    giveWayTo(
-        LXPayViewController::make(output->res["id"].toString(), output->res["ordersn"].toString()));
+    giveWayTo(LXPayViewController::make(id, output->res["ordersn"].toString()));
 }
 
 /// After a lost answer: the order may be there, and may have used the coupon.
@@ -152,6 +175,7 @@ void LXOrderAddViewController::lookForOrder(const std::function<void()>& ifNone)
             return isOrderOf(order_.goodsArray, order);
         });
         if (!exists) return ifNone();
+        setMayExist(false); // the student learns of it
         ui::toast("订单已提交，请勿重复下单");
         giveWayTo(screens::make(routes::Orders{}), order_.parentVC.get());
         orders::announcePurchase(); // one without payment is one

@@ -21,13 +21,16 @@ private:
     void showAmounts();
     void pickCoupon();
     void submit();
+    QString nameOfOrder() const; // the same for a second one of this student
+    bool mayExist() const;
+    void setMayExist(bool mayExist);
     void send();
     void lookForOrder(const std::function<void()>& ifNone);
     void submitted(const LXBaseCommand_output* output, bool failed);
 
     routes::OrderForm order_;
     std::optional<LXCouponData> coupon_;
-    bool mayExist_ = false; // the order: an answer was lost
+    bool mayExist_ = false; // the order, also when no note of it could be saved
     shop::Form* form_ = nullptr;
     ui::TextField* name_ = nullptr;
     ui::TextField* phone_ = nullptr;

@@ -106,6 +106,35 @@ TEST_F(Ordering, ALostAnswerMakesNoSecondOrder) {
     EXPECT_EQ(sent("/shop/order/add"), 1);
 }
 
+TEST_F(Ordering, ANewFormKnowsOfAnOrderThatTheStudentHasNotHeardOf) {
+    const auto open = [&](const QString& id) {
+        LXShopCartData goods;
+        goods.good_id = id;
+        app.open(routes::OrderForm{.goodsArray = {goods}}).type("请输入真实姓名", "林");
+    };
+    open("106");
+    app.service().trouble("/shop/order/add", {.cutAt = 2});
+    app.service().trouble("/shop/order/list", {.refuse = true});
+    app.tap("提交订单").tap("取消").restart().service().recover();
+    open("106");
+    EXPECT_EQ(app.tap("提交订单").screen()->title(), "我的订单");
+
+    open("108");
+    app.service().trouble("/shop/order/add", {.delay = 100});
+    const auto* send = app.find("提交订单");
+    hands::tap(send->convertTo(nullptr, send->bounds()).center());
+    app.screen()->popView(); // before the answer
+    app.pass(1s);
+    open("108");
+    EXPECT_EQ(app.tap("提交订单").screen()->title(), "我的订单");
+    EXPECT_EQ(sent("/shop/order/add"), 2);
+
+    open("109");
+    app.service().answer("/shop/order/add", R"({"state": 1})");
+    EXPECT_EQ(app.tap("提交订单").screen()->title(), "确认订单")
+        << "there is nothing to be paid yet";
+}
+
 TEST_F(Ordering, AnOrderOfMoreGoodsIsNotTheOneWhoseAnswerWasLost) {
     LXShopCartData goods;
     goods.good_id = "106";
