@@ -1,5 +1,5 @@
 #include "local-service/site/Comments.h"
-#include "local-service/world/Goods.h"
+#include "local-service/site/Goods.h"
 
 namespace local {
 namespace {

@@ -1,6 +1,6 @@
 #include "api/client/Mapper.h"
 #include "api/shop/LXCouponData.h"
-#include "local-service/world/Goods.h"
+#include "local-service/site/Goods.h"
 
 namespace local {
 namespace {

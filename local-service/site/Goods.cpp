@@ -1,4 +1,4 @@
-#include "local-service/world/Goods.h"
+#include "local-service/site/Goods.h"
 
 #include "platform/core/Text.h"
 
