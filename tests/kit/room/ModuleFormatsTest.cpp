@@ -6,6 +6,7 @@
 #include "kit/room/module/Texts.h"
 #include "kit/room/qa/QaMessages.h"
 #include "kit/room/qa/QaXml.h"
+#include "kit/room/room/ControlMessages.h"
 #include "kit/room/vote/VoteMessages.h"
 #include "kit/room/vote/VoteXml.h"
 #include "support/kit/WireSamples.h"
@@ -30,6 +31,7 @@ TEST(ModuleMessages, ComeBackAsTheyWentAndFailWhereverTheyAreCut) {
     expectSound(QaHistoryPdu());
     expectSound(ChatPdu());
     expectSound(BcPdu());
+    expectSound(ControlPdu());
 }
 
 TEST(ModuleMessages, AreSpeltAsOtherClientsReadThem) {

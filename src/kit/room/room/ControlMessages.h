@@ -1,7 +1,6 @@
 #pragma once
 
-#include "kit/base/core/WireMessage.h"
-#include "kit/conference/messages/Ids.h"
+#include "kit/conference/messages/ModuleMessage.h"
 
 // What one participant does to another, or to all, unless it is said in XML.
 
@@ -58,3 +57,5 @@ struct UserLogQuery {
 
     static void fields(auto& m, auto&& io) { io(m.whom, counted<uint32_t>(m.text)); }
 };
+
+using ControlPdu = ModulePdu<ControlByNode, ControlByUser, RollcallResultMessage, UserLogQuery>;

@@ -162,20 +162,20 @@ void RoomImpl::OnXmlMessage(SendFlags flags, UserId sender, std::string_view tex
 }
 
 void RoomImpl::OnCommand(std::string_view bytes) {
-    const uint16_t type = moduleTypeOf(bytes);
-    if (ControlByNode control; type == control.type && fromBytes(bytes, control)) {
-        logInfo("GcVMRoom.OnReceiveData: type=PDU_TYPE_ROOM_AV_CTRL this=", this);
-        if (control.target == NodeId{}) return OnRoomAvControl(control.op, EVERYONE);
-        // Any session knows the nodes of the room. One that none knows isn't everyone.
-        for (const ModuleBase* module : routine_.GetModules())
-            if (const UserId user = module->FindUser(control.target); user != EVERYONE)
-                return OnRoomAvControl(control.op, user);
-    }
-    if (ControlByUser control; type == control.type && fromBytes(bytes, control)) {
-        logInfo("GcVMRoom.OnReceiveData: type=PDU_TYPE_ROOM_AV_CTRL_2 this=", this);
-        OnRoomAvControl(control.op, control.target);
-    }
-    if (UserLogQuery query; type == query.type && fromBytes(bytes, query)) OnUserLogQuery(query);
+    decodeModulePdu<ControlPdu>(bytes).Dispatch(
+        [this](const ControlByNode& control) {
+            logInfo("GcVMRoom.OnReceiveData: type=PDU_TYPE_ROOM_AV_CTRL this=", this);
+            if (control.target == NodeId{}) return OnRoomAvControl(control.op, EVERYONE);
+            // Any session knows the nodes of the room. One that none knows isn't everyone.
+            for (const ModuleBase* module : routine_.GetModules())
+                if (const UserId user = module->FindUser(control.target); user != EVERYONE)
+                    return OnRoomAvControl(control.op, user);
+        },
+        [this](const ControlByUser& control) {
+            logInfo("GcVMRoom.OnReceiveData: type=PDU_TYPE_ROOM_AV_CTRL_2 this=", this);
+            OnRoomAvControl(control.op, control.target);
+        },
+        [this](const UserLogQuery& query) { OnUserLogQuery(query); });
 }
 
 void RoomImpl::OnRoomAvControl(ControlOp op, UserId target) {
