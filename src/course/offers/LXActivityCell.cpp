@@ -2,6 +2,7 @@
 
 #include "course/CourseLook.h"
 #include "course/offers/JointPriceLine.h"
+#include "platform/core/Text.h"
 
 static constexpr double textLeft = 20;
 
@@ -15,7 +16,7 @@ LXActivityCell::LXActivityCell()
 
 void LXActivityCell::cellForGoodsActivity(const LXActivityDetail& offer) {
     title_->setText(offer.title);
-    prices_->show("￥" + QString::number(offer.price, 'g', 12),
+    prices_->show(platform::format("￥%.12g", offer.price),
                   offer.oprice.isEmpty() ? QString() : "原价: ¥" + offer.oprice);
 }
 
