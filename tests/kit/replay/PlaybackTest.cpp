@@ -400,6 +400,25 @@ TEST_F(Playback, ADamagedStretchOnDiskCostsNoMoreThanItself) {
     EXPECT_GT(viewer.sound.size() / 32.0, 9900);
 }
 
+TEST_F(Playback, OfThePagesOfOneMomentTheLastIsFetchedReadAndShown) {
+    std::string pages;
+    for (int id = 10; id < 20'000; ++id)
+        pages += R"(<page content="page1.swf?)" + std::to_string(id) + R"(" id=")" +
+                 std::to_string(id) + R"(" starttimestamp="1" stoptimestamp="2"/>)";
+    pages += R"(<page content="page4.swf" id="9" starttimestamp="1" stoptimestamp="2"/><page )";
+    const std::string index = replaced(sample("/parts/record.xml"), "<page ", pages);
+    site.answer("/parts/record.xml", {index});
+    std::filesystem::copy(SAMPLE_RECORDS "/parts", folder + "parts");
+    write("parts/record.xml", index);
+    for (const bool online : {true, false}) {
+        viewer = {};
+        play("parts", online);
+        ASSERT_TRUE(playTo(1900));
+        EXPECT_THAT(viewer.events, ElementsAre("init 12", "page 0", "page 1000"));
+        EXPECT_TRUE(viewer.page == sample("/parts/page4.swf"));
+    }
+}
+
 TEST_F(Playback, PicturesAndSoundHaveTheFormsThatWereAskedFor) {
     const struct {
         int videoType, audioType;

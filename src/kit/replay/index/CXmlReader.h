@@ -89,7 +89,8 @@ public:
     /// The sub-records or, of a record in one file, that file.
     std::vector<CSubRecord> MediaFiles() const;
 
-    /// Null when none is left.
+    /// Null when none is left. Of the pages of one moment, only the last is ever seen: the others
+    /// are passed over, here as in what is fetched ahead.
     const DataItem* GetNextDataItem();
     /// Goes to what has to be delivered again to show the class at that time. When that is a page,
     /// gives the document that was opened last.
@@ -130,6 +131,7 @@ private:
     bool LoadSideFile(const std::string& path, const std::string& module);
     const DataItem* Add(DataItem item);
     TimeLine::const_iterator FindPage(uint32_t time) const;
+    bool IsPageOfNoTime(TimeLine::const_iterator item) const;
 
     bool withVotes_ = false;
     bool pageContent_ = false;

@@ -32,7 +32,8 @@ private:
 const DataItem* CXmlReader::GetNextDataItem() {
     if (pendingVideoParam_) return std::exchange(pendingVideoParam_, nullptr);
     if (pendingPhoto_) return std::exchange(pendingPhoto_, nullptr);
-    const auto next = items_.lower_bound(cursor_);
+    auto next = items_.lower_bound(cursor_);
+    while (next != items_.end() && IsPageOfNoTime(next)) ++next;
     if (next == items_.end()) return nullptr;
     cursor_ = next->first + 1;
     return &next->second;
@@ -81,7 +82,7 @@ void CXmlReader::GetFilesInRange(std::vector<std::string>& names, uint32_t from,
     }
     for (auto next = items_.lower_bound(FirstKeyOf(from)); next != items_.end(); ++next) {
         const DataItem& item = next->second;
-        if (item.kind != DataKind::Page) continue;
+        if (item.kind != DataKind::Page || IsPageOfNoTime(next)) continue;
         if (item.start >= to || (list.Add(item.text) && item.end > to)) return;
     }
 }
@@ -130,6 +131,16 @@ CXmlReader::TimeLine::const_iterator CXmlReader::FindPage(uint32_t time) const {
         const DataItem& item = entry.second;
         return item.kind == DataKind::Page && item.start <= time && time < item.end;
     });
+}
+
+/// Whether another page takes its place as soon as it comes.
+bool CXmlReader::IsPageOfNoTime(TimeLine::const_iterator item) const {
+    const uint32_t start = item->second.start;
+    if (item->second.kind != DataKind::Page) return false;
+    do ++item;
+    while (item != items_.end() && item->second.start == start &&
+           item->second.kind != DataKind::Page);
+    return item != items_.end() && item->second.start == start;
 }
 
 std::vector<const DataItem*> CXmlReader::GetPageAndAnnotations(uint32_t time) const {

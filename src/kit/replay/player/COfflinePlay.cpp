@@ -92,7 +92,7 @@ int COfflinePlay::PlayFromDisk(const std::string& path) {
     if (hasPagePictures(folderOf(path))) pageSource_ = false;
     m_flv_reader = CDFlvReaderImp::Create(
         this, {.file = path, .tempPath = m_strCachePath, .pageSource = pageSource_});
-    return m_flv_reader ? m_flv_reader->Init(0, playFlag_, true) : RESULT_FAILURE;
+    return m_flv_reader ? m_flv_reader->Init(0, false, true) : RESULT_FAILURE;
 }
 
 void COfflinePlay::OnRequestEnd(int result, IHttpRequest*, CDataPackage& data) {

@@ -90,7 +90,8 @@ private:
     bool m_bNoVideo = false;
     PackageList frameCache_; // since the last key frame, while the video is closed
 
-    std::map<std::pair<uint32_t, uint32_t>, std::shared_ptr<const std::string>> pageTable_;
+    std::map<std::pair<uint32_t, uint32_t>, std::string>
+        pageTable_; // the files of a record on disk
     uint32_t m_dwLastDocID = 0;
     std::string animationFolder_;
     unsigned animationCount_ = 0;

@@ -106,8 +106,7 @@ void COfflinePlay::HandleData(MediaPackage package) {
     if (item.kind == DataKind::Document) {
         m_dwLastDocID = item.id;
     } else if (item.kind == DataKind::PageContent) {
-        pageTable_.emplace(std::pair(item.documentId, item.id),
-                           std::make_shared<std::string>(std::move(item.text)));
+        pageTable_.emplace(std::pair(item.documentId, item.id), std::move(item.text));
     } else if (item.kind == DataKind::Page) {
         ShowPage(std::move(package));
     } else if (item.kind == DataKind::Annotation) {
@@ -122,11 +121,15 @@ void COfflinePlay::HandleData(MediaPackage package) {
 void COfflinePlay::ShowPage(MediaPackage package) {
     const DataItem& item = *package.item;
     const uint32_t document = item.documentId ? item.documentId : m_dwLastDocID;
-    const auto known = pageTable_.find({document, item.id});
-    const auto content = known == pageTable_.end() ? nullptr : known->second;
-    if (document == 0 || (!content && m_strFileURL.empty())) return;
+    if (document == 0) return;
+    if (m_strFileURL.empty()) {
+        const auto file = pageTable_.find({document, item.id});
+        if (file == pageTable_.end()) return;
+        package.data = playFlag_ ? readWholeFile(file->second).value_or("") : file->second;
+        if (package.data.empty()) return logWarn("COfflinePlay, no page file=", file->second);
+    }
 
-    const std::string& bytes = content ? *content : package.data.empty() ? item.text : package.data;
+    const std::string& bytes = package.data.empty() ? item.text : package.data;
     const PageInfo& page = item.Page();
     sink_->OnPageWithAnimations(package.timestamp, asBytes(bytes), page.width, page.height,
                                 WriteAnimationFile(page.animation));
