@@ -389,15 +389,26 @@ TEST_F(Playback, AHoleInTheMediaIsLeftOutAndAPauseBehindItEnds) {
     EXPECT_TRUE(KitClock::passUntil([&] { return viewer.stopped; }, 4s));
 }
 
-TEST_F(Playback, ADamagedStretchOnDiskCostsNoMoreThanItself) {
-    std::filesystem::copy(SAMPLE_RECORDS "/parts", folder + "parts");
-    std::string media = read("parts/part4.flv");
-    size_t tag = 13;
-    while (tag < media.size() / 2) tag += 15 + bigEndian(asBytes(media).subspan(tag + 1, 3));
-    write("parts/part4.flv", media.replace(tag, 5000, 5000, '\0'));
-    play("parts", false);
-    ASSERT_TRUE(playToEnd());
-    EXPECT_GT(viewer.sound.size() / 32.0, 9900);
+TEST_F(Playback, ADamagedStretchCostsNoMoreThanItself) {
+    for (const auto& [record, file] : {std::pair("parts", "/part4.flv"), {"speex", "/media.flv"}}) {
+        std::filesystem::copy(SAMPLE_RECORDS "/" + std::string(record), folder + record);
+        std::string media = read(record + std::string(file));
+        size_t tag = 13;
+        while (tag < media.size() / 2) tag += 15 + bigEndian(asBytes(media).subspan(tag + 1, 3));
+        // The second time the first tag only names a wrong length.
+        for (const std::string& damage : {std::string(5000, '\0'), std::string("\x08\0\1\0", 4)}) {
+            write(record + std::string(file),
+                  std::string(media).replace(tag, damage.size(), damage));
+            site.answer("/" + std::string(record) + file, {read(record + std::string(file))});
+            for (const bool online : {false, true}) {
+                SCOPED_TRACE(record + std::to_string(damage.size()) + std::to_string(online));
+                viewer = {};
+                play(record, online);
+                ASSERT_TRUE(playToEnd());
+                EXPECT_GT(viewer.sound.size() / 32.0, 11'000);
+            }
+        }
+    }
 }
 
 TEST_F(Playback, OfThePagesOfOneMomentTheLastIsFetchedReadAndShown) {

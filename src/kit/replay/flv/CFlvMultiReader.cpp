@@ -31,7 +31,8 @@ int CFlvMultiReader::GetNextTag(std::optional<CVMFlvTag>& tag) {
     // The position behind the last tag of a file is also that of the next file's header.
     if (CFlvReader::Tell() == 0) EnterAtFirstTag(current_);
     int result = CFlvReader::GetNextTag(tag);
-    while (result != RESULT_OK && result != RESULT_END_OF_DATA && current_ + 1 < m_flvs.size()) {
+    while (result != RESULT_OK && (!IsOpen() || CFlvReader::IsEof()) &&
+           current_ + 1 < m_flvs.size()) {
         result = EnterAtFirstTag(current_ + 1);
         if (result != RESULT_OK) return result;
         result = CFlvReader::GetNextTag(tag);
@@ -40,6 +41,11 @@ int CFlvMultiReader::GetNextTag(std::optional<CVMFlvTag>& tag) {
     tag->position += currentOffset_;
     if (shiftTimes_) tag->timestamp += m_flvs[current_].start;
     return result;
+}
+
+bool CFlvMultiReader::PassDamage() {
+    return CFlvReader::PassDamage() ||
+           (current_ + 1 < m_flvs.size() && EnterAtFirstTag(current_ + 1) == RESULT_OK);
 }
 
 uint64_t CFlvMultiReader::Tell() const {

@@ -16,6 +16,7 @@ public:
     /// Goes back to the first file.
     int ReadHeader(FlvHeader& header) override;
     int GetNextTag(std::optional<CVMFlvTag>& tag) override;
+    bool PassDamage() override;
     int GetRTag(std::optional<CVMFlvTag>&) override {
         return assertFailed("FALSE", RESULT_NOT_SUPPORTED);
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdio>
+#include <vector>
 
 #include "kit/base/core/Bytes.h"
 #include "kit/base/core/ResultCodes.h"
@@ -15,6 +16,10 @@ constexpr size_t tagHeaderSize = 11;
 constexpr size_t trailerSize = 4; // behind each tag, its size
 constexpr uint64_t smallestGrowingFile = 16384;
 constexpr uint8_t avcKeyFrame = 0x17;
+
+bool isTagType(uint8_t type) {
+    return type == CVMFlvTag::Audio || type == CVMFlvTag::Video || type == CVMFlvTag::Script;
+}
 
 } // namespace
 
@@ -85,6 +90,7 @@ int CFlvReader::ReadHeader(FlvHeader& header) {
 
 int CFlvReader::GetNextTag(std::optional<CVMFlvTag>& tag) {
     tag.reset();
+    lastTried_ = position_;
     if (!m_flvFile) return assertFailed("m_flvFile.Get()", RESULT_FAILURE);
     if (m_bFinished && position_ >= size_) return RESULT_NOT_INITIALIZED;
     const auto unlessGrowing = [this](int failure) -> int {
@@ -96,8 +102,7 @@ int CFlvReader::GetNextTag(std::optional<CVMFlvTag>& tag) {
     std::array<uint8_t, tagHeaderSize> head;
     if (!Read(position_, head.data(), head.size())) return unlessGrowing(RESULT_FAILURE);
     const auto type = static_cast<CVMFlvTag::Type>(head[0]);
-    if (type != CVMFlvTag::Audio && type != CVMFlvTag::Video && type != CVMFlvTag::Script)
-        return unlessGrowing(RESULT_END_OF_DATA);
+    if (!isTagType(type)) return unlessGrowing(RESULT_END_OF_DATA);
     const auto field = [&](size_t at) { return bigEndian(Bytes(head).subspan(at, 3)); };
     const size_t size = field(1);
 
@@ -114,6 +119,33 @@ int CFlvReader::GetNextTag(std::optional<CVMFlvTag>& tag) {
     body.resize(size);
     tag = {type, uint32_t{head[7]} << 24 | field(4), field(8), start, std::move(body)};
     return RESULT_OK;
+}
+
+bool CFlvReader::PassDamage() {
+    constexpr size_t blockSize = 65536;
+    int tries = 100'000; // what looks like a tag at every byte isn't worth more
+    std::vector<uint8_t> block;
+    for (uint64_t start = lastTried_ + 1; m_flvFile && start + tagHeaderSize < size_;) {
+        block.resize(std::min<uint64_t>(blockSize, size_ - start));
+        if (!Read(start, block.data(), block.size())) return false;
+        const size_t heads = block.size() - tagHeaderSize + 1;
+        for (size_t at = 0; at < heads; ++at) {
+            if (!isTagType(block[at])) continue;
+            if (--tries == 0) return false;
+            if (!IsTag(start + at, std::span(block).subspan(at, tagHeaderSize))) continue;
+            position_ = start + at;
+            return true;
+        }
+        start += heads;
+    }
+    return false;
+}
+
+bool CFlvReader::IsTag(uint64_t position, std::span<const uint8_t> head) {
+    const uint32_t size = bigEndian(head.subspan(1, 3));
+    std::array<uint8_t, trailerSize> trailer;
+    return size > 0 && Read(position + tagHeaderSize + size, trailer.data(), trailer.size()) &&
+           bigEndian(trailer) == size + tagHeaderSize;
 }
 
 int CFlvReader::GetRTag(std::optional<CVMFlvTag>& tag) {

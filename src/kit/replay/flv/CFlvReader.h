@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 
 #include "kit/base/files/IVMFile.h"
@@ -47,6 +48,8 @@ public:
     /// Succeeds without a tag while a growing file has no whole one. RESULT_NOT_INITIALIZED at the
     /// end of a complete file, other failures where it is damaged.
     virtual int GetNextTag(std::optional<CVMFlvTag>& tag);
+    /// After such a failure, goes to the next tag that is whole. False when there is none.
+    virtual bool PassDamage();
     /// The tag that ends where the reader stands.
     virtual int GetRTag(std::optional<CVMFlvTag>& tag);
 
@@ -65,6 +68,7 @@ private:
     void Measure();
     bool Has(uint64_t position, uint64_t count);
     bool Read(uint64_t position, void* destination, size_t count);
+    bool IsTag(uint64_t position, std::span<const uint8_t> head);
 
     CSmartPointerT<IVMFile> m_flvFile;
     std::string path_;
@@ -72,5 +76,6 @@ private:
     bool m_bFinished = true;
     uint64_t size_ = 0;                    // as last measured
     uint64_t position_ = 0;                // of the next tag
+    uint64_t lastTried_ = 0;               // where the last tag was asked for
     std::optional<uint64_t> filePosition_; // known after a read, which spares the next one a seek
 };

@@ -14,6 +14,8 @@ std::optional<MediaPackage> FlvPackageMaker::Assign(CVMFlvTag tag) {
     const auto type = tag.IsAvcConfiguration() ? MediaPackage::AvcConfiguration
                       : tag.IsKeyFrame()       ? MediaPackage::KeyFrame
                                                : MediaPackage::InterFrame;
+    if (type == MediaPackage::KeyFrame) lacksKeyFrame_ = false;
+    if (type == MediaPackage::InterFrame && lacksKeyFrame_) return {};
     return MediaPackage{tag.timestamp, type, std::move(tag.body.erase(0, videoHeaderSize))};
 }
 

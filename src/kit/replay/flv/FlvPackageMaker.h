@@ -8,6 +8,8 @@ class FlvPackageMaker {
 public:
     /// AAC frames get the header that makes them decodable by themselves.
     void SetAac(bool aac) { aac_ = aac; }
+    /// Frames are missing: those that build on them are left out.
+    void AfterDamage() { lacksKeyFrame_ = true; }
     bool LacksAacConfiguration() const { return aac_ && aacConfiguration_.empty(); }
 
     /// Nothing for script data, the configuration of the sound and tags that hold no frame.
@@ -17,5 +19,6 @@ private:
     std::optional<MediaPackage> AssignAudio(CVMFlvTag tag);
 
     bool aac_ = false;
+    bool lacksKeyFrame_ = false;
     std::string aacConfiguration_;
 };

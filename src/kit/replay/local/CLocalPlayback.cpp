@@ -77,22 +77,12 @@ void CLocalPlayback::Reset(bool aacWanted) {
     pagesAhead_.assign(pages.begin(), pages.end());
 }
 
-/// Goes on with the next key frame of the main file behind the position, if there is one.
-bool CLocalPlayback::PassDamage(uint64_t position) {
-    auto key = keyFrames_.upper_bound(mainTime_);
-    while (key != keyFrames_.end() && key->second <= position) ++key;
-    if (key == keyFrames_.end()) return false;
-    mainTime_ = key->first;
-    main_.MoveTo(key->second);
-    return true;
-}
-
 const MediaPackage* CLocalPlayback::Peek(Stream& stream) {
     std::optional<CVMFlvTag> tag;
     while (!stream.next && !stream.ended) {
-        const uint64_t position = stream.file->Tell();
         if (stream.file->GetNextTag(tag) != RESULT_OK || !tag) {
-            stream.ended = &stream != &main_ || !PassDamage(position);
+            stream.ended = stream.file->IsEof() || !stream.file->PassDamage();
+            if (!stream.ended) stream.maker.AfterDamage();
             continue;
         }
         stream.nextPosition = tag->position;

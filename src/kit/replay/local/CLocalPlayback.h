@@ -60,7 +60,6 @@ private:
 
     int OpenMedia();
     const MediaPackage* Peek(Stream& stream);
-    bool PassDamage(uint64_t position);
     MediaPackage ItemPackage(const DataItem& item) const;
     void AppendPageContent(const DataItem& page, PackageList& packages) const;
 

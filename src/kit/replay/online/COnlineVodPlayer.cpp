@@ -200,7 +200,13 @@ void COnlineVodPlayer::OnTick() {
 bool COnlineVodPlayer::ReadPackage() {
     const bool shift = index_.Header().version != absoluteTimesVersion;
     std::optional<CVMFlvTag> tag;
-    while (!pending_ && m_reader->GetNextTag(tag) == RESULT_OK && tag) {
+    while (!pending_) {
+        if (m_reader->GetNextTag(tag) != RESULT_OK && !m_reader->IsEof()) {
+            if (!m_reader->PassDamage()) break;
+            maker_.AfterDamage();
+            continue;
+        }
+        if (!tag) break;
         if (shift) tag->timestamp += segments_[current_].start;
         pending_ = maker_.Assign(std::move(*tag));
     }
