@@ -18,11 +18,21 @@ constexpr float workOfSegment = 0.001f;
 constexpr float workOfLineSegment = 0.005f;
 constexpr float workOfSide = 0.05f;
 constexpr float workOfHairlineSide = 0.01f;
-constexpr float workOfPage = 1; // with a picture; a plain colour takes a tenth
+constexpr float workOfPage = 1;
 constexpr float workOfCrowdedPage = 6;
 constexpr float workOfSlantingPair = 0.06f; // of sides, until the page counts as crowded
 constexpr float workOfSlantingClip = 7;     // for each side, in a clip's outline
 constexpr float workOfRecolouredPixel = 2e-5f;
+
+/// Of filling a whole page. The painter copies an opaque colour, and mixes what is clear.
+float workOfPageOf(const Fill& fill, const ColourTransform& colours) {
+    if (const auto* colour = std::get_if<Colour>(&fill))
+        return colours.map(*colour).alpha == 255 ? 0.1f : workOfPage;
+    const auto* picture = std::get_if<BitmapFill>(&fill);
+    if (!picture) return 1.5f;
+    const bool isTurned = picture->matrix.b != 0 || picture->matrix.c != 0;
+    return isTurned || picture->repeats ? 5.f : 2.f;
+}
 
 void collectOutline(const Character& character, const Matrix& matrix,
                     std::vector<PlacedPath>& paths) {
@@ -39,13 +49,15 @@ void collectOutline(const Character& character, const Matrix& matrix,
 /// is placed ten thousand times is cut short, and the page around it stays.
 class Budget {
 public:
+    bool isTooMuch() const { return total_ > workLimit; }
+
     void add(const void* part, float work) {
         totals_[part] += work;
         total_ += work;
     }
 
     void share() {
-        if (total_ <= workLimit) return;
+        if (!isTooMuch()) return;
         std::map<int, double> kinds;
         for (const auto& [part, total] : totals_) kinds[std::ilogb(total)] += total;
         std::vector<std::pair<double, int>> byNeed;
@@ -119,7 +131,9 @@ private:
 
     void draw(const Layer& layer, const DisplayState& state) {
         PlacedPath path{layer.path.get(), state.matrix * layer.matrix};
-        float work = layer.stroke ? workOfLine(path, layer.stroke->width) : workOf(path);
+        const float pageWork = workOfPageOf(*layer.fill, state.colours);
+        float work = layer.stroke ? workOfLine(path, layer.stroke->width, pageWork)
+                                  : workOf(path, 0, pageWork);
         const auto* picture = std::get_if<BitmapFill>(layer.fill.get());
         if (picture && !state.colours.onlyFades()) {
             work += float(picture->bitmap->pixels.size()) * workOfRecolouredPixel;
@@ -151,14 +165,14 @@ private:
     }
 
     /// A line of up to a pixel has no outline to be filled.
-    float workOfLine(const PlacedPath& placed, float width) const {
+    float workOfLine(const PlacedPath& placed, float width, float pageWork) const {
         const Path& path = *placed.path;
-        if (sidesOf(placed, width) * pixelsOfSide > 1) return workOf(placed, width);
+        if (sidesOf(placed, width) * pixelsOfSide > 1) return workOf(placed, width, pageWork);
         return float(path.segments().size()) * workOfSegment +
                sidesOf(placed, path.length()) * workOfHairlineSide;
     }
 
-    float workOf(const PlacedPath& placed, float lineWidth = 0) const {
+    float workOf(const PlacedPath& placed, float lineWidth = 0, float pageWork = workOfPage) const {
         const Path& path = *placed.path;
         if (path.segments().empty()) return 0;
         const Rect box = placed.matrix.map(path.bounds());
@@ -167,7 +181,7 @@ private:
                             std::min((box.height() + line) / frame_.height(), 1.f);
         const float slanting = sidesOf(placed, path.slantedLength(lineWidth));
         return float(path.segments().size()) * (lineWidth > 0 ? workOfLineSegment : workOfSegment) +
-               sidesOf(placed, path.length(lineWidth)) * workOfSide + pages * workOfPage +
+               sidesOf(placed, path.length(lineWidth)) * workOfSide + pages * pageWork +
                std::min(pages * workOfCrowdedPage, slanting * slanting * workOfSlantingPair);
     }
 
@@ -197,10 +211,23 @@ struct NoCanvas final : Canvas {
     void popClip() override {}
 };
 
+Budget budgetOf(const Character& root, const Rect& frame) {
+    Budget budget;
+    NoCanvas nowhere;
+    Drawing(nowhere, frame, {}, [&](const void* part, float work) {
+        budget.add(part, work);
+        return true;
+    }).draw(root, {});
+    return budget;
+}
+
 } // namespace
 
 Movie::Movie(const Rect& frame, std::optional<Colour> background, Character root)
-    : frame_(frame), background_(background), root_(std::move(root)) {
+    : frame_(frame),
+      background_(background),
+      root_(std::move(root)),
+      isTooMuch_(budgetOf(root_, frame).isTooMuch()) {
     std::deque<std::pair<Character*, Matrix>> waiting{{&root_, {}}};
     for (; !waiting.empty(); waiting.pop_front()) {
         const auto [parent, toPage] = waiting.front();
@@ -231,12 +258,7 @@ void Movie::draw(Canvas& canvas, const Matrix& toCanvas) const {
     canvas.pushClip({&placed, 1});
     if (background_) canvas.fillPath(placed, *background_, {});
 
-    Budget budget;
-    NoCanvas nowhere;
-    Drawing(nowhere, frame_, {}, [&](const void* part, float work) {
-        budget.add(part, work);
-        return true;
-    }).draw(root_, {});
+    Budget budget = isTooMuch_ ? budgetOf(root_, frame_) : Budget();
     budget.share();
     Drawing(canvas, frame_, toCanvas, [&](const void* part, float work) {
         return budget.allows(part, work);

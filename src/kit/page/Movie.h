@@ -70,6 +70,7 @@ private:
     Rect frame_;
     std::optional<Colour> background_;
     Character root_;
+    bool isTooMuch_ = false; // with all clips visible
     std::map<std::string_view, NamedClip> named_;
 };
 

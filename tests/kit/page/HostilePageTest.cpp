@@ -102,6 +102,15 @@ TEST(HostilePage, LosesOnlySomeOfWhatTakesMost) {
     }
 }
 
+TEST(HostilePage, MayFillItselfWithColoursMoreOftenThanWithGradients) {
+    const page::Gradient gradient{{}, {{0, red}, {1, blue}}};
+    std::string places;
+    for (int depth = 1; depth <= 3000; ++depth) places += place({1, depth});
+    const page::Path sheet = box(0, 0, 100, 100);
+    EXPECT_EQ(thingsDrawn(pageOf(defineShape(1, {sheet, red}) + places)), 3000);
+    EXPECT_LT(thingsDrawn(pageOf(defineShape(1, {sheet, gradient}) + places)), 1000);
+}
+
 TEST(HostilePage, GetsNoMemoryForWhatItOnlyClaims) {
     const std::string zeros = deflated(std::string(1 << 20, '\0'));
     EXPECT_EQ(page::inflated(zeros, 1000).size(), 1000);
