@@ -3,6 +3,9 @@
 #include <QJsonArray>
 #include <QJsonObject>
 
+#include "app/LXSkipUrlViewController.h"
+#include "app/Links.h"
+
 QPointF Dice::pointIn(const QRectF& area) {
     return {area.x() + area.width() * between(5, 95) / 100,
             area.y() + area.height() * between(5, 95) / 100};
@@ -47,37 +50,20 @@ QString Dice::id(int least, int most) {
 }
 
 QString Dice::link(const QString& host) {
-    const QString subject = id(1, 3);
-    const QString page = "http://" + host +
-                         oneOf(QStringList{"/find/calendar", "/find/stories", "/service/chat",
-                                           "/shop/center", "/user/look", "/nothing"});
-    return "velmar://?act=" +
-           oneOf(QStringList{"index",
-                             "learn",
-                             "find",
-                             "learn_examlist&type=" + id(1, 3) + "&id=" + subject,
-                             "learn_smarttiku&id=" + subject,
-                             "learn_chapter&id=" + subject,
-                             "learn_special&id=" + subject,
-                             "learn_wrong&id=" + subject,
-                             "learn_coll&id=" + subject,
-                             "learn_record&id=" + subject,
-                             "good_topic&id=" + id(101, 123),
-                             "cart",
-                             "order_my",
-                             "order_topic&id=" + id(7001, 7015),
-                             "coupon",
-                             "tel&tel=" + id(110, 120),
-                             "h5&url=" + page,
-                             "qrcode",
-                             "activity_topic&id=" + id(611, 614),
-                             "live_topic&id=" + id(401, 407),
-                             "live_list&ids=401,402,403&sid=" + subject,
-                             "exam_list&ids=501,502,504&sid=" + subject,
-                             "video_topic&id=" + id(301, 313),
-                             "ask_my&id=" + subject,
-                             "login",
-                             text().left(40)});
+    // Of what the sample world has; the other actions take a subject.
+    static const QHash<QString, std::pair<int, int>> ids{{"good_topic", {101, 123}},
+                                                         {"order_topic", {7001, 7015}},
+                                                         {"activity_topic", {611, 614}},
+                                                         {"live_topic", {401, 407}},
+                                                         {"video_topic", {301, 313}}};
+    const auto action = oneOf(LXSkipUrlViewController::actions());
+    const auto [least, most] = ids.value(action, {1, 3});
+    const QString lessons = action == "exam_list" ? "501,502,504" : "401,402,403";
+    const auto page = oneOf(QStringList{"/find/calendar", "/find/stories", "/service/chat",
+                                        "/shop/center", "/user/look", "/nothing"});
+    return ownScheme + "act=" + (oneIn(25) ? text().left(40) : action) + "&id=" + id(least, most) +
+           "&type=" + id(1, 3) + "&sid=" + id(1, 3) + "&ids=" + lessons + "&tel=" + id(110, 120) +
+           "&url=http://" + host + page;
 }
 
 QJsonValue Dice::spoilt(const QJsonValue& value) {

@@ -139,7 +139,7 @@ void signIn(const Link& link) {
 }
 
 /// By the link's "act".
-const QHash<QString, Action> actions{
+const QMap<QString, Action> actionsByName{
     {"", tip("敬请期待")},
     {"index", tab(0)},
     {"learn", tab(1)},
@@ -179,7 +179,8 @@ void openApplicationLink(const QString& url, LXViewController* source) {
 
     static const Action unknown = tip("请升级最新版本");
     const auto act = link.parameters.constFind("act");
-    const auto action = act == link.parameters.constEnd() ? unknown : actions.value(*act, unknown);
+    const auto action =
+        act == link.parameters.constEnd() ? unknown : actionsByName.value(*act, unknown);
     action(link);
 }
 
@@ -202,6 +203,8 @@ void LXSkipUrlViewController::skipUrlWithUrl(const QString& url, LXViewControlle
     page->hidesTabBarWhenPushed = !url.startsWith("https://");
     viewController->pushView(page);
 }
+
+QStringList LXSkipUrlViewController::actions() { return actionsByName.keys(); }
 
 QMap<QString, QString> LXSkipUrlViewController::parametersWithSeparator(const QString& separator,
                                                                         const QString& delimiter,

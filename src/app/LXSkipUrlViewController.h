@@ -1,7 +1,7 @@
 #pragma once
 
 #include <QMap>
-#include <QString>
+#include <QStringList>
 
 class LXViewController;
 
@@ -14,6 +14,9 @@ public:
 
     /// Opens the link from a screen; without one only what needs no screen happens.
     void skipUrlWithUrl(const QString& url, LXViewController* viewController);
+
+    /// What the "act" of the application's own links may say.
+    static QStringList actions();
 
     /// "a=1&b=2" as a dictionary. Nothing is decoded, a later key replaces an earlier one.
     static QMap<QString, QString> parametersWithSeparator(const QString& separator,
