@@ -1,11 +1,12 @@
 #pragma once
 
-#include <QCoreApplication>
 #include <QQuickWindow>
 #include <algorithm>
 #include <cstdio>
 #include <ctime>
 #include <vector>
+
+#include "support/WaitFor.h"
 
 inline double cpuMilliseconds() {
     timespec now{};
@@ -26,7 +27,7 @@ void measure(const char* name, QQuickWindow* window, double step, MoveTo moveTo)
         const int before = drawn;
         const double start = cpuMilliseconds();
         moveTo(offset += step);
-        while (drawn == before) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        waitFor([&] { return drawn != before; });
         if (frame > 100) costs.push_back(cpuMilliseconds() - start);
     }
     QObject::disconnect(connection);

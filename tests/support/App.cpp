@@ -15,6 +15,7 @@
 #include "platform/partners/LocalPartners.h"
 #include "platform/view/screens/Dialogs.h"
 #include "platform/view/text/Label.h"
+#include "support/WaitFor.h"
 #include "support/kit/KitClock.h"
 #include "tests/support/Seen.h"
 
@@ -99,15 +100,8 @@ App& App::settle() {
 }
 
 App& App::until(const std::function<bool()>& condition) {
-    const auto patience = std::chrono::steady_clock::now() + 30s;
-    while (!condition()) {
-        if (std::chrono::steady_clock::now() > patience) {
-            ADD_FAILURE() << "it never came to that";
-            break;
-        }
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
-        pass(20ms);
-    }
+    const auto happened = [&] { return condition() || (pass(20ms), condition()); };
+    EXPECT_TRUE(happensWithin(30s, happened)) << "it never came to that";
     return *this;
 }
 

@@ -5,13 +5,21 @@
 #include <QTimer>
 #include <chrono>
 
-/// Runs the main loop until something has happened, which may be in another thread or process.
+/// Runs the main loop until something has happened, which may be in another thread or process, or
+/// until the time is over. Answers whether it has happened.
 template <class Condition>
-void waitFor(Condition happened) {
+bool happensWithin(std::chrono::milliseconds time, Condition happened) {
     QTimer beat;
     beat.start(std::chrono::milliseconds(10));
-    for (const QDeadlineTimer patience(std::chrono::minutes(1)); !happened();) {
-        if (patience.hasExpired()) qFatal("waited in vain");
+    for (const QDeadlineTimer end(time); !end.hasExpired();) {
+        if (happened()) return true;
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     }
+    return happened();
+}
+
+/// The same for what has to happen.
+template <class Condition>
+void waitFor(Condition happened) {
+    if (!happensWithin(std::chrono::minutes(1), happened)) qFatal("waited in vain");
 }

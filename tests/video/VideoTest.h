@@ -2,14 +2,12 @@
 
 #include <gtest/gtest.h>
 
-#include <QDeadlineTimer>
-#include <QTimer>
-
 #include "app/routes/VideoRoutes.h"
 #include "downloads/VideoDownload.h"
 #include "platform/net/Reachability.h"
 #include "platform/view/screens/Dialogs.h"
 #include "player/LXCCPlayerView.h"
+#include "support/WaitFor.h"
 #include "tests/support/App.h"
 
 /// A student with a course of two chapters. Movies take their own time, so no more than moments of
@@ -44,12 +42,8 @@ protected:
     }
     /// The clock stands still meanwhile, so that waiting doesn't count as play time.
     App& untilMovie(const std::function<bool()>& condition) {
-        const QDeadlineTimer patience(30s);
-        QTimer beat;
-        beat.start(10ms);
-        for (app.settle(); !condition() && !patience.hasExpired(); app.settle())
-            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-        EXPECT_TRUE(condition()) << "it never came to that";
+        const auto happened = [&] { return app.settle(), condition(); };
+        EXPECT_TRUE(happensWithin(30s, happened)) << "it never came to that";
         return app;
     }
     App& untilPlaying() {

@@ -3,6 +3,7 @@
 
 #include "kit/base/core/Bytes.h"
 #include "kit/replay/ReplayTest.h"
+#include "support/kit/Shell.h"
 
 namespace {
 
@@ -11,15 +12,6 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::Not;
 using Texts = std::vector<std::string>;
-
-std::string outputOf(const std::string& command) {
-    std::string output;
-    FILE* pipe = popen(command.c_str(), "r");
-    char block[4096];
-    while (const size_t count = fread(block, 1, sizeof block, pipe)) output.append(block, count);
-    pclose(pipe);
-    return output;
-}
 
 struct Viewer : IOfflinePlayerSink {
     void OnInit(int result, bool, uint32_t length, std::span<const CDocumentPageInfo> index,

@@ -1,8 +1,7 @@
-#include <QCoreApplication>
-
 #include "kit/room/Routine.h"
 #include "kit/room/doc/KtDocument.h"
 #include "local-service/http/Service.h"
+#include "support/WaitFor.h"
 #include "support/kit/KitTest.h"
 
 namespace {
@@ -19,7 +18,7 @@ protected:
                               "\nuserID=7\nsiteID=1\nupdateRoot=\nproductName=\nproductLang=\n";
         launched.reset();
         EXPECT_TRUE(routine->ConnectWithLaunchCode(lines.toUtf8().toHex().toStdString()));
-        EXPECT_TRUE(beatUntil([&] { return QCoreApplication::processEvents(), launched; }));
+        waitFor([&] { return mainThread()->OnHeartBeat(), launched.has_value(); });
         return launched.value_or(false);
     }
 

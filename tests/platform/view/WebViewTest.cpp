@@ -2,13 +2,14 @@
 
 #include <gtest/gtest.h>
 
-#include <QCoreApplication>
-#include <QElapsedTimer>
 #include <QTcpServer>
 
 #include "local-service/http/Http.h"
 #include "platform/net/CookieStore.h"
 #include "platform/view/base/Window.h"
+#include "support/WaitFor.h"
+
+using namespace std::chrono_literals;
 
 namespace ui {
 namespace {
@@ -46,17 +47,10 @@ struct WebViewTest : testing::Test {
     QUrl url(const QString& path) const {
         return QString("http://127.0.0.1:%1%2").arg(site.serverPort()).arg(path);
     }
-    bool waitFor(const std::function<bool()>& condition, int milliseconds = 20000) {
-        QElapsedTimer time;
-        time.start();
-        while (!condition() && time.elapsed() < milliseconds)
-            QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
-        return condition();
-    }
-    bool open(const QString& path) {
+    void open(const QString& path) {
         const int before = finished;
         web->load(url(path));
-        return waitFor([&] { return finished > before; });
+        waitFor([&] { return finished > before; });
     }
     const local::Request& request(const QString& path) {
         for (const auto& each : requests)
@@ -83,21 +77,20 @@ TEST_F(WebViewTest, OpensPagesWithTheHeadersAndCookiesOfTheApplication) {
     session.setDomain("127.0.0.1");
     CookieStore::shared().set(session);
 
-    ASSERT_TRUE(open("/first"));
+    open("/first");
     EXPECT_EQ(web->title(), "/first");
     EXPECT_EQ(request("/first").headers["x-app"], "21");
     EXPECT_FALSE(request("/first").headers.contains("x-no"));
     EXPECT_TRUE(request("/first").headers["user-agent"].endsWith("; Student/1.0"));
     EXPECT_EQ(request("/first").cookie("session"), "abc");
     EXPECT_FALSE(request("/picture").headers.contains("x-app"));
-    EXPECT_TRUE(waitFor([&] { return CookieStore::shared().value(url("/"), "visit") == "first"; }));
+    waitFor([&] { return CookieStore::shared().value(url("/"), "visit") == "first"; });
 
     CookieStore::shared().remove(url("/"), "session");
-    ASSERT_TRUE(open("/second"));
+    open("/second");
     EXPECT_FALSE(request("/second").headers["cookie"].contains("session"));
     EXPECT_EQ(request("/second").cookie("visit"), "first");
-    EXPECT_TRUE(
-        waitFor([&] { return CookieStore::shared().value(url("/"), "visit") == "second"; }));
+    waitFor([&] { return CookieStore::shared().value(url("/"), "visit") == "second"; });
     EXPECT_EQ(CookieStore::shared().all().size(), 1);
 
     // The engine tells late of both, and neither comes back.
@@ -109,7 +102,7 @@ TEST_F(WebViewTest, OpensPagesWithTheHeadersAndCookiesOfTheApplication) {
     QStringList later;
     CookieStore::shared().added.connect(web, [&](const auto& cookie) { later << cookie.value(); });
     CookieStore::shared().removed.connect(web, [&](const auto&) { later << "removed"; });
-    waitFor([] { return false; }, 300);
+    happensWithin(300ms, [] { return false; });
     EXPECT_EQ(later.join(", ").toStdString(), "");
     EXPECT_EQ(CookieStore::shared().value(url("/"), "visit"), "fourth");
 }
@@ -117,22 +110,22 @@ TEST_F(WebViewTest, OpensPagesWithTheHeadersAndCookiesOfTheApplication) {
 TEST_F(WebViewTest, AsksBeforeItFollowsALink) {
     const auto follow = [&](const QString& link) {
         web->load(url("/page?link=" + link));
-        EXPECT_TRUE(waitFor([&] { return web->title() == "/page to " + link; }));
+        waitFor([&] { return web->title() == "/page to " + link; });
         asked.clear();
         // The engine drops what comes before it has drawn the page.
         for (int tries = 0; tries < 50 && asked.isEmpty(); ++tries) {
             window.touchBegan({100, 100});
             window.touchEnded({100, 100});
-            waitFor([&] { return !asked.isEmpty(); }, 300);
+            happensWithin(300ms, [&] { return !asked.isEmpty(); });
         }
         return asked.join(", ").toStdString();
     };
     EXPECT_FALSE(web->canGoBack());
     EXPECT_EQ(follow("/next"), "/next link");
-    EXPECT_TRUE(waitFor([&] { return web->title() == "/next"; }));
+    waitFor([&] { return web->title() == "/next"; });
     EXPECT_TRUE(web->canGoBack());
     web->goBack();
-    EXPECT_TRUE(waitFor([&] { return web->title() == "/page to /next"; }));
+    waitFor([&] { return web->title() == "/page to /next"; });
 
     EXPECT_EQ(follow("/forbidden"), "/forbidden link");
     EXPECT_EQ(follow("student:course"), "course link"); // for the application itself
@@ -155,22 +148,22 @@ TEST_F(WebViewTest, AFrameOpensNothingInPlaceOfThePageWithoutATouch) {
              "<form id=a action=/ad target=_blank></form><script>a.submit()</script>",
          }) {
         pages["/frame"] = frame;
-        ASSERT_TRUE(open("/page"));
-        waitFor([&] { return web->title() != "page"; }, 500);
+        open("/page");
+        happensWithin(500ms, [&] { return web->title() != "page"; });
         EXPECT_EQ(web->title(), "page") << frame.toStdString();
     }
     for (const QByteArray target : {"_blank", "_blank rel=opener", "_top"}) {
         pages["/frame"] = link + target + ">ad</a><script>a.click()</script>";
-        ASSERT_TRUE(open("/page"));
-        waitFor([&] { return web->title() != "page"; }, 500);
+        open("/page");
+        happensWithin(500ms, [&] { return web->title() != "page"; });
         EXPECT_EQ(web->title(), "page") << target.toStdString();
 
         for (int tries = 0; tries < 50 && web->title() == "page"; ++tries) {
             window.touchBegan({100, 100});
             window.touchEnded({100, 100});
-            waitFor([&] { return web->title() != "page"; }, 300);
+            happensWithin(300ms, [&] { return web->title() != "page"; });
         }
-        EXPECT_TRUE(waitFor([&] { return web->title() == "/ad"; })) << target.toStdString();
+        waitFor([&] { return web->title() == "/ad"; });
     }
 }
 

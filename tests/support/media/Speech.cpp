@@ -4,15 +4,6 @@
 #include <cstring>
 #include <numbers>
 
-std::string outputOf(const std::string& command) {
-    std::string output;
-    FILE* pipe = popen(command.c_str(), "r");
-    char buffer[4096];
-    while (const size_t count = fread(buffer, 1, sizeof buffer, pipe)) output.append(buffer, count);
-    pclose(pipe);
-    return output;
-}
-
 Sound soundOf(const std::string& bytes) {
     Sound sound(bytes.size() / 2);
     std::copy_n(bytes.data(), sound.size() * 2, reinterpret_cast<char*>(sound.data()));

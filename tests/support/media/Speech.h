@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <cstdio>
 #include <span>
 #include <string>
 #include <vector>
@@ -9,11 +8,10 @@
 #include "kit/base/core/CDataPackage.h"
 #include "kit/media/MediaEngines.h"
 #include "support/kit/HandSound.h"
+#include "support/kit/Shell.h"
 
 using Sound = std::vector<int16_t>;
 
-/// What the shell command writes.
-std::string outputOf(const std::string& command);
 Sound soundOf(const std::string& bytes);
 
 /// Some seconds by a synthetic voice.
