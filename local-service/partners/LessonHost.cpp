@@ -1,6 +1,7 @@
 #include <QFile>
 #include <QMessageAuthenticationCode>
 
+#include "local-service/partners/Film.h"
 #include "local-service/partners/Partners.h"
 #include "platform/core/Settings.h"
 
@@ -18,42 +19,61 @@ bool isSigned(const Request& request) {
 /// Lessons have ids that begin with C, the explanations of questions with Q.
 bool exists(const QString& video) { return video.startsWith('C') || video.startsWith('Q'); }
 
-QJsonObject playInfo(const Request& request) {
-    if (!isSigned(request)) return {{"status", 1}, {"statusinfo", "账号或密钥无效"}};
-    if (!exists(request["video"])) return {{"status", 2}, {"statusinfo", "视频不存在"}};
-    const auto quality = [](int value, const QString& file) {
-        return QJsonObject{{"quality", value},
-                           {"playurl", "http://{host}/partner/lesson/files/" + file}};
-    };
-    return {{"status", 0},
-            {"statusinfo", "正常"},
-            {"defaultquality", 20},
-            {"qualities", QJsonArray{quality(10, "list.m3u8"), quality(20, "movie.mp4")}}};
-}
+/// The films of the sample world, each made when it is first asked for. All other videos share one,
+/// which the build makes.
+class Films {
+public:
+    explicit Films(const Service& service) : service_(service) {}
 
-Answer lessonFile(const QString& name) {
-    QFile file(LESSON_FOLDER "/" + name);
-    if (!file.open(QIODevice::ReadOnly)) return notFound();
-    const auto* type = name.endsWith(".mp4")  ? "video/mp4"
-                       : name.endsWith(".ts") ? "video/mp2t"
-                                              : "application/x-mpegurl";
-    return {.type = type, .body = file.readAll()};
-}
+    QJsonObject playInfo(const Request& request) const {
+        const auto video = request["video"];
+        if (!isSigned(request)) return {{"status", 1}, {"statusinfo", "账号或密钥无效"}};
+        if (!exists(video)) return {{"status", 2}, {"statusinfo", "视频不存在"}};
+        const auto quality = [&](int value, const QString& file) {
+            const auto path =
+                scriptOf(service_, video).scenes.isEmpty() ? file : video + "/" + file;
+            return QJsonObject{{"quality", value},
+                               {"playurl", "http://{host}/partner/lesson/files/" + path}};
+        };
+        return {{"status", 0},
+                {"statusinfo", "正常"},
+                {"defaultquality", 20},
+                {"qualities", QJsonArray{quality(10, "list.m3u8"), quality(20, "movie.mp4")}}};
+    }
+    Answer download(const Request& request) {
+        if (!isSigned(request)) return {403, "text/plain", "forbidden", {}};
+        return exists(request["video"]) ? file(request["video"], "movie.mp4") : notFound();
+    }
+    Answer file(const QString& video, const QString& name) {
+        const auto* type = name.endsWith(".mp4")  ? "video/mp4"
+                           : name.endsWith(".ts") ? "video/mp2t"
+                                                  : "application/x-mpegurl";
+        const auto script = scriptOf(service_, video);
+        if (script.scenes.isEmpty()) {
+            QFile file(LESSON_FOLDER "/" + name);
+            if (!file.open(QIODevice::ReadOnly)) return notFound();
+            return {.type = type, .body = file.readAll()};
+        }
+        auto& files = films_[video];
+        const bool isWhole = name == "movie.mp4" || name == "list.m3u8";
+        if (isWhole && !files.contains(name)) files.insert(film(script, name));
+        return files.contains(name) ? Answer{.type = type, .body = files[name]} : notFound();
+    }
 
-Answer download(const Request& request) {
-    if (!isSigned(request)) return {403, "text/plain", "forbidden", {}};
-    if (!exists(request["video"])) return notFound();
-    return lessonFile("movie.mp4");
-}
+private:
+    const Service& service_;
+    QHash<QString, QMap<QString, QByteArray>> films_; // the files by video and name
+};
 
 } // namespace
 
-/// The host of the recorded lessons. Every video is the same one, which the build makes.
 void addLessonHost(Service& service) {
-    service.handle("/partner/lesson/info", playInfo);
-    service.page("/partner/lesson/download", download);
-    service.page("/partner/lesson/files",
-                 [](const Request& r) { return lessonFile(r.path.section('/', -1)); });
+    const auto films = std::make_shared<Films>(service);
+    service.handle("/partner/lesson/info", [=](const Request& r) { return films->playInfo(r); });
+    service.page("/partner/lesson/download", [=](const Request& r) { return films->download(r); });
+    service.page("/partner/lesson/files", [=](const Request& r) {
+        return films->file(r.path.section('/', -2, -2), r.path.section('/', -1));
+    });
 }
 
 } // namespace local

@@ -6,13 +6,13 @@ namespace {
 
 /// Where the user may ask: the subjects of what was bought.
 QJsonArray subjectsOf(const Service& service, const QJsonObject& user) {
+    QStringList bought;
+    for (const auto& goods : boughtGoods(&user)) bought += subjectsOf(service, goods);
     QJsonArray subjects;
-    for (const auto& goods : boughtGoods(&user)) {
-        const auto id = find(service.rows("goods"), goods)["sid"].toVariant().toString();
-        for (const auto& group : objects(service.rows("course/subject/list"))) {
-            const auto subject = find(group["sub"].toArray(), id);
-            const QJsonObject row{{"id", id}, {"name", subject["name"]}};
-            if (!subject.isEmpty() && !subjects.contains(row)) subjects.prepend(row);
+    for (const auto& group : objects(service.rows("course/subject/list"))) {
+        for (const auto& subject : objects(group["sub"])) {
+            if (bought.contains(subject["id"].toString()))
+                subjects.append(QJsonObject{{"id", subject["id"]}, {"name", subject["name"]}});
         }
     }
     return subjects;

@@ -318,6 +318,14 @@ QJsonObject jointOffer(const Service& service, const QString& id, const QJsonObj
     return offer;
 }
 
+QStringList subjectsOf(const Service& service, const QString& goods) {
+    QStringList subjects;
+    for (const auto& id : itemsOf(find(service.rows("goods"), goods)))
+        subjects << courseItem(service, id)["sid"].toString();
+    subjects.removeDuplicates();
+    return subjects;
+}
+
 QJsonArray goodsOfOffer(const Service& service, const QJsonObject& offer) {
     const auto ids = texts(offer["goods"]);
     const int price = offer["price"].toString().toInt();

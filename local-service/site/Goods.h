@@ -18,5 +18,7 @@ QJsonObject jointOffer(const Service& service, const QString& id,
 QJsonArray goodsOfOffer(const Service& service, const QJsonObject& offer);
 /// The ids of the goods that the user has paid for, the latest first.
 QStringList boughtGoods(const QJsonObject* user);
+/// The ids of the subjects that a goods teaches.
+QStringList subjectsOf(const Service& service, const QString& goods);
 
 } // namespace local

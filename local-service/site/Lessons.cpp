@@ -1,6 +1,7 @@
 #include <QUrl>
 
 #include "local-service/site/Pages.h"
+#include "local-service/world/Lessons.h"
 
 namespace local {
 namespace {
@@ -52,19 +53,12 @@ QJsonObject recordedLessons(const Service& service, const Request& request) {
 }
 
 Answer pointPage(const Service& service, const Request& request) {
-    const auto id = request["id"];
-    int number = id.right(2).toInt();
-    for (const auto& chapter : objects(service.content("lessons")[id.left(id.size() - 2)])) {
-        const auto lessons = texts(chapter["lessons"]);
-        if (number > lessons.size()) {
-            number -= int(lessons.size());
-            continue;
-        }
-        const auto name = lessons.value(number - 1);
-        return {.body = webPage(name, "<p>" + chapter["text"].toString().toHtmlEscaped() +
-                                          "</p><p>本章考点：" + lessons.join("、") + "。</p>")};
-    }
-    return notFound();
+    const auto lesson = findLesson(service, request["id"]);
+    if (lesson.name.isEmpty()) return notFound();
+    return {.body =
+                webPage(lesson.name, "<p>" + lesson.chapter["text"].toString().toHtmlEscaped() +
+                                         "</p><p>本章考点：" +
+                                         texts(lesson.chapter["lessons"]).join("、") + "。</p>")};
 }
 
 /// Lessons that were watched to their end count for the progress of the user.

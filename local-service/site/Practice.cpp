@@ -108,7 +108,7 @@ QJsonObject records(const Student& student, const Request& request) {
                                 {"subtime", work.time},
                                 {"rnums", work.count(Right)},
                                 {"wnums", work.count(Wrong)},
-                                {"qnums", header["total"]},
+                                {"qnums", work.answerable()},
                                 {"typeid", header["typeid"]},
                                 {"state", int(work.isFinished)}});
     }

@@ -28,11 +28,16 @@ QJsonObject paper(int list, const QString& id, const QuestionBank& bank, const Q
             {"allow", 1}};
 }
 
-/// Each day has a chapter.
+/// Each day has a chapter, of those with questions that can be answered here.
 void addDailyPractice(QList<QJsonObject>& papers, const QuestionBank& bank) {
+    QStringList answerable;
+    for (const auto& question : bank.questions()) {
+        for (const auto& part : partsOf(question)) {
+            if (!rightOptions(part).isEmpty()) answerable << part["id"].toString();
+        }
+    }
     QList<QJsonObject> chapters;
-    for (const auto& book : objects(bank.tree(bank.parts({}), {})))
-        chapters += objects(book["sub"]);
+    for (const auto& book : objects(bank.tree(answerable, {}))) chapters += objects(book["sub"]);
     for (int day = 0; day < daysOfPractice; ++day) {
         const auto date = platform::Clock::date().date().addDays(-day);
         const auto chapter = chapters[date.toJulianDay() % chapters.size()];
@@ -46,6 +51,9 @@ void addDailyPractice(QList<QJsonObject>& papers, const QuestionBank& bank) {
     }
 }
 
+const QString pastPaperIntro =
+    "建议在三小时内一次做完，中途不翻资料，再用同样长的时间对照解析订正。";
+
 void addPastPapers(QList<QJsonObject>& papers, const QuestionBank& bank) {
     const int thisYear = platform::Clock::date().date().year();
     for (int year = thisYear; year >= firstYear; --year) {
@@ -53,7 +61,7 @@ void addPastPapers(QList<QJsonObject>& papers, const QuestionBank& bank) {
                          QString("%1年考研%2真题").arg(year).arg(bank.subject()["name"].toString()),
                          QDate(year - 1, 12, 22).startOfDay().toSecsSinceEpoch());
         row["year"] = QString::number(year);
-        row["intro"] = "建议在三小时内一次做完，中途不翻资料，再用同样长的时间对照解析订正。";
+        row["intro"] = pastPaperIntro;
         papers.append(row);
     }
 }
@@ -92,6 +100,10 @@ void addPapersOfCourses(QList<QJsonObject>& papers, const Service& service,
         row["intro"] =
             "本卷由任课老师命题，用来检查这一阶段的学习。做完后请认真阅读解析，不懂的题可以在答疑区"
             "提问。";
+        if (item.contains("as")) { // a past paper, which is also among those of the subject
+            row["as"] = item["as"];
+            row["intro"] = pastPaperIntro;
+        }
         papers.append(row);
     }
 }
@@ -146,8 +158,9 @@ QList<QJsonObject> papers(const Service& service, const QuestionBank& bank) {
 
 QJsonObject sheetOf(const QJsonObject& paper, const QuestionBank& bank) {
     const auto place = paper["from"].toString();
-    auto questions = place.isEmpty() ? examQuestions(paper["id"].toString(), bank)
-                                     : bank.questions(bank.parts(place));
+    auto questions = place.isEmpty()
+                         ? examQuestions(paper["as"].toString(paper["id"].toString()), bank)
+                         : bank.questions(bank.parts(place));
     auto header = paper;
     if (paper["countdown"] == 1) {
         header["conf"] = sections(questions, bank);

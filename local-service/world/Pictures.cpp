@@ -1,7 +1,6 @@
 #include "local-service/world/Pictures.h"
 
 #include <QBuffer>
-#include <QImage>
 #include <QLinearGradient>
 #include <QPainter>
 #include <QPainterPath>
@@ -109,6 +108,38 @@ void paintPoster(QPainter& painter, const QSizeF& size, const QString& text) {
     }
 }
 
+/// A page of a lesson: the teacher as for a portrait, the heading and the text, each in a line.
+void paintPage(QPainter& painter, const QSizeF& size, const QString& text) {
+    const auto teacher = text.section('\n', 0, 0);
+    paintBackground(painter, size, teacher);
+    const double unit = size.width() / 48;
+    painter.setBrush(Qt::white);
+    painter.drawRoundedRect(QRectF(unit, unit, unit * 36, size.height() - unit * 2), unit, unit);
+    painter.save();
+    painter.translate(unit * 38, unit * 4);
+    painter.setClipRect(QRectF(0, 0, unit * 9, unit * 9));
+    paintPortrait(painter, {unit * 9, unit * 9}, teacher);
+    painter.restore();
+    paintTitle(painter, QRectF(unit * 37, unit * 14, unit * 11, unit * 3),
+               teacher.section('|', 0, 0), unit * 1.4);
+
+    const auto write = [&](const QRectF& area, const QString& words, double letter) {
+        auto font = painter.font();
+        for (font.setPixelSize(int(letter)); font.pixelSize() > 8;
+             font.setPixelSize(font.pixelSize() - 1)) {
+            const auto needed = QFontMetricsF(font).boundingRect(area, Qt::TextWordWrap, words);
+            if (needed.height() <= area.height()) break;
+        }
+        painter.setFont(font);
+        painter.drawText(area, Qt::TextWordWrap, words);
+    };
+    painter.setPen(colorsFor(teacher).second);
+    write({unit * 3, unit * 2.5, unit * 32, unit * 4}, text.section('\n', 1, 1), unit * 2);
+    painter.setPen(0x333333);
+    write({unit * 3, unit * 7.5, unit * 32, size.height() - unit * 9.5}, text.section('\n', 2),
+          unit * 1.5);
+}
+
 bool isSquare(const QString& kind) {
     return kind == "avatar" || kind == "icon" || kind == "portrait";
 }
@@ -128,6 +159,7 @@ void paint(QPainter& painter, const QSize& size, const QString& kind, const QStr
     painter.setRenderHint(QPainter::Antialiasing);
     if (kind == "curve") return paintCurve(painter, size, text);
     if (kind == "ad") return paintAdvertisement(painter, size, text);
+    if (kind == "page") return paintPage(painter, size, text);
     paintBackground(painter, size, text);
     if (kind == "portrait") return paintPortrait(painter, size, text);
     if (kind == "poster") return paintPoster(painter, size, text);
@@ -139,17 +171,19 @@ void paint(QPainter& painter, const QSize& size, const QString& kind, const QStr
 
 } // namespace
 
-Answer picture(const QString& kind, const QString& text, QSize size) {
+QImage drawing(const QString& kind, const QString& text, QSize size) {
     QImage image(size.isEmpty() ? usualSize(kind) : size.boundedTo({2000, 2000}),
                  QImage::Format_RGB32);
     QPainter painter(&image);
     paint(painter, image.size(), kind, text);
-    painter.end();
+    return image;
+}
 
+Answer picture(const QString& kind, const QString& text, QSize size) {
     Answer answer{.type = "image/png"};
     QBuffer buffer(&answer.body);
     buffer.open(QIODevice::WriteOnly);
-    image.save(&buffer, "PNG");
+    drawing(kind, text, size).save(&buffer, "PNG");
     return answer;
 }
 

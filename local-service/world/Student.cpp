@@ -94,6 +94,12 @@ int Work::count(Outcome wanted) const {
     }));
 }
 
+int Work::answerable() const {
+    return int(std::ranges::count_if(partsOfSheet(sheet), [](const QJsonObject& part) {
+        return !rightOptions(part).isEmpty();
+    }));
+}
+
 Outcome outcome(const QJsonObject& part, const QStringList& picks) {
     QStringList picked;
     for (const auto& option : objects(part["answer"])) {
@@ -107,7 +113,7 @@ int percentRight(const QList<Work>& works) {
     int right = 0, all = 0;
     for (const auto& work : works) {
         right += work.count(Right);
-        for (const auto& part : partsOfSheet(work.sheet)) all += !rightOptions(part).isEmpty();
+        all += work.answerable();
     }
     return all ? 100 * right / all : 0;
 }

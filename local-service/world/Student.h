@@ -15,6 +15,7 @@ struct Work {
     bool isFinished = false;
 
     int count(Outcome wanted) const;
+    int answerable() const; // questions with options
 };
 
 class Student {

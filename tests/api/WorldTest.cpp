@@ -110,7 +110,7 @@ TEST_F(ShopWorldTest, AJointOfferIsNotForSaleToWhoHasAPartOfIt) {
     EXPECT_EQ(stateOf("612"), 10);
     EXPECT_EQ(stateOf("613"), 10) << "another goods with the same lessons";
     EXPECT_EQ(order({{"aids", "613"}, {"phone", "138"}})->state, 0);
-    EXPECT_TRUE(goods("106").nohitlbactivity.isEmpty());
+    EXPECT_TRUE(goods("113").nohitlbactivity.isEmpty());
 }
 
 TEST_F(ShopWorldTest, AnOrderIsClosedAfterADay) {

@@ -152,7 +152,7 @@ TEST_F(Ordering, NobodySeesTheNumberOfAStudentWhoHasSignedOut) {
 
 TEST_F(Ordering, AJointOfferIsOrderedByItsIdAndAFreeCourseNeedsNoPayment) {
     app.open(routes::OrderForm{.goodsArray = {}, .isjoint = true, .aids = "612"});
-    EXPECT_TRUE(app.type("请输入真实姓名", "林").tap("提交订单").pass(1s).shows("¥1399.00"));
+    EXPECT_TRUE(app.type("请输入真实姓名", "林").tap("提交订单").pass(1s).shows("¥1599.00"));
 
     LXShopCartData free;
     free.good_id = "112";

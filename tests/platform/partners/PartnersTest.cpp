@@ -115,7 +115,7 @@ protected:
         return body;
     }
 
-    void makeDownloader(const QString& video = "C30101") {
+    void makeDownloader(const QString& video = "C1") {
         downloader = partners.lessons->downloader(account, video, path);
         downloader->progressed.connect(this, [this](double done, qint64) { fraction = done; });
         downloader->finished.connect(this, [this] { end = "finished"; });
@@ -128,14 +128,14 @@ protected:
 
     LessonHost::Account account{setting("lessonAccount"), setting("lessonKey")};
     const QString page = "/partner/lesson/download";
-    const QString path = documentsFolder() + "/C30101.pcm";
+    const QString path = documentsFolder() + "/C1.pcm";
     std::unique_ptr<LessonDownloader> downloader;
     double fraction = 0;
     std::string end;
 };
 
 TEST_F(Lessons, PlayInformationNamesTheQualitiesOrWhatIsWrong) {
-    const auto info = playInfo("C30101").value_or(QVariantMap());
+    const auto info = playInfo("C1").value_or(QVariantMap());
     EXPECT_EQ(info["status"], 0);
     const auto best = info["qualities"].toList().value(1).toMap();
     EXPECT_EQ(best["quality"], info["defaultquality"]);
@@ -144,7 +144,7 @@ TEST_F(Lessons, PlayInformationNamesTheQualitiesOrWhatIsWrong) {
 
     EXPECT_EQ(playInfo("other").value_or(QVariantMap())["statusinfo"], "视频不存在");
     account.key = "wrong";
-    EXPECT_EQ(playInfo("C30101").value_or(QVariantMap())["status"], 1);
+    EXPECT_EQ(playInfo("C1").value_or(QVariantMap())["status"], 1);
 }
 
 TEST_F(Lessons, ARequestForPlayInformationTimesOutUnlessItIsCancelled) {
