@@ -3,7 +3,7 @@
 #include "app/Links.h"
 #include "app/views/PlainLook.h"
 #include "platform/core/Device.h"
-#include "platform/media/Codes.h"
+#include "platform/media/QrCode.h"
 #include "platform/view/base/Animation.h"
 #include "platform/view/screens/Dialogs.h"
 #include "platform/view/text/Label.h"
@@ -98,7 +98,7 @@ void LXScanCodeViewController::captureOutput(const QImage& frame) {
     preview_->showPicture(frame);
     if (std::exchange(isSearching_, true)) return;
     const auto text = std::make_shared<QString>();
-    platform::inBackground([text, frame] { *text = platform::readCode(middle(frame)); },
+    platform::inBackground([text, frame] { *text = platform::readQrCode(middle(frame)); },
                            weakly(this, [this, text] {
                                isSearching_ = false;
                                if (!text->isNull() && camera_.isRunning()) dealWithResult(*text);

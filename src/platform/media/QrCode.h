@@ -5,6 +5,6 @@
 namespace platform {
 
 /// The text of the QR code in a picture; null when there is none.
-QString readCode(const QImage& picture);
+QString readQrCode(const QImage& picture);
 
 } // namespace platform

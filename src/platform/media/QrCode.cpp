@@ -1,4 +1,4 @@
-#include "platform/media/Codes.h"
+#include "platform/media/QrCode.h"
 
 #define ZX_USE_UTF8 // texts are std::string
 #include <ZXing/ReadBarcode.h>
@@ -19,7 +19,7 @@ struct Reader : CSharedLibrary {
 
 } // namespace
 
-QString readCode(const QImage& picture) {
+QString readQrCode(const QImage& picture) {
     const auto* reader = loadLibrary<Reader>();
     if (!reader) return {};
     const auto gray = picture.convertToFormat(QImage::Format_Grayscale8);
