@@ -2,7 +2,9 @@
 #include "kit/room/chat/ChatMessages.h"
 #include "kit/room/chat/RichText.h"
 #include "kit/room/desktop/AsMessages.h"
+#include "kit/room/doc/DocMessages.h"
 #include "kit/room/files/FtMessages.h"
+#include "kit/room/lod/ModuleLod.h"
 #include "kit/room/module/Texts.h"
 #include "kit/room/qa/QaMessages.h"
 #include "kit/room/qa/QaXml.h"
@@ -32,6 +34,8 @@ TEST(ModuleMessages, ComeBackAsTheyWentAndFailWhereverTheyAreCut) {
     expectSound(ChatPdu());
     expectSound(BcPdu());
     expectSound(ControlPdu());
+    expectSound(DocPdu());
+    expectSound(LodPdu());
 }
 
 TEST(ModuleMessages, AreSpeltAsOtherClientsReadThem) {

@@ -10,7 +10,6 @@
 inline constexpr uint16_t PDU_TYPE_PD_DOC = 0x0201;
 inline constexpr uint16_t PDU_TYPE_PD_PAGE = 0x0202; // only inside a document
 inline constexpr uint16_t PDU_TYPE_PD_COMMAND = 0x0203;
-inline constexpr uint16_t PDU_TYPE_PD_FILEHANDLE = pdu_file_handle::type;
 
 enum DocCommandCode : uint8_t {
     PD_CMD_CLOSED = 1,      // third: the caller's flag
@@ -30,8 +29,11 @@ struct DocCommand {
     static void fields(auto& m, auto&& io) { io(m.code, m.docId, m.second, m.third); }
 };
 
-// A message that ends early gives what was there: the pages and points that are whole, and 0 for
-// the other fields. Encoding gives none when a text or a list is too long for its field.
+using DocPdu = ModulePdu<DocCommand, pdu_file_handle, pdu_open_by_name>;
+
+// Documents and annotations that end early give what was there: the pages and points that are
+// whole, and 0 for the other fields. Encoding gives none when a text or a list is too long for its
+// field.
 
 /// With its pages, but without their bytes and annotations.
 std::optional<std::string> encodeDocument(const KtDocument& document);

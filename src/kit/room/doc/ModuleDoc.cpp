@@ -254,22 +254,23 @@ void ModuleDoc::OnRequestCacheData(FileBlockId block, std::string_view bytes) {
 }
 
 void ModuleDoc::OnData(SendFlags, UserId sender, std::string_view bytes) {
-    const uint16_t type = moduleTypeOf(bytes);
     const UserMgr& users = routine_.GetUserTable();
-    if (type == PDU_TYPE_PD_DOC) {
+    if (moduleTypeOf(bytes) == PDU_TYPE_PD_DOC) {
         const auto document = std::make_shared<KtDocument>(decodeDocument(bytes));
         if (users.MayHaveSpokenFor(document->owner, sender)) OnDocument(document);
-    } else if (DocCommand command; type == PDU_TYPE_PD_COMMAND) {
-        if (!fromBytes(bytes, command)) return;
-        const Document document = FindDoc(command.docId);
-        if (document ? users.MayHaveSpokenFor(document->owner, sender) : users.MayLead(sender))
-            OnCommand(command);
-    } else if (pdu_file_handle handle; type == PDU_TYPE_PD_FILEHANDLE) {
-        if (sender == UserId{} && fromBytes(bytes, handle) && handle.value != 0)
-            fileHandles_.push_back(handle.value);
-    } else if (const auto anno = decodeAnno(bytes)) {
-        OnAnno(anno);
+        return;
     }
+    const bool isAnno = !decodeModulePdu<DocPdu>(bytes).Dispatch(
+        [&](const DocCommand& command) {
+            const Document document = FindDoc(command.docId);
+            if (document ? users.MayHaveSpokenFor(document->owner, sender) : users.MayLead(sender))
+                OnCommand(command);
+        },
+        [&](const pdu_file_handle& handle) {
+            if (sender == UserId{} && handle.value != 0) fileHandles_.push_back(handle.value);
+        });
+    if (!isAnno) return;
+    if (const auto anno = decodeAnno(bytes)) OnAnno(anno);
 }
 
 void ModuleDoc::OnDocument(const Document& document) {

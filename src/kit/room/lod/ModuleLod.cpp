@@ -166,12 +166,14 @@ bool ModuleLod::Carry(const LodCommand& command) {
 }
 
 void ModuleLod::OnData(SendFlags, UserId sender, std::string_view bytes) {
-    LodCommand command;
     if (moduleTypeOf(bytes) != LodCommand::type) {
         if (sender == UserId{}) client_.ReceivedData(bytes);
         return;
     }
-    if (!fromBytes(bytes, command)) return;
+    decodeModulePdu<LodPdu>(bytes).Dispatch(this, &ModuleLod::OnCommand);
+}
+
+void ModuleLod::OnCommand(const LodCommand& command) {
     if (command.code == LodCommand::Code::PlayFailed)
         return routine_.Sink<ILodEvent>()->OnLodPlayFailed(command.itemId);
 

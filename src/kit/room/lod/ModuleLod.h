@@ -17,6 +17,8 @@ struct LodCommand {
     static void fields(auto& m, auto&& io) { io(m.code, m.itemId, m.time, m.loopCount); }
 };
 
+using LodPdu = ModulePdu<LodCommand>;
+
 /// The media files that can be played into the class, and the one that is. Their sound and pictures
 /// come through the audio and the video module.
 class ModuleLod final : public ModuleBase, ILivedemandSink {
@@ -61,6 +63,7 @@ private:
 
     void UpdateLodResource();
     void ExceptionRollback();
+    void OnCommand(const LodCommand& command);
     bool Carry(const LodCommand& command);
     bool Order(const LodCommand& command);
     bool IsOthersLocal(const std::string& id) const;
