@@ -3,6 +3,9 @@
 #include "app/routes/LiveRoutes.h"
 #include "live/replay/LXVideoReplayChatViewController.h"
 #include "live/replay/LXVodChatTableView.h"
+#include "live/room/LXVideoLiveChatViewController.h"
+#include "local-service/live/LiveServer.h"
+#include "local-service/site/LiveSite.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/core/Text.h"
@@ -136,6 +139,50 @@ TEST_F(Replay, StandsStillWhileTheApplicationIsLeftWhateverComes) {
     lifecycle.didBecomeActive();
     EXPECT_TRUE(plays());
     EXPECT_LE(second(), 3);
+}
+
+TEST_F(Replay, StaysPausedWhateverTheNetworkDoes) {
+    open("1");
+    showControls();
+    EXPECT_TRUE(plays());
+    tapPlayButton();
+    for (const auto reach : {Reach::None, Reach::Wifi, Reach::Cellular, Reach::Wifi})
+        platform::Reachability::shared().set(reach);
+    EXPECT_FALSE(plays());
+
+    tapPlayButton();
+    platform::Reachability::shared().set(Reach::Cellular);
+    platform::Reachability::shared().set(Reach::Wifi);
+    EXPECT_TRUE(plays());
+}
+
+TEST_F(Replay, NeverSoundsTogetherWithALiveClass) {
+    const auto student = [this] {
+        const auto roster =
+            app.service().live().roster(local::liveClassId("1040106").toStdString());
+        return std::ranges::count(roster, "小雨", &MeetingUserInfo::name);
+    };
+    open("1");
+    showControls();
+    EXPECT_TRUE(plays());
+    const int reached = second();
+    app.screen()->pushView(
+        std::make_shared<LXVideoLiveChatViewController>(ClassEntry{"1040106", "123456"}));
+    app.pass(8s);
+    EXPECT_EQ(student(), 1);
+    app.screen()->popView();
+    app.pass(1s);
+    EXPECT_LE(second(), reached + 2);
+    EXPECT_TRUE(plays());
+
+    app.screen()->pushView(
+        std::make_shared<LXVideoLiveChatViewController>(ClassEntry{"1040106", "123456"}));
+    app.pass(3s);
+    open("2");
+    EXPECT_EQ(student(), 0);
+    app.screen()->popView();
+    app.pass(3s);
+    EXPECT_EQ(student(), 1);
 }
 
 TEST_F(Replay, ShowsThatItWaitsForDataAndCanBeUsedMeanwhile) {

@@ -80,9 +80,15 @@ void LXVideoReplayChatViewController::begin() {
 
 void LXVideoReplayChatViewController::viewWillAppear(bool animated) {
     StageScreen::viewWillAppear(animated);
+    if (std::exchange(isCovered_, false)) follow();
     if (!downItem_ || hasPlayer()) return;
     phase_ = Phase::Halted; // the replay that was opened over this one has had the player
     begin();
+}
+
+void LXVideoReplayChatViewController::yieldStage() {
+    isCovered_ = true;
+    follow();
 }
 
 bool LXVideoReplayChatViewController::liesUnderAnotherReplay() const {
@@ -170,6 +176,7 @@ void LXVideoReplayChatViewController::setWaiting(bool waits) {
 
 void LXVideoReplayChatViewController::setPlaying(bool playing) {
     plays_ = playing;
+    heldForMobileData_ = false;
     follow();
 }
 
@@ -179,7 +186,7 @@ void LXVideoReplayChatViewController::follow() {
     const bool waits = phase_ == Phase::Opening || (phase_ == Phase::Open && waits_ && plays_);
     switchView()->setBusy(waits && !switchView()->showsTip()); // which has a button
     if (phase_ == Phase::Halted || !hasPlayer()) return;
-    plays_ && !isApplicationLeft_ ? vodplayer_->resume() : vodplayer_->pause();
+    plays_ && !isApplicationLeft_ && !isCovered_ ? vodplayer_->resume() : vodplayer_->pause();
 }
 
 void LXVideoReplayChatViewController::leaveApplication(bool left) {
@@ -212,7 +219,7 @@ void LXVideoReplayChatViewController::switchViewUpdateWith(LXOVSwitchView::Event
         case Retry:
             return startPlaying();
         case Continue:
-            plays_ = true;
+            setPlaying(true);
             return showTip(Status::Clear);
         default:
             return StageScreen::switchViewUpdateWith(event);
@@ -223,8 +230,12 @@ void LXVideoReplayChatViewController::networkChanged(platform::Reach reach) {
     using enum platform::Reach;
     if (phase_ == Phase::Halted || reach == Unknown) return;
     if (reach == None) return showTip(Status::NetworkFailed); // what is here still plays
-    plays_ = reach == Wifi;
-    showTip(plays_ ? Status::Clear : Status::Cellular);
+    if (reach == Cellular) {
+        heldForMobileData_ |= std::exchange(plays_, false);
+        return showTip(Status::Cellular);
+    }
+    plays_ |= std::exchange(heldForMobileData_, false);
+    showTip(Status::Clear);
 }
 
 void LXVideoReplayChatViewController::loadChatData() {

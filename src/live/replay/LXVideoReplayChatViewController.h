@@ -33,6 +33,7 @@ private:
     };
 
     void switchViewUpdateWith(LXOVSwitchView::Event event) override;
+    void yieldStage() override;
     void networkChanged(platform::Reach reach);
     void leaveApplication(bool left);
 
@@ -63,9 +64,11 @@ private:
     std::optional<downItem> downItem_;
     std::shared_ptr<VodPlayer> vodplayer_;
     Phase phase_ = Phase::Halted;
-    bool plays_ = false; // as far as the student is concerned
+    bool plays_ = false;             // as far as the student is concerned
+    bool heldForMobileData_ = false; // it played until then
     bool isApplicationLeft_ = false;
-    bool waits_ = false; // for data
+    bool isCovered_ = false; // by a class or another replay
+    bool waits_ = false;     // for data
     platform::Timer waitBegins_;
 
     LXVodChatTableView* vodChatView_ = nullptr;

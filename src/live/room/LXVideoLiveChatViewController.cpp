@@ -50,12 +50,19 @@ void LXVideoLiveChatViewController::viewDidLoad() {
 void LXVideoLiveChatViewController::viewWillAppear(bool animated) {
     StageScreen::viewWillAppear(animated);
     awake_.emplace();
-    if (!ownsClass()) takeClass(); // a link had led to another one
+    if (!ownsClass()) takeClass(); // a link had led to another one, or to a replay
 }
 
 void LXVideoLiveChatViewController::viewWillDisappear(bool animated) {
     StageScreen::viewWillDisappear(animated);
     awake_.reset();
+}
+
+void LXVideoLiveChatViewController::yieldStage() {
+    if (!ownsClass()) return;
+    manager().setBroadcastDelegate({});
+    leaveManagersClass();
+    forgetClass();
 }
 
 bool LXVideoLiveChatViewController::ownsClass() const {

@@ -44,6 +44,9 @@ void StageScreen::adopt(StagePanel* panel, const QString& titleWhenClosed) {
 void StageScreen::viewWillDisappear(bool animated) {
     leaveFullScreen(false);
     if (std::exchange(videoFullScreen_, false)) place();
+    const auto* stack = navigation();
+    if (stack && stack->top() != this && dynamic_cast<const StageScreen*>(stack->top()))
+        yieldStage();
     LXViewController::viewWillDisappear(animated);
 }
 

@@ -28,6 +28,9 @@ protected:
     const ClassEntry& entry() const { return entry_; }
     LXOVSwitchView* switchView() const { return switchView_; }
 
+    /// Another stage was opened over this one, and is the one to be heard until this one appears.
+    virtual void yieldStage() {}
+
     /// Goes back, consults, swaps and turns. A screen adds its own events.
     virtual void switchViewUpdateWith(LXOVSwitchView::Event event);
 
