@@ -362,6 +362,15 @@ TEST_F(Playback, TakesTheChatFromTheHistoryWhenTheRecordHasNone) {
     EXPECT_THAT(viewer.chats, ElementsAre(AllOf(HasSubstr("one"), HasSubstr("two")),
                                           HasSubstr("</chat><chat>]]></ems>"), HasSubstr("last")));
     ASSERT_EQ(site.requests("/chat").size(), 2u);
+    site.answer("/chat", {page("true", chat(1, "the same for ever"))});
+    viewer = {};
+    play("speex");
+    player->Stop();
+    play("parts");
+    ASSERT_TRUE(playToEnd());
+    EXPECT_EQ(viewer.chats.size(), 1u);
+    EXPECT_EQ(site.requests("/chat").size(), 4u);
+
     EXPECT_EQ(site.requests("/chat")[1].body,
               R"(<?xml version="1.0" encoding="utf-8"?><chatHistory live="false" confid="r" )"
               R"(userid="8" siteid="7" page="2"/>)");

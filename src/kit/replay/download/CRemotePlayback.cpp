@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <set>
 
 #include "kit/base/core/ResultCodes.h"
 #include "kit/base/core/SetupConfig.h"
@@ -143,9 +144,10 @@ void CRemotePlayback::RemoveDownloadInfo() const {
 void CRemotePlayback::FetchFiles() {
     indexKnown_ = true;
     baseUrl_ += redirectFolder_;
-    const auto media = MediaNames();
+    const auto names = MediaNames();
+    const std::set media(names.begin(), names.end());
     for (const auto& name : missing_)
-        (std::ranges::count(media, name) ? mediaQueue_ : pageList_).push_back(name);
+        (media.contains(name) ? mediaQueue_ : pageList_).push_back(name);
     if (!index_.Header().namesChatFile && fileSize(job_.folder + "chat.xml") == 0)
         FetchChatHistory();
     StartMedia(mainRequest_);
@@ -237,8 +239,9 @@ int CRemotePlayback::DownloadPercent() const {
 
 std::vector<std::string> CRemotePlayback::MediaNames() const {
     std::vector<std::string> names;
+    std::set<std::string> known;
     const auto add = [&](const std::string& name) {
-        if (!name.empty() && !std::ranges::count(names, name)) names.push_back(name);
+        if (!name.empty() && known.insert(name).second) names.push_back(name);
     };
     for (const auto& part : index_.MediaFiles()) add(part.file);
     add(index_.Header().subFlv);

@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int retries = 10;
+constexpr size_t longestHistory = 32 << 20;
 
 /// The service counts the seconds of the local calendar as if it were UTC.
 std::time_t fromServiceTime(const char* text) {
@@ -34,6 +35,7 @@ void CVodChat::Init(const std::string& confId, const std::string& path, const Re
     sink_ = sink;
     page_ = 1;
     chats_.clear();
+    lastReply_.clear();
     request_ = CNetHttpRequest::Create();
     if (!SendRequest()) request_.reset();
 }
@@ -49,7 +51,12 @@ bool CVodChat::SendRequest() {
 void CVodChat::OnRequestEnd(int result, IHttpRequest*, CDataPackage& data) {
     logInfo("CVodChat::OnRequestEnd rv=", result, " data len=", data.GetPackageLength());
     ++page_;
-    if (result != RESULT_OK || !TakePage(data.FlattenPackage()) || !SendRequest()) Finish();
+    std::string reply = data.FlattenPackage();
+    // Some services answer with their last page for ever.
+    const bool isNews = result == RESULT_OK && reply != lastReply_;
+    const bool more = isNews && TakePage(reply);
+    lastReply_ = std::move(reply);
+    if (!more || chats_.size() > longestHistory || !SendRequest()) Finish();
 }
 
 bool CVodChat::TakePage(const std::string& reply) {
@@ -95,6 +102,7 @@ bool CVodChat::TakeChats(const TiXmlElement& list) {
 
 void CVodChat::Finish() {
     request_.reset();
+    lastReply_.clear();
     const std::string start = R"(<?xml version="1.0" encoding="utf-8" ?><module name="chat">)";
     if (!chats_.empty() && !writeWholeFile(path_, start + std::exchange(chats_, {}) + "</module>"))
         logWarn("CVodChat::Finish, can't write the file:", path_);

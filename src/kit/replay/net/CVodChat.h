@@ -40,5 +40,6 @@ private:
     IVodChatGetSink* sink_ = nullptr;
     CSmartPointerT<IHttpRequest> request_;
     int page_ = 1;
-    std::string chats_; // the elements of the file
+    std::string lastReply_; // of the service
+    std::string chats_;     // the elements of the file
 };
