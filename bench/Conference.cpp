@@ -2,15 +2,14 @@
 // the same two hops; and the join of a room of 5,000 beside that of one of 500. Clients and server
 // share this process, whose processor time counts. The two take turns, and the middle round counts.
 
-#include <algorithm>
 #include <cstdio>
-#include <ctime>
 
 #include "kit/base/thread/CThreadManager.h"
 #include "kit/base/tp/CTPAcceptor.h"
 #include "kit/base/tp/CTPMgr.h"
 #include "local-service/live/Connection.h"
 #include "local-service/live/LiveServer.h"
+#include "support/Figures.h"
 #include "support/kit/Participant.h"
 
 namespace {
@@ -37,12 +36,11 @@ std::pair<double, double> compare(const std::function<void()>& first,
                                   const std::function<void()>& second) {
     std::vector<double> times[2];
     for (int i = 0; i < 2 * rounds; ++i) {
-        const std::clock_t before = std::clock();
+        const double before = processorMilliseconds();
         (i % 2 ? second : first)();
-        times[i % 2].push_back(1e6 * double(std::clock() - before) / CLOCKS_PER_SEC);
+        times[i % 2].push_back(1000 * (processorMilliseconds() - before));
     }
-    for (auto& each : times) std::ranges::sort(each);
-    return {times[0][rounds / 2], times[1][rounds / 2]};
+    return {median(times[0]), median(times[1])};
 }
 
 struct BareClient : IAcceptorConnectorSink, ITransportSink {

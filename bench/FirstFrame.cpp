@@ -5,7 +5,6 @@
 #include <QGuiApplication>
 #include <QTemporaryDir>
 #include <QTimer>
-#include <algorithm>
 #include <cstdio>
 
 #include "api/account/LXLoginCommand.h"
@@ -14,6 +13,7 @@
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
 #include "platform/view/base/Renderer.h"
+#include "support/Figures.h"
 #include "support/Started.h"
 
 using namespace started;
@@ -42,11 +42,6 @@ double megabytes(const Running& program, const QByteArray& kind) {
         if (words[0] == kind + ":") return words[1].toDouble() / 1024;
     }
     return 0;
-}
-
-double median(std::vector<double> values) {
-    std::ranges::sort(values);
-    return values[values.size() / 2];
 }
 
 void compareTimes(const QString& home) {

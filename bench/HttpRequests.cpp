@@ -1,7 +1,6 @@
 // Fetches files from a local nginx, beside curl: one of 200 MB, and a small one a thousand times on
 // a kept connection. Prints the median times.
 
-#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -12,6 +11,7 @@
 #include "kit/base/http/IHttpGetFile.h"
 #include "kit/base/thread/CEventWrapper.h"
 #include "kit/base/thread/CThreadManager.h"
+#include "support/Figures.h"
 #include "support/kit/Nginx.h"
 
 namespace {
@@ -81,11 +81,6 @@ double curl(const std::string& arguments) {
         });
     };
     return call(arguments) - call("file:///dev/null");
-}
-
-double median(std::vector<double> times) {
-    std::ranges::sort(times);
-    return times[times.size() / 2];
 }
 
 /// Both answer the seconds that they took, and take turns.

@@ -9,6 +9,7 @@
 
 #include "kit/base/thread/CThreadManager.h"
 #include "kit/base/tp/CTPMgr.h"
+#include "support/Figures.h"
 #include "support/kit/Sinks.h"
 #include "support/kit/TcpPeer.h"
 
@@ -17,16 +18,6 @@ namespace {
 constexpr size_t connections = 1000;
 constexpr auto watched = 21s; // two rounds of keepalives
 constexpr std::string_view letIn("\1\0\0\0\0", 5), keepalive = "\3";
-
-double processorMilliseconds() {
-    rusage usage{};
-    getrusage(RUSAGE_SELF, &usage);
-    const auto milliseconds = [](const timeval& time) {
-        const auto exact = std::chrono::seconds(time.tv_sec) + time.tv_usec * 1us;
-        return std::chrono::duration<double, std::milli>(exact).count();
-    };
-    return milliseconds(usage.ru_utime) + milliseconds(usage.ru_stime);
-}
 
 void report(const char* what, const auto& work) {
     const double before = processorMilliseconds();

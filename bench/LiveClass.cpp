@@ -13,7 +13,6 @@
 #include <QQuickWindow>
 #include <algorithm>
 #include <cstdio>
-#include <ctime>
 #include <mutex>
 
 #include "InClass.h"
@@ -26,18 +25,12 @@
 #include "platform/core/Files.h"
 #include "platform/media/MoviePlayer.h"
 #include "platform/view/base/Window.h"
+#include "support/Figures.h"
 
 namespace {
 
 using namespace std::chrono_literals;
 using std::chrono::steady_clock;
-
-double processorMilliseconds() { return 1000.0 * double(std::clock()) / CLOCKS_PER_SEC; }
-
-double quantile(std::vector<double> values, double part) {
-    std::ranges::sort(values);
-    return values.empty() ? 0 : values[size_t(part * double(values.size() - 1))];
-}
 
 ui::View* showEmptyScreen() {
     const auto screen = std::make_shared<ui::Screen>();

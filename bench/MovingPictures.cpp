@@ -5,10 +5,10 @@
 #include <QGuiApplication>
 #include <QQuickWindow>
 #include <cstdio>
-#include <ctime>
 
 #include "platform/view/base/Window.h"
 #include "platform/view/pictures/PictureSurface.h"
+#include "support/Figures.h"
 
 namespace {
 
@@ -18,13 +18,13 @@ void measure(const char* what, const QSize& size, const std::function<void()>& s
     QEventLoop loop;
     QObject::connect(ui::Window::shared().quickWindow(), &QQuickWindow::frameSwapped, &loop,
                      &QEventLoop::quit, Qt::QueuedConnection);
-    const auto start = std::clock();
+    const double start = processorMilliseconds();
     for (int frame = 0; frame < frames; ++frame) {
         showNext();
         loop.exec();
     }
     std::printf("%4d x %4d  %-16s %5.2f ms\n", size.width(), size.height(), what,
-                1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC / frames);
+                (processorMilliseconds() - start) / frames);
 }
 
 } // namespace

@@ -23,6 +23,7 @@
 #include "platform/view/base/Window.h"
 #include "player/LXCCPlayerView.h"
 #include "player/PlayerArtwork.h"
+#include "support/Figures.h"
 #include "support/WaitFor.h"
 
 namespace {
@@ -158,11 +159,6 @@ void measure(auto& player, Figures& figures, int round) {
     note(Second, costOfASecond(player.process(), 3s));
     player.stop();
     run(300ms);
-}
-
-double median(std::vector<double> values) {
-    std::ranges::sort(values);
-    return values[values.size() / 2];
 }
 
 } // namespace

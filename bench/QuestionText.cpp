@@ -5,10 +5,10 @@
 #include <QPainter>
 #include <QTextCursor>
 #include <QTextDocument>
-#include <algorithm>
 #include <chrono>
 #include <cstdio>
 
+#include "support/Figures.h"
 #include "ui/text/CTFrameParser.h"
 
 namespace {
@@ -63,10 +63,6 @@ struct Times {
         drawing.push_back(now() - laidOut);
         layout.push_back(laidOut - start);
         textHeight = high;
-    }
-    static double median(std::vector<double> all) {
-        std::ranges::sort(all);
-        return all[all.size() / 2];
     }
     void print(const char* name) const {
         std::printf("%-14s %.0f points high, laid out in %.3f ms, drawn in %.3f ms\n", name,

@@ -5,7 +5,6 @@
 
 #include <QProcess>
 #include <cstdio>
-#include <ctime>
 #include <random>
 
 #include "RealTime.h"
@@ -16,6 +15,7 @@
 #include "platform/core/Heaps.h"
 #include "platform/core/Text.h"
 #include "support/App.h"
+#include "support/Figures.h"
 #include "support/kit/HandSound.h"
 #include "support/kit/KitClock.h"
 
@@ -80,14 +80,13 @@ TEST(Watching, TwoThousandthAnnotationAgainstTheTwentieth) {
             platform::format(R"(<module><command type="2" id="%d" color="#e53935,1" linesize="4">)"
                              "<p>%d,%d</p><p>400,300</p><p>500,380</p></command></module>",
                              id, id * 37 % 960, id * 53 % 720);
-        const auto start = std::clock();
+        const double start = processorMilliseconds();
         view->vodDrawAnnos(VodAnnoXMLParseOperation(xml.toUtf8()).main());
         window.renderNow();
-        times.push_back(1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC);
+        times.push_back(processorMilliseconds() - start);
     }
     const auto around = [&](int number) {
-        std::sort(times.begin() + number - 10, times.begin() + number + 10);
-        return times[size_t(number)];
+        return median({times.begin() + number - 10, times.begin() + number + 10});
     };
     std::printf("the 20th %.2f ms, the 2,000th %.2f ms\n", around(20), around(2000));
     view->destroy();

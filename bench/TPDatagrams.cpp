@@ -12,13 +12,13 @@
 
 #include <cstdio>
 #include <cstring>
-#include <ctime>
 #include <fstream>
 #include <thread>
 
 #include "kit/base/thread/CEventWrapper.h"
 #include "kit/base/thread/CThreadManager.h"
 #include "kit/base/tp/CTPMgr.h"
+#include "support/Figures.h"
 #include "support/kit/UdpPeer.h"
 
 namespace {
@@ -185,11 +185,11 @@ bool overUdp(uint32_t messages, int lossPercent) {
 /// Answers the bytes on the wire.
 double measure(const char* name, bool (*carry)(uint32_t, int), int megabytes, int lossPercent) {
     const double bytesBefore = bytesOnPath();
-    const std::clock_t processorBefore = std::clock();
+    const double processorBefore = processorMilliseconds();
     const auto start = std::chrono::steady_clock::now();
     const bool inOrder = carry(megabytes * 1'000'000 / messageSize, lossPercent);
     const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-    const double processor = 1e3 * double(std::clock() - processorBefore) / CLOCKS_PER_SEC;
+    const double processor = processorMilliseconds() - processorBefore;
     const double bytes = bytesOnPath() - bytesBefore;
     std::printf("%-12s %3d %% lost %9.2f MB/s %9.2f ms/MB %8.3f bytes on the wire a byte  %s\n",
                 name, lossPercent, megabytes / time.count(), processor / megabytes,

@@ -7,13 +7,13 @@
 #include <algorithm>
 #include <csignal>
 #include <cstdio>
-#include <ctime>
 #include <thread>
 #include <vector>
 
 #include "kit/base/thread/CEventWrapper.h"
 #include "kit/base/thread/CThreadManager.h"
 #include "kit/base/tp/CTPMgr.h"
+#include "support/Figures.h"
 #include "support/kit/TcpPeer.h"
 
 namespace {
@@ -176,7 +176,7 @@ struct Round {
 /// Bursts for a quarter of a second: as fast as they go, or evenly spread.
 Round measureRound(auto& user, const Task& task, bool limited) {
     using Clock = std::chrono::steady_clock;
-    const std::clock_t processorBefore = std::clock();
+    const double processorBefore = processorMilliseconds();
     const auto start = Clock::now();
     int bursts = 0;
     while (Clock::now() - start < 250ms) {
@@ -186,7 +186,7 @@ Round measureRound(auto& user, const Task& task, bool limited) {
     }
     const std::chrono::duration<double> time = Clock::now() - start;
     const double megabytes = 1e-6 * bursts * task.messages * task.size;
-    const double processor = 1e3 * double(std::clock() - processorBefore) / CLOCKS_PER_SEC;
+    const double processor = processorMilliseconds() - processorBefore;
     return {megabytes / time.count(), processor / megabytes};
 }
 

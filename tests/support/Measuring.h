@@ -2,15 +2,14 @@
 
 #include <QGuiApplication>
 #include <QTemporaryDir>
-#include <algorithm>
 #include <cstdio>
-#include <ctime>
 #include <optional>
 
 #include "app/AppDelegate.h"
 #include "features/Features.h"
 #include "platform/core/Files.h"
 #include "platform/view/base/Window.h"
+#include "support/Figures.h"
 
 /// The window without a screen and with a home folder of its own and everything that features put
 /// into it, for a measurement.
@@ -39,10 +38,9 @@ double medianMilliseconds(const auto& prepare, const auto& work) {
         prepare();
         ui::Window::shared().renderNow();
         QCoreApplication::processEvents();
-        const auto start = std::clock();
+        const double start = processorMilliseconds();
         work();
-        times.push_back(1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC);
+        times.push_back(processorMilliseconds() - start);
     }
-    std::ranges::sort(times);
-    return times[times.size() / 2];
+    return median(times);
 }
