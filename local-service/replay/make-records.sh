@@ -17,9 +17,10 @@ code() { ffmpeg -nostdin -v error -y "$@"; }
 video="-c:v libx264 -threads 1 -preset veryfast -profile:v baseline -pix_fmt yuv420p -slices 3 -g 20 -sc_threshold 0"
 aac="-c:a aac -aac_coder fast -b:a 32k"
 pattern="testsrc2=size=160x120:rate=10"
-text="drawtext=font=Noto Sans CJK SC:fontcolor=white:x=(w-tw)/2"
-teacher="color=0x2563d9:size=320x240:rate=10,$text:y=60:fontsize=36:text=高等数学"
-teacher="$teacher,$text:y=140:fontsize=28:text='%{pts\:hms}'"
+# The teacher on air, who speaks as long as a page has words; on her board is the time.
+teacher="movie=../silent.png,loop=-1:1,setpts=N/10/TB,fps=10[silent];movie=../speaking.png[speaking]"
+teacher="$teacher;[silent][speaking]overlay=enable='lt(mod(t,20),8)*lt(mod(t,0.4),0.2)'"
+teacher="$teacher,drawtext=font=Noto Sans CJK SC:fontcolor=white:fontsize=13:x=26:y=152:text='%{pts\:hms}'"
 
 # begin NAME
 begin() {
@@ -74,8 +75,11 @@ shown() {
     rm said?.wav
     code -i voice.wav -af apad -t 140 -f s16le -ar 16000 voice.raw
 
+    grep -v data-from "$here/../live/class/teacher.svg" | rsvg-convert -o silent.png
+    rsvg-convert "$here/../live/class/teacher.svg" -o speaking.png
     begin lecture
     streamed 120 10 "$teacher"
+    rm ../silent.png ../speaking.png
 
     mkdir ../pictures
     cp media.flv anno.xml chat.xml "$slides"/page?.jpg ../pictures
