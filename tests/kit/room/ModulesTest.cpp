@@ -453,11 +453,14 @@ TEST_F(Modules, NobodyIsHeardOrSeenAsAnother) {
     }
     EXPECT_THAT(student.heard, IsEmpty());
 
+    for (const UserId other : {studentId, teacherId})
+        watches.session->Unicast(other, SendFlags{6}, *toBytes(pdu_as_command{AS_CMD_BEGIN}));
     const pdu_as_info black{.width = 64, .height = 64};
     watches.session->Unicast(studentId, SendFlags{8}, *toBytes(black)); // would end the decoder
     deliver();
     student.picture.clear();
     EXPECT_TRUE(KitClock::passUntil([&] { return !student.picture.empty(); }));
+    EXPECT_THAT(student.heard, IsEmpty());
 }
 
 TEST_F(Modules, DevicesEndWithTheClassAndTheNextOneStartsAfresh) {

@@ -7,6 +7,7 @@
 #include "kit/media/codec/h264_coderbase.h"
 #include "kit/room/config/ConferenceSettings.h"
 #include "kit/room/routine/RoutineCore.h"
+#include "kit/room/users/UserMgr.h"
 
 namespace {
 
@@ -204,13 +205,19 @@ bool ModuleAs::IsSharer(UserId sender) const {
     return sender == owner_ || sender == UserId{} || owner_ == UserId{};
 }
 
+/// Nobody replaces the desktop of somebody else in the class but the staff.
+bool ModuleAs::MayTakeOver(UserId sender) const {
+    const UserMgr& users = routine_.GetUserTable();
+    return !users.FindUser(owner_) || users.MaySpeakFor(owner_, sender);
+}
+
 void ModuleAs::HandleCommand(AsCommand command, UserId sender) {
     switch (command) {
         case AS_CMD_BEGIN:
         case AS_CMD_BEGIN_FLAGGED:
             logInfo("ModuleAs::recieveAsCmd: AS_CMD_BEGIN, AsOwner = ", sender,
                     ", myID = ", routine_.Me().id, " this=", this);
-            if (sender == routine_.Me().id) return;
+            if (sender == routine_.Me().id || !MayTakeOver(sender)) return;
             StopEncoding(); // two screens on one channel would ruin each other's pictures
             sharing_ = true;
             owner_ = sender;

@@ -44,6 +44,7 @@ private:
 
     void OnData(SendFlags flags, UserId sender, std::string_view bytes) override;
     bool IsSharer(UserId sender) const; // as far as that is known
+    bool MayTakeOver(UserId sender) const;
     void HandleCommand(AsCommand command, UserId sender);
     void HandleInfo(const pdu_as_info& info);
     void HandleFrame(const pdu_as_data& data);
