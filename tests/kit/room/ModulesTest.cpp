@@ -372,6 +372,7 @@ TEST_F(Modules, NobodyChangesWhatAnotherHasGivenTheClass) {
     teacher->DocGotoPage(slides, 0, true);
     deliver();
     teacher->QaPush2Panelist(student.question.id);
+    teacher->QaAddAnswer(student.question.id, "because");
     deliver();
     student.heard.clear();
     const uint32_t file = student.file;
@@ -388,6 +389,9 @@ TEST_F(Modules, NobodyChangesWhatAnotherHasGivenTheClass) {
     for (const VoteCommand command : {VOTE_CMD_FINISH, VOTE_CMD_DEL, CARD_CMD_FINISH})
         tellStudent(SESSION_VOTE, pdu_vote_command{command, "g", cheat.id});
     tellStudent(SESSION_QA, pdu_qa_command{QA_CMD_UNPUBLISH, question.serial, question.id});
+    tellStudent(SESSION_QA, pdu_qa_question{{.id = question.id, .ownerId = cheat.id}});
+    tellStudent(SESSION_QA,
+                pdu_qa_answer{{question}, {question.answers.at(0).id, "no", "", cheat.id}});
     for (const DocCommandCode code : {PD_CMD_ACTIVE, PD_CMD_CLOSED})
         tellStudent(SESSION_DOC, DocCommand{code, slides});
     KtDocument posing;

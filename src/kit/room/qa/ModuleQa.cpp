@@ -258,7 +258,10 @@ void ModuleQa::HandleQuestion(pdu_qa_question message, UserId sender) {
     if (!CheckAuthor(asked.ownerId, asked.ownerName, sender)) return;
     asked.content = onOneLine(asked.content);
     const auto [entry, isNew] = byId_.try_emplace(asked.id);
-    if (!isNew) questions_.erase(entry->second);
+    if (!isNew) {
+        if (!routine_.GetUserTable().MaySpeakFor(entry->second->ownerId, sender)) return;
+        questions_.erase(entry->second);
+    }
     entry->second = questions_.insert(questions_.end(), std::move(asked));
     Report(questions_.back(), QA_ASKED);
 }
@@ -268,6 +271,10 @@ void ModuleQa::HandleAnswer(pdu_qa_answer message, UserId sender) {
     CQaQuestion* question = QueryQuestionById(message.asked.question.id);
     if (!question || !CheckAuthor(answer.ownerId, answer.ownerName, sender)) return;
     answer.content = onOneLine(answer.content);
+    const auto given = std::ranges::find(question->answers, answer.id, &CQaAnswer::id);
+    if (given != question->answers.end() &&
+        !routine_.GetUserTable().MaySpeakFor(given->ownerId, sender))
+        return;
     std::erase_if(question->answers, [&](const CQaAnswer& old) { return old.id == answer.id; });
     question->answers.push_back(std::move(answer));
     Report(*question, QA_ANSWERED);
