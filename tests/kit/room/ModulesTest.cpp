@@ -412,23 +412,24 @@ TEST_F(Modules, NobodyChangesWhatAnotherHasGivenTheClass) {
 
 TEST_F(Modules, WhoSpeaksIsHeardAmongAnyNumberOfOpenMicrophones) {
     student->AudioSpeakerOpen();
-    std::list<Person> silent;
+    std::list<Person> quiet;
     for (int id = 10; id < 16; ++id) {
-        enter(silent.emplace_back(), "silent", id);
-        silent.back()->AudioMicOpen();
+        enter(quiet.emplace_back(), "quiet", id);
+        quiet.back()->AudioMicOpen();
     }
-    const auto keepSilent = [&] {
-        for (Person& one : silent) one.sound.speak(Sound(960));
+    const Sound noise = tone(100, 960, 1500);
+    const auto hum = [&] {
+        for (Person& one : quiet) one.sound.speak(noise);
         KitClock::pass(60ms);
     };
-    for (int packet = 0; packet < 20; ++packet) keepSilent();
+    for (int packet = 0; packet < 20; ++packet) hum();
     teacher->AudioMicOpen();
     deliver();
 
     const Sound words = tone(300, 960);
     for (int packet = 0; packet < 20; ++packet) {
         teacher.sound.speak(words);
-        keepSilent();
+        hum();
         student.sound.hear(960);
     }
     EXPECT_THAT(student.heard, Contains("voice 1"));

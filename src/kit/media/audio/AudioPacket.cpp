@@ -20,9 +20,9 @@ AudioPacket withPlainHeader(std::span<const uint8_t> packet, std::span<const uin
 
 } // namespace
 
-bool mayHoldSpeech(std::span<const uint8_t> packet) {
+int levelOf(std::span<const uint8_t> packet) {
     const bool tellsLevel = (packet[0] & 0xD0) == 0xD0; // version 3 with an extension
-    return !tellsLevel || packet[14] != 0 || packet[15] != 0;
+    return tellsLevel ? std::min(packet[14] << 8 | packet[15], loudestSpeech) : loudestSpeech;
 }
 
 AudioPacket kitPacketOf(std::span<const uint8_t> capture, uint32_t source, int level,

@@ -19,8 +19,9 @@ inline constexpr size_t kitAudioHeaderSize = 20;
 inline constexpr size_t shortestAudioPacket = 25;
 
 inline int streamKeyOf(std::span<const uint8_t> packet) { return packet[12] >> 4; }
-/// False for a kit packet that was silent where it was recorded.
-bool mayHoldSpeech(std::span<const uint8_t> packet);
+inline constexpr int loudestSpeech = 9;
+/// 0 to that, as a kit packet says; of the others nobody knows, so that they count as loud.
+int levelOf(std::span<const uint8_t> packet);
 
 AudioPacket kitPacketOf(std::span<const uint8_t> capture, uint32_t source, int level,
                         uint32_t time);

@@ -36,29 +36,27 @@ void CReceiveSlots::StopPlayout() {
 }
 
 int CReceiveSlots::Receive(std::span<const uint8_t> packet, uint32_t source) {
-    const bool speaks = mayHoldSpeech(packet);
-    Slot* slot = SlotFor({streamKeyOf(packet), source}, speaks);
+    const int level = levelOf(packet);
+    Slot* slot = SlotFor({streamKeyOf(packet), source}, level);
     if (!slot) return -1;
-    slot->lastTick = GetTickCount();
-    if (speaks) slot->lastVoiceTick = slot->lastTick;
+    std::fill_n(slot->lastTicks.begin(), level + 1, GetTickCount());
     slot->countdown = reportedTicks;
     slot->counter.Count();
     return Play(*slot, packet);
 }
 
-CReceiveSlots::Slot* CReceiveSlots::SlotFor(const Stream& stream, bool speaks) {
+CReceiveSlots::Slot* CReceiveSlots::SlotFor(const Stream& stream, int level) {
     if (auto* own = std::ranges::find(slots_, stream, &Slot::stream); own != slots_.end())
         return own;
 
-    const auto silence = [speaks, now = GetTickCount()](const Slot& slot) {
-        if (!slot.stream) return UINT32_MAX;
-        return now - (speaks ? slot.lastVoiceTick : slot.lastTick);
+    const auto silence = [level, now = GetTickCount()](const Slot& slot) {
+        return slot.stream ? now - slot.lastTicks[level] : UINT32_MAX;
     };
     Slot* slot = std::ranges::max_element(slots_, {}, silence);
     if (silence(*slot) <= silentAfterMs) return nullptr;
     slot->stream = stream;
     slot->legacy = {};
-    slot->lastVoiceTick = GetTickCount();
+    slot->lastTicks.fill(GetTickCount());
     return slot;
 }
 

@@ -9,7 +9,7 @@
 class IVOE_Engine;
 
 /// The five voices that can be heard at once, each on a channel of the voice engine. An open
-/// microphone sends also while nobody speaks into it: it yields to who does.
+/// microphone sends also while nobody speaks into it: it yields to whoever is louder.
 class CReceiveSlots {
 public:
     struct Level {
@@ -40,14 +40,13 @@ private:
     struct Slot {
         int channel = -1;
         std::optional<Stream> stream;
-        uint32_t lastTick = 0;
-        uint32_t lastVoiceTick = 0;
+        std::array<uint32_t, loudestSpeech + 1> lastTicks{}; // by level: when it was so loud
         int countdown = 0;
         CLegacySplitter legacy;
         CFrameCounter counter;
     };
 
-    Slot* SlotFor(const Stream& stream, bool speaks);
+    Slot* SlotFor(const Stream& stream, int level);
     int Play(Slot& slot, std::span<const uint8_t> packet);
 
     IVOE_Engine& voice_;
