@@ -267,11 +267,16 @@ void HttpClient::ask(quint64 id, Running& running) {
     listen();
     // Qt's thread hears of an end only where it has to wait, so it gets no more than it hands over.
     // It takes that from a request that has started, and one with a body starts in the next turn.
-    const auto limit = [reply] { reply->setReadBufferSize(receiveWindow); };
+    // What it doesn't read of the first data is lost when the connection ends with them, without
+    // an error: they may fill an answer.
+    const auto limit = [reply] { reply->setReadBufferSize(longestAnswer + 1); };
     limit();
     QMetaObject::invokeMethod(reply, limit, Qt::QueuedConnection);
     QObject::connect(reply, &QNetworkReply::readyRead, &network_, [=, this, body = &running.body] {
-        *body += reply->readAll();
+        if (body->isEmpty()) reply->setReadBufferSize(receiveWindow);
+        // In parts, as a compressed answer is unpacked while it is read.
+        while (reply->bytesAvailable() > 0 && body->size() <= longestAnswer)
+            *body += reply->read(receiveWindow);
         if (body->size() > longestAnswer) finish(id, {.error = "too long an answer"});
     });
     QObject::connect(reply, &QNetworkReply::uploadProgress, &network_, listen);

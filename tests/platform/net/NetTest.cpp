@@ -165,7 +165,7 @@ TEST_F(HttpTest, AWholeAnswerCountsAlsoWhenTheConnectionEndsWithIt) {
     const struct {
         QByteArray header, body;
     } cases[] = {{"Connection: close", "paid"},
-                 {"Connection: close", QByteArray(40000, 'x')},
+                 {"Connection: close", QByteArray(1'000'000, 'x')},
                  {"Content-Length: 4", "paid"}}; // as if the connection stayed
     using enum HttpRequest::Method;
     for (const auto& [header, body] : cases) {
