@@ -370,6 +370,8 @@ TEST_F(Modules, NobodyChangesWhatAnotherHasGivenTheClass) {
     teacher->DocTranslateData(slides, {});
     teacher->DocTranslateEnd(slides, true);
     teacher->DocGotoPage(slides, 0, true);
+    KtAnnoCircle circle;
+    EXPECT_TRUE(teacher->DocAddAnno(slides, 0, circle));
     deliver();
     teacher->QaPush2Panelist(student.question.id);
     teacher->QaAddAnswer(student.question.id, "because");
@@ -394,6 +396,12 @@ TEST_F(Modules, NobodyChangesWhatAnotherHasGivenTheClass) {
                 pdu_qa_answer{{question}, {question.answers.at(0).id, "no", "", cheat.id}});
     for (const DocCommandCode code : {PD_CMD_ACTIVE, PD_CMD_CLOSED})
         tellStudent(SESSION_DOC, DocCommand{code, slides});
+    KtAnnoCleaner wiper;
+    wiper.docId = slides;
+    for (const int64_t drawing : {int64_t{0}, circle.id}) {
+        wiper.removedId = drawing;
+        cheat[SESSION_DOC].session->Unicast(studentId, SendFlags::Command, *encodeAnno(wiper));
+    }
     KtDocument posing;
     posing.id = 77;
     posing.owner = teacherId;

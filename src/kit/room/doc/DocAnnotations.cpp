@@ -1,6 +1,7 @@
 #include "kit/room/doc/DocMessages.h"
 #include "kit/room/doc/ModuleDoc.h"
 #include "kit/room/routine/RoutineCore.h"
+#include "kit/room/users/UserMgr.h"
 
 namespace {
 
@@ -115,9 +116,18 @@ int64_t ModuleDoc::NewAnnoId() {
     return static_cast<int64_t>(toNumber(routine_.Me().id) << 32 | tick);
 }
 
-void ModuleDoc::OnAnno(const std::shared_ptr<KtAnnoBase>& anno) {
+/// Others than the staff leave alone what they haven't drawn themselves.
+bool ModuleDoc::MayDraw(const KtPage& page, const KtAnnoBase& anno, UserId sender) const {
+    if (routine_.GetUserTable().MayLead(sender)) return true;
+    const auto* cleaner = dynamic_cast<const KtAnnoCleaner*>(&anno);
+    const KtAnnoBase* drawn = page.annos.Get(cleaner ? cleaner->removedId : anno.id);
+    const auto onWire = [](UserId user) { return static_cast<uint32_t>(toNumber(user)); };
+    return drawn ? onWire(drawn->owner) == onWire(sender) : !cleaner;
+}
+
+void ModuleDoc::OnAnno(const std::shared_ptr<KtAnnoBase>& anno, UserId sender) {
     KtPage* page = FindPage(anno->docId, anno->pageId);
-    if (!page) return;
+    if (!page || !MayDraw(*page, *anno, sender)) return;
 
     if (anno->kind == ANNO_CLEANER) {
         const int64_t removedId = static_cast<KtAnnoCleaner&>(*anno).removedId;

@@ -12,6 +12,11 @@ void KtAnnoList::AddOrReplace(std::shared_ptr<KtAnnoBase> anno) {
 
 void KtAnnoList::Remove(int64_t id) { Erase(Find(id, std::nullopt)); }
 
+const KtAnnoBase* KtAnnoList::Get(int64_t id) const {
+    const auto place = Find(id, std::nullopt);
+    return place ? annos_.at(*place).get() : nullptr;
+}
+
 KtAnnoFreepenEx* KtAnnoList::FindStroke(int64_t id) {
     const auto place = Find(id, ANNO_FREEPEN_EX);
     return place ? static_cast<KtAnnoFreepenEx*>(annos_.at(*place).get()) : nullptr;

@@ -18,6 +18,7 @@ public:
     void Remove(int64_t id); // the first with the id
     void Clear() { *this = {}; }
 
+    const KtAnnoBase* Get(int64_t id) const; // the first with the id
     /// The stroke with the id, to which points may be added.
     KtAnnoFreepenEx* FindStroke(int64_t id);
     std::vector<std::shared_ptr<KtAnnoBase>> GetAll() const;

@@ -270,7 +270,7 @@ void ModuleDoc::OnData(SendFlags, UserId sender, std::string_view bytes) {
             if (sender == UserId{} && handle.value != 0) fileHandles_.push_back(handle.value);
         });
     if (!isAnno) return;
-    if (const auto anno = decodeAnno(bytes)) OnAnno(anno);
+    if (const auto anno = decodeAnno(bytes)) OnAnno(anno, sender);
 }
 
 void ModuleDoc::OnDocument(const Document& document) {

@@ -66,7 +66,8 @@ private:
     void OnStep(const DocCommand& command);
 
     // DocAnnotations.cpp
-    void OnAnno(const std::shared_ptr<KtAnnoBase>& anno);
+    void OnAnno(const std::shared_ptr<KtAnnoBase>& anno, UserId sender);
+    bool MayDraw(const KtPage& page, const KtAnnoBase& anno, UserId sender) const;
     bool StartStroke(KtPage& page, KtAnnoFreepenEx& start);
     bool ContinueStroke(KtPage& page, KtAnnoFreepenEx& more);
     void SendUnsentPoints();
