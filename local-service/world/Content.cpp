@@ -14,13 +14,20 @@ QByteArray readFile(const QString& folder, const QString& name) {
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-/// Puts Unix times in the place of texts like "{-3h}" or "{+1d 19:00}".
+/// Puts Unix times in the place of texts like "{-3h}" or "{+1d 19:00}", and a year in that of
+/// "{+1y}".
 QByteArray withTimes(const QByteArray& json, const QDateTime& start) {
-    static const QRegularExpression pattern(R"("\{([+-]\d+)([dhm])(?: (\d\d:\d\d))?\}")");
+    static const QRegularExpression pattern(R"("\{([+-]\d+)([dhmy])(?: (\d\d:\d\d))?\}")");
     QString text = QString::fromUtf8(json);
     for (auto match = pattern.match(text); match.hasMatch();
          match = pattern.match(text, match.capturedStart())) {
         const auto unit = match.captured(2);
+        if (unit == "y") {
+            const auto year = start.date().year() + match.captured(1).toInt();
+            text.replace(match.capturedStart(), match.capturedLength(),
+                         QString("\"%1\"").arg(year));
+            continue;
+        }
         const int seconds = unit == "d" ? 86400 : unit == "h" ? 3600 : 60;
         auto time = start.addSecs(match.captured(1).toLongLong() * seconds);
         if (match.hasCaptured(3)) time.setTime(QTime::fromString(match.captured(3), "hh:mm"));
