@@ -36,6 +36,13 @@ void die(int signal) {
     _exit(1);
 }
 
+/// Tells what led to a failure, also to one that the drivers find.
+class Witness : public testing::EmptyTestEventListener {
+    void OnTestPartResult(const testing::TestPartResult& result) override {
+        if (result.failed()) printLastSteps();
+    }
+};
+
 /// What Qt says about a machine without screen and graphics card.
 bool isAboutTheMachine(const QString& message) {
     return message.startsWith("This plugin does not support");
@@ -52,6 +59,7 @@ namespace journal {
 void start() {
     std::signal(SIGABRT, die);
     std::signal(SIGALRM, die);
+    testing::UnitTest::GetInstance()->listeners().Append(new Witness);
     qInstallMessageHandler([](QtMsgType type, const QMessageLogContext&, const QString& message) {
         if (type != QtDebugMsg && type != QtInfoMsg && !isAboutTheMachine(message))
             fault("Qt warns: " + message.left(300));
@@ -74,7 +82,6 @@ void fault(const QString& what) {
     static QSet<QString> told;
     if (told.contains(what)) return;
     told << what;
-    printLastSteps();
     ADD_FAILURE() << what.toStdString();
 }
 
