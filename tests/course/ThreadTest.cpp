@@ -165,7 +165,7 @@ TEST_F(Questions, AreListedBySubjectAndAskedForAgainAfterANewOne) {
     app.open(routes::MyQuestions{});
     EXPECT_FALSE(app.service().requests(askList).last().has("sid"));
     EXPECT_TRUE(app.shows("未解决") && app.shows("已解决"));
-    app.tap(QPointF(328, 88)).pass(1s);
+    app.tap(QPointF(140, 88)).pass(1s);
     EXPECT_EQ(last(askList, {"sid", "skip"}), "1 0");
     EXPECT_FALSE(app.shows("这个长句的主语到底是哪一个？"));
 
