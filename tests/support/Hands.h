@@ -12,6 +12,7 @@
 #include "platform/core/Clock.h"
 #include "platform/net/HttpClient.h"
 #include "platform/view/base/Window.h"
+#include "support/WaitFor.h"
 
 /// What a student does with finger and keyboard, on a held clock.
 namespace hands {
@@ -78,18 +79,15 @@ inline void compose(const QString& shown, const QString& taken) {
 
 /// Waits until nothing is under way, neither in the background nor from the service.
 inline void settle() {
-    const auto patience = std::chrono::steady_clock::now() + 20s;
-    int quietPasses = 0;
-    while (quietPasses < 3) {
-        platform::waitForBackground();
-        platform::Clock::advance(0ms);
-        quietPasses = platform::HttpClient::shared().isBusy() ? 0 : quietPasses + 1;
-        if (quietPasses == 0) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-        if (std::chrono::steady_clock::now() > patience) {
-            ADD_FAILURE() << "a request never ended";
-            break;
+    const auto isQuiet = [] {
+        for (int pass = 0; pass < 3; ++pass) {
+            platform::waitForBackground();
+            platform::Clock::advance(0ms);
+            if (platform::HttpClient::shared().isBusy()) return false;
         }
-    }
+        return true;
+    };
+    EXPECT_TRUE(happensWithin(20s, isQuiet)) << "a request never ended";
 }
 
 } // namespace hands
