@@ -284,7 +284,7 @@ Answer centerPage(const Service& service) {
     QString body;
     for (const auto& entry : objects(service.rows("goods"))) {
         const auto row = goodsRow(service, entry["id"].toString());
-        if (row["state"] == 1)
+        if (row["state"] == 1 && entry["isjoint"] != 1)
             body += QString("<a href='%1'>%2<b>￥%3</b></a>")
                         .arg(actionLink("good_topic&id=" + row["id"].toString()),
                              row["name"].toString(), row["price"].toString());
