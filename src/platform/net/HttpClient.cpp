@@ -266,12 +266,13 @@ void HttpClient::ask(quint64 id, Running& running) {
     };
     listen();
     // Qt's thread hears of an end only where it has to wait, so it gets no more than it hands over.
-    // It takes that from a request that has started, and one with a body starts in the next turn.
     // What it doesn't read of the first data is lost when the connection ends with them, without
     // an error: they may fill an answer.
     const auto limit = [reply] { reply->setReadBufferSize(longestAnswer + 1); };
     limit();
-    QMetaObject::invokeMethod(reply, limit, Qt::QueuedConnection);
+    // It takes that from a request that has started, and one with a body starts in the next turn.
+    // But told while it sends the body, it often closes the connection behind the answer.
+    if (!request.mayRepeat) QMetaObject::invokeMethod(reply, limit, Qt::QueuedConnection);
     QObject::connect(reply, &QNetworkReply::readyRead, &network_, [=, this, body = &running.body] {
         if (body->isEmpty()) reply->setReadBufferSize(receiveWindow);
         // In parts, as a compressed answer is unpacked while it is read.
