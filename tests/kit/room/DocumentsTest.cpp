@@ -1,4 +1,5 @@
 #include "kit/room/doc/DocMessages.h"
+#include "kit/room/module/ModuleBase.h"
 #include "support/kit/RoomTest.h"
 #include "support/kit/WireSamples.h"
 
@@ -110,6 +111,39 @@ TEST_F(Documents, AreBackAfterTheServerWasLostOrReplaced) {
     KitClock::pass(5s);
     EXPECT_THAT(latecomer.news(),
                 IsSupersetOf({"open limits", "page 1 0", "ready p1", "ready p2", "anno 5"}));
+}
+
+TEST_F(Documents, TheShownPageOutlastsWhoeverTurnedToIt) {
+    enter(latecomer, "ann", 3, ROLE_PANELIST);
+    EXPECT_TRUE(latecomer->DocGotoPage(doc, 2, true));
+    deliver();
+    latecomer->RoomLeave(false);
+    forget();
+    server.drop(studentId);
+    awaitEntry(student, student.entries + 1);
+    EXPECT_THAT(student.news(), testing::Contains("page 2 0"));
+
+    Participant organizer(4, ROLE_ORGANIZER, server.albUrl());
+    enter(organizer);
+    organizer.meeting->SetUserRole(ROLE_PRESENTER | ROLE_ATTENDEE, studentId);
+    deliver();
+    EXPECT_TRUE(student->DocGotoPage(doc, 0, true));
+    organizer.meeting->SetUserRole(ROLE_ATTENDEE, studentId);
+    deliver();
+    enterLatecomer();
+    EXPECT_THAT(latecomer.news(), testing::Contains("page 0 0"));
+}
+
+TEST_F(Documents, OneWithoutAnOwnerBelongsToItsSender) {
+    forget();
+    Participant other(4, ROLE_ATTENDEE, server.albUrl());
+    enter(other);
+    KtDocument homework;
+    homework.id = 77;
+    homework.name = "homework";
+    other[SESSION_DOC].sendToAll(*encodeDocument(homework));
+    other[SESSION_DOC].sendToAll(*toBytes(DocCommand{PD_CMD_CLOSED, homework.id}));
+    EXPECT_THAT(news(student), ElementsAre("open homework", "close"));
 }
 
 const std::string head = "07 00 00 00 00 00 00 00 08 00 00 00 09 00 00 00 0A 00 00 00 ";

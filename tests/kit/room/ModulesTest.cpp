@@ -5,6 +5,7 @@
 #include <fstream>
 #include <list>
 
+#include "kit/conference/messages/AvModuleMessages.h"
 #include "kit/room/broadcast/ModuleBC.h"
 #include "kit/room/chat/ChatMessages.h"
 #include "kit/room/desktop/AsMessages.h"
@@ -359,6 +360,29 @@ TEST_F(Modules, NobodySpeaksForTheServerOrForAnother) {
     }
 }
 
+TEST_F(Modules, WhoeverSitsAtABrowserIsHeardThroughItsServer) {
+    const UserId guest{5};
+    server.addVisitors(Participant::confId,
+                       {{.userId = guest, .role = ROLE_WEB_ATTENDEE, .name = "guest"}});
+    teacher->VoteAddGroup({.id = "g"});
+    Participant webServer(6, ROLE_ATTENDEE, server.albUrl());
+    enter(webServer, true);
+    const auto tellTeacher = [&](SessionType module, const auto& message) {
+        webServer[module].session->Unicast(teacherId, SendFlags::Command, *toBytes(message));
+    };
+    webServer[SESSION_CHAT].session->Unicast(teacherId, CHAT_SEND_FLAGS,
+                                             chatXml(*teacher->GetUser(guest), false, "hello", ""));
+    tellTeacher(SESSION_QA, pdu_qa_question{{.id = "q", .content = "why?", .ownerId = guest}});
+    tellTeacher(SESSION_VOTE, pdu_vote_command{VOTE_CMD_FEEDBACK, "g", guest,
+                                               EncodeSubmitXml({0, "", guest, ""}, {.id = "g"})});
+    webServer.meeting->SendToUser(teacherId, SendFlags::Command | SendFlags::Xml,
+                                  R"(<ems type="rollCall2Ack" senderId="5"/>)");
+    deliver();
+    EXPECT_THAT(teacher.heard, ElementsAre("guest to me <span>hello</span>", "question 0"));
+    EXPECT_THAT(teacher.vote.users, ElementsAre(guest));
+    EXPECT_THAT(teacher.news(), Contains("present 5"));
+}
+
 TEST_F(Modules, NobodyChangesWhatAnotherHasGivenTheClass) {
     const std::string path = testing::TempDir() + "given-" + to_string(getpid());
     std::ofstream(path) << std::string(100'000, 'x');
@@ -474,6 +498,34 @@ TEST_F(Modules, NobodyIsHeardOrSeenAsAnother) {
     student.picture.clear();
     EXPECT_TRUE(KitClock::passUntil([&] { return !student.picture.empty(); }));
     EXPECT_THAT(student.heard, IsEmpty());
+}
+
+TEST_F(Modules, AServerThatNobodyKnowsHandsOnVoicesAndSaysWhoseVideoIsTheMainOne) {
+    student->AudioSpeakerOpen();
+    teacher->AudioMicOpen();
+    teacher->VideoOpenCamera();
+    Participant other(4, ROLE_ATTENDEE, server.albUrl());
+    enter(other, true);
+    auto& voices = other[SESSION_AUDIO];
+    voices.update(UpdateAction::JoinChannel, voices.resources["VOIP_LISTEN"]);
+    speak();
+    teacher->AudioMicClose();
+    KitClock::pass(5s);
+    student.heard.clear();
+    for (const std::string& packet : voices.heard) {
+        voices.session->Unicast(studentId, SendFlags{2}, packet);
+        KitClock::pass(60ms);
+        student.sound.hear(960);
+    }
+    EXPECT_THAT(student.heard, Contains("voice 1"));
+
+    CDataPackage notice;
+    for (const auto& [name, resource] : other[SESSION_VIDEO].resources)
+        if (resource.owner == teacherId)
+            CVmAvModulePduBase::Encode(CVmAvModuleAvActiveNotify_appsvr{resource.value, true},
+                                       notice);
+    other[SESSION_VIDEO].session->Unicast(studentId, SendFlags::Command, notice.FlattenPackage());
+    EXPECT_THAT(news(student), Contains("main 1 1"));
 }
 
 TEST_F(Modules, DevicesEndWithTheClassAndTheNextOneStartsAfresh) {

@@ -95,7 +95,8 @@ void ModuleAudio::OnUpdateResource(const std::vector<MeetingResourceUpdate>& upd
 void ModuleAudio::OnData(SendFlags flags, UserId sender, std::string_view bytes) {
     const CRTPPacket header(asBytes(bytes.substr(0, rtpHeaderSize)));
     const UserId speaker = FindUser(NodeId{header.GetSSRC()});
-    const bool poses = speaker != UserId{} && speaker != sender && sender != UserId{};
+    // Servers hand on what others say, also from telephones.
+    const bool poses = speaker != UserId{} && speaker != sender && routine_.GetUser(sender);
     if (!poses) engine_.ReceiveData(flags, bytes);
 }
 

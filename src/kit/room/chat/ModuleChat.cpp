@@ -88,11 +88,9 @@ void ModuleChat::OnLine(Kind kind, UserId sender, std::string_view text) {
     if (!ems) return;
     if (sender != UserId{} && sender != UNLISTED_USER)
         return Report(kind, routine_.GetUser(sender), *ems);
-    // Only the line says who wrote it in a browser. So may somebody who hides: not for the staff,
-    // and not for those who have a client, and a sender of their own.
+    // Only the line says who wrote it in a browser.
     const UserInfo* named = WriterNamedIn(*ems);
-    if (!named || named->HasRole(ROLE_STAFF)) return;
-    if (sender == UserId{} || named->HasRole(ROLE_WEB_ATTENDEE)) Report(kind, named, *ems);
+    if (named && routine_.GetUserTable().MaySpeakFor(named->id, sender)) Report(kind, named, *ems);
 }
 
 void ModuleChat::Report(Kind kind, const UserInfo* writer, const TiXmlElement& ems) {

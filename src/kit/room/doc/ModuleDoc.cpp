@@ -257,13 +257,17 @@ void ModuleDoc::OnData(SendFlags, UserId sender, std::string_view bytes) {
     const UserMgr& users = routine_.GetUserTable();
     if (moduleTypeOf(bytes) == PDU_TYPE_PD_DOC) {
         const auto document = std::make_shared<KtDocument>(decodeDocument(bytes));
+        if (document->owner == UserId{}) document->owner = sender; // some clients leave it out
         if (users.MayHaveSpokenFor(document->owner, sender)) OnDocument(document);
         return;
     }
     const bool isAnno = !decodeModulePdu<DocPdu>(bytes).Dispatch(
         [&](const DocCommand& command) {
             const Document document = FindDoc(command.docId);
-            if (document ? users.MayHaveSpokenFor(document->owner, sender) : users.MayLead(sender))
+            // A latecomer also sees the page to which somebody turned who was allowed to then.
+            const bool isFirstPage = document && !active_ && command.code == PD_CMD_ACTIVE;
+            if (isFirstPage || (document ? users.MayHaveSpokenFor(document->owner, sender)
+                                         : users.MayLead(sender)))
                 OnCommand(command);
         },
         [&](const pdu_file_handle& handle) {

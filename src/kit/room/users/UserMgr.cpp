@@ -38,12 +38,13 @@ bool UserMgr::SpeaksForStaff(UserId sender) const {
 }
 
 bool UserMgr::MaySpeakFor(UserId author, UserId sender) const {
+    const UserInfo* user = FindUser(author);
     return sender == author || SpeaksForStaff(sender) ||
-           (sender == UNLISTED_USER && !FindUser(author));
+           (sender == UNLISTED_USER && (!user || user->HasRole(ROLE_WEB_ATTENDEE)));
 }
 
 bool UserMgr::MayHaveSpokenFor(UserId author, UserId sender) const {
-    return sender == UNLISTED_USER || MaySpeakFor(author, sender);
+    return !FindUser(sender) || MaySpeakFor(author, sender);
 }
 
 bool UserMgr::MayLead(UserId sender) const {

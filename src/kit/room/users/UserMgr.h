@@ -22,10 +22,11 @@ public:
     /// A listed member of the staff, or the server.
     bool SpeaksForStaff(UserId sender) const;
     /// Whether to believe the sender that what he sends is the author's. Staff and server hand on
-    /// what others have said. Of what the server keeps, they aren't always named as the senders.
+    /// what others have said. Of what the server keeps, they aren't always named as the senders,
+    /// nor are those at a browser of what they say.
     bool MaySpeakFor(UserId author, UserId sender) const;
-    /// The same for a session whose messages the server keeps: the author may have lost the
-    /// connection since from which one comes.
+    /// The same for a session whose messages the server keeps: who sent one may have left, or lost
+    /// the connection since from which it comes.
     bool MayHaveSpokenFor(UserId author, UserId sender) const;
     /// Whether to believe the sender what bears no name, and so passes for the teacher's. False for
     /// a listed participant who isn't of the staff.

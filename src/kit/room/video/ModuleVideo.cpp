@@ -287,7 +287,8 @@ void ModuleVideo::OnCommand(UserId sender, std::string_view bytes) {
 
     const bool mineIsActive = activeChannel_ == myChannel_;
     const auto follow = [&](const auto& notice) {
-        if (routine_.GetUserTable().SpeaksForStaff(sender))
+        // Not every server of the class is known by its id.
+        if (routine_.GetUserTable().MayLead(sender))
             WhenActiveChange(notice.channelId, notice.active);
     };
     pdu.Dispatch(
