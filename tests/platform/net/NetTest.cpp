@@ -189,7 +189,8 @@ TEST_F(HttpTest, AnAnswerWithoutEndStopsBeforeItFillsTheMemory) {
     const ClosingServer server("HTTP/1.1 200 OK\r\n\r\n", QByteArray(1'000'000, 'x'));
     url_ = server.url;
     for (const bool mayRepeat : {false, true}) EXPECT_FALSE(send({.mayRepeat = mayRepeat}).ok);
-    EXPECT_EQ(server.requests, 2);
+    EXPECT_FALSE(send({.method = HttpRequest::Method::Post}).ok);
+    EXPECT_EQ(server.requests, 3);
     EXPECT_LT(peakMemory() - before, 500'000); // the address sanitiser keeps what was freed
 }
 
