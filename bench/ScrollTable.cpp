@@ -45,15 +45,21 @@ QImage arrow() {
 
 struct Rows : ui::TableDataSource, ui::TableDelegate {
     struct Cell : ui::TableCell {
-        explicit Cell(int kind) : TableCell(Style::Subtitle) {
-            textLabel();
-            detailLabel();
+        explicit Cell(int kind) {
+            const double x = kind > 0 ? 90 : 15;
+            const double y = 15 * kind;
+            title =
+                content()->add<ui::Label>(QRectF(x, 4 + y, 230, 20), QString(), ui::systemFont(16));
+            teacher = content()->add<ui::Label>(QRectF(x, 27 + y, 230, 15), QString(),
+                                                ui::systemFont(12), ui::rgb(142, 142, 147));
             if (kind > 0) imageView();
             if (kind > 1)
                 note = content()->add<ui::Label>(QRectF(105, 80, 230, 20), QString(),
                                                  ui::systemFont(12), ui::rgb(52, 149, 232));
             setAccessory(Accessory::Arrow);
         }
+        ui::Label* title;
+        ui::Label* teacher;
         ui::Label* note = nullptr;
     };
     Rows() {
@@ -65,8 +71,8 @@ struct Rows : ui::TableDataSource, ui::TableDelegate {
         static const QString names[] = {"text", "picture", "note"};
         const int row = path.row;
         auto* cell = table.dequeue<Cell>(names[kind(row)], kind(row));
-        cell->textLabel()->setText(title(row));
-        cell->detailLabel()->setText(detail(row));
+        cell->title->setText(title(row));
+        cell->teacher->setText(detail(row));
         if (kind(row) > 0) cell->imageView()->setImage(images[size_t(row % pictures)]);
         if (cell->note) cell->note->setText(note(row));
         return cell;

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <vector>
-
 #include "kit/base/core/TimeValue.h"
 #include "local-service/live/Web.h"
 

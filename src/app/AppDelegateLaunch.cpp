@@ -29,7 +29,7 @@ void AppDelegate::setupAll() {
 }
 
 void AppDelegate::setupNavigationBar() {
-    ui::NavigationStack::defaultLook().back = ui::Image::named("backButton.png");
+    ui::NavigationStack::backPicture() = ui::Image::named("backButton.png");
 }
 
 void AppDelegate::setupPartners() {

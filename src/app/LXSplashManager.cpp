@@ -5,12 +5,14 @@
 #include "api/client/UserDataCenter.h"
 #include "api/misc/LXPushHitsCommand.h"
 #include "app/Usage.h"
+#include "platform/core/Files.h"
 #include "platform/core/Text.h"
 #include "platform/net/Reachability.h"
 #include "platform/partners/Partners.h"
 #include "platform/view/base/Animation.h"
 #include "platform/view/base/Gesture.h"
 #include "platform/view/base/Window.h"
+#include "platform/view/controls/Button.h"
 
 using namespace std::chrono_literals;
 

@@ -5,8 +5,6 @@
 
 #include "api/misc/LXStartupCommand.h"
 #include "platform/core/Clock.h"
-#include "platform/core/Files.h"
-#include "platform/view/controls/Button.h"
 #include "platform/view/pictures/ImageView.h"
 
 /// The advertisement between the launch animation and the main screen. Ends exactly once: by its

@@ -50,7 +50,7 @@ void LXWebViewController::viewDidLoad() {
     webView_->setStretch(ui::FlexibleWidth | ui::FlexibleHeight);
     webView_->headers = [](const QUrl&) { return clientHeaders(); };
     // The view outlives the screen for a moment.
-    webView_->shouldLoad = weakly(this, [this](const QUrl& url, auto) { return shouldLoad(url); });
+    webView_->shouldLoad = weakly(this, [this](const QUrl& url) { return shouldLoad(url); });
     webView_->onTitle = weakly(this, [this](const QString& title) { setTitle(title); });
     webView_->onProgress = weakly(this, [this](double fraction) { showProgress(fraction); });
     webView_->onFinish = weakly(this, [this] { closeButton_->setHidden(!webView_->canGoBack()); });

@@ -16,7 +16,6 @@ public:
     void restart();  // the same for another list (a tab, a subject): the rows go at once
     void loadMore(); // the next page, unless one is on its way or the last has come
 
-    bool isLoading() const { return isLoading_; }
     bool hasLoaded() const { return hasLoaded_; } // a first page has come
 
     std::optional<Tips> emptyTips = Tips::of(Tips::Empty); // for a list without rows

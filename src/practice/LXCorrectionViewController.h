@@ -1,7 +1,5 @@
 #pragma once
 
-#include <optional>
-
 #include "api/practice/LXCorrectTypeCommand.h"
 #include "app/routes/PracticeRoutes.h"
 #include "app/views/PlainLook.h"

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <optional>
-
 #include "api/shop/LXOrderDetailCommand.h"
 #include "api/shop/LXOrderPayCommand.h"
 #include "app/LXViewController.h"

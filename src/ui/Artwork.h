@@ -2,7 +2,6 @@
 
 #include <QColor>
 #include <QPainter>
-#include <QPainterPath>
 #include <vector>
 
 #include "platform/view/base/Look.h"

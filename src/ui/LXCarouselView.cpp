@@ -9,7 +9,6 @@ LXCarouselView::LXCarouselView(const QRectF& frame)
     scrollView_->setPaging(true);
     scrollView_->setShowsIndicators(false);
     scrollView_->onScroll = [this] { scrolled(); };
-    pageControl_->setHidesForOnePage(true);
     pageControl_->setTouchable(false);
 }
 

@@ -39,7 +39,6 @@ public:
     void NextPage();        // slides there, unless it moves already
     bool isAutoPlay = true; // counts from the next turn on
     bool isUserTouchEnable = true;
-    void setPageControlHidden(bool hidden) { pageControl_->setHidden(hidden); }
 
     void layoutSubviews() override;
 

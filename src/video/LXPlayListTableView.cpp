@@ -44,7 +44,7 @@ public:
     }
 
 private:
-    ui::ImageView* icon_ = video::addPicture(content(), "study_notpublish", 15, lineHeight / 2);
+    ui::ImageView* icon_ = video::addPicture(content(), "study_notpublish", lineHeight / 2);
     ui::Label* title_ =
         plain::addText(content(), {40, 0, ui::screenWidth() - 90, lineHeight}, {}, 14);
 };

@@ -2,9 +2,9 @@
 
 namespace video {
 
-ui::ImageView* addPicture(ui::View* parent, const QString& name, double left, double centerY) {
+ui::ImageView* addPicture(ui::View* parent, const QString& name, double centerY) {
     auto* picture = parent->add<ui::ImageView>(ui::Image::named(name));
-    picture->setLeft(left);
+    picture->setLeft(15);
     picture->setCenterY(centerY);
     return picture;
 }

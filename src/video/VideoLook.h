@@ -11,7 +11,7 @@ inline const QColor actionBlue(50, 161, 240);
 
 std::vector<ui::NamedPicture> pictures();
 
-ui::ImageView* addPicture(ui::View* parent, const QString& name, double left, double centerY);
+ui::ImageView* addPicture(ui::View* parent, const QString& name, double centerY);
 ui::Button* addBarButton(ui::View* bar, const QRectF& frame, const QString& title, double fontSize,
                          const QColor& background, std::function<void()> onTap);
 /// At the left of a row, hidden at first. A tap toggles it.

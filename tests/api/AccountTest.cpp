@@ -19,7 +19,6 @@
 #include "api/misc/LXPushHitsCommand.h"
 #include "api/misc/LXStartupCommand.h"
 #include "api/misc/LXSubmitTokenCommand.h"
-#include "api/misc/LXTextCommand.h"
 #include "platform/core/Clock.h"
 #include "platform/core/Notifications.h"
 

@@ -5,7 +5,6 @@
 
 #include "local-service/http/Service.h"
 #include "platform/view/base/Window.h"
-#include "support/Hands.h"
 #include "support/WaitFor.h"
 #include "ui/text/CTDisplayView.h"
 #include "ui/text/CTFrameParser.h"

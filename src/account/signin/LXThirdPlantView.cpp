@@ -10,7 +10,6 @@
 #include "platform/core/Settings.h"
 #include "platform/view/base/Gesture.h"
 #include "platform/view/controls/Button.h"
-#include "platform/view/screens/Dialogs.h"
 #include "platform/view/text/Label.h"
 
 using Service = platform::SocialSignIn::Service;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QString>
-#include <QVariantMap>
 
 // The file that LXGetConfig reads. It starts with the built-in addresses and follows, once a day, a
 // list that the service publishes for the case that its domains move.

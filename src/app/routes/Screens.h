@@ -4,7 +4,6 @@
 #include <memory>
 #include <type_traits>
 #include <typeinfo>
-#include <utility>
 
 #include "app/LXViewController.h"
 

@@ -2,6 +2,7 @@
 
 #include "kit/conference/meeting/IMeeting.h"
 #include "kit/media/MediaEngines.h"
+#include "kit/room/module/SessionType.h"
 #include "kit/room/routine/RoutineCore.h"
 
 namespace {

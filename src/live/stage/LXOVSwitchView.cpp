@@ -182,7 +182,7 @@ void LXOVSwitchView::tipTapped() {
 void LXOVSwitchView::setTotalDuration(double duration) {
     totalDuration_ = duration;
     showTime(0);
-    playerSlider_->setRange(0, duration);
+    playerSlider_->setEnd(duration);
     playerSlider_->setEnabled(true);
     pauseButton_->setSelected(true);
 }

@@ -1,7 +1,6 @@
 #include "platform/core/Clock.h"
 
 #include <QCoreApplication>
-#include <QThread>
 #include <QThreadPool>
 #include <QTimer>
 #include <algorithm>
@@ -241,10 +240,6 @@ void onQueue(const QString& name, std::function<void()> work, std::function<void
 void waitForBackground() {
     Queues::shared().waitForAll();
     QThreadPool::globalInstance()->waitForDone();
-}
-
-void assertMainThread() {
-    assert(QThread::currentThread() == QCoreApplication::instance()->thread());
 }
 
 } // namespace platform

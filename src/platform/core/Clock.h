@@ -67,7 +67,4 @@ void onQueue(const QString& name, std::function<void()> work, std::function<void
 /// there. For tests.
 void waitForBackground();
 
-/// Asserts, in debug builds, that the caller is on the main thread.
-void assertMainThread();
-
 } // namespace platform

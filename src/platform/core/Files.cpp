@@ -54,21 +54,7 @@ bool writeNewList(const QString& path, const QByteArray& content, Access access)
 QString defaultsPath() { return documentsFolder() + "/Defaults.plist"; }
 
 /// What entries of disk caches are about to become, by their paths. Main thread only.
-QHash<QString, std::shared_ptr<const std::optional<QVariantMap>>> unsaved;
-
-/// Writes or, without a value, removes an entry in the background.
-void save(const QString& path, const std::optional<QVariantMap>& value) {
-    const auto change = unsaved[path] = std::make_shared<std::optional<QVariantMap>>(value);
-    inBackground(
-        [path, value] {
-            if (!value) return (void)QFile::remove(path);
-            QDir().mkpath(QFileInfo(path).path());
-            replaceFile(path, propertyListBytes(*value), Access::OwnerOnly);
-        },
-        [path, change] {
-            if (unsaved.value(path) == change) unsaved.remove(path);
-        });
-}
+QHash<QString, std::shared_ptr<const QVariantMap>> unsaved;
 
 } // namespace
 
@@ -138,10 +124,17 @@ void DiskCache::read(const QString& key,
 }
 
 void DiskCache::write(const QString& key, const QVariantMap& value) const {
-    save(path(key), value);
+    const auto file = path(key);
+    const auto change = unsaved[file] = std::make_shared<QVariantMap>(value);
+    inBackground(
+        [file, value] {
+            QDir().mkpath(QFileInfo(file).path());
+            replaceFile(file, propertyListBytes(value), Access::OwnerOnly);
+        },
+        [file, change] {
+            if (unsaved.value(file) == change) unsaved.remove(file);
+        });
 }
-
-void DiskCache::remove(const QString& key) const { save(path(key), {}); }
 
 QString pathComponent(const QString& text) { return md5(text.toUtf8()); }
 

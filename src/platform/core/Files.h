@@ -47,7 +47,6 @@ public:
     /// Answers later on the main thread.
     void read(const QString& key, std::function<void(std::optional<QVariantMap>)> done) const;
     void write(const QString& key, const QVariantMap& value) const; // in the background
-    void remove(const QString& key) const;
 
 private:
     QString path(const QString& key) const;

@@ -50,7 +50,6 @@ public:
     Observable() = default;
     explicit Observable(Value value) : value_(std::move(value)) {}
 
-    const Value& get() const { return value_; }
     operator const Value&() const { return value_; }
 
     void set(Value value) {

@@ -95,7 +95,7 @@ private slots:
         } else if (isContent(request->url())) {
             return;
         }
-        if (mayLoad && !mayLoad(request->url(), kind(request->navigationType()))) request->reject();
+        if (mayLoad && !mayLoad(request->url())) request->reject();
     }
 
     void loadingChanged(const QWebEngineLoadingInfo& info) {
@@ -107,21 +107,6 @@ private slots:
     void message(const QString& text, bool isQuestion) { call(onMessage, text, isQuestion); }
 
 private:
-    static Navigation kind(QWebEngineNavigationRequest::NavigationType type) {
-        switch (type) {
-            case QWebEngineNavigationRequest::LinkClickedNavigation:
-                return Navigation::LinkTapped;
-            case QWebEngineNavigationRequest::FormSubmittedNavigation:
-                return Navigation::FormSubmitted;
-            case QWebEngineNavigationRequest::BackForwardNavigation:
-                return Navigation::BackForward;
-            case QWebEngineNavigationRequest::ReloadNavigation:
-                return Navigation::Reload;
-            default:
-                return Navigation::Other;
-        }
-    }
-
     QQuickItem* view_;
 };
 

@@ -6,8 +6,6 @@
 #include "app/LXViewController.h"
 #include "app/PagedList.h"
 
-class LXHeadSelectView;
-
 /// The second tab: a page for each subject, with the student's figures and the ways to practise.
 class LXExerciseViewController : public LXViewController {
 public:

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <QVariant>
-
 #include "ui/text/NxCoreTextData.h"
 
 /// How many widths of its column a picture may be high, here and on course pages: whatever the

@@ -17,7 +17,7 @@ public:
     LXBookCacheCell() {
         setBackgroundColor(Qt::white);
         setAccessory(Accessory::Arrow);
-        video::addPicture(content(), "study_cached", 15, rowHeight / 2);
+        video::addPicture(content(), "study_cached", rowHeight / 2);
         plain::addHairline(this, 5, rowHeight, artwork::pageGray)->setWidth(ui::screenWidth() - 10);
     }
 
@@ -49,7 +49,7 @@ void LXBookCacheViewController::addCacheView() {
     cacheView_ = view()->add<ui::Control>(QRectF(0, 0, view()->width(), rowHeight));
     cacheView_->setBackgroundColor(Qt::white);
     cacheView_->onTap = [this] { pushView(std::make_shared<LXCacheListViewController>()); };
-    video::addPicture(cacheView_, "study_caching", 15, rowHeight / 2);
+    video::addPicture(cacheView_, "study_caching", rowHeight / 2);
     plain::addHairline(cacheView_, 0, rowHeight, artwork::pageGray);
 
     const double right = cacheView_->width() - 12;

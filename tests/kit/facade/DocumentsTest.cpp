@@ -4,7 +4,7 @@
 #include "kit/facade/events/OVDocEvent.h"
 #include "kit/facade/views/OVDocView.h"
 #include "kit/room/doc/KtDocument.h"
-#include "support/Hands.h"
+#include "platform/view/base/Window.h"
 #include "support/Slides.h"
 
 namespace {

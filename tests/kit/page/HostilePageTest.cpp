@@ -3,7 +3,6 @@
 #include "kit/page/swf/PageFile.h"
 
 using namespace slides;
-using page::Tag;
 
 namespace {
 

@@ -16,7 +16,6 @@
 #include "kit/room/events/IQaEvent.h"
 #include "kit/room/files/FtMessages.h"
 #include "kit/room/module/ModuleBase.h"
-#include "kit/room/module/Texts.h"
 #include "kit/room/qa/QaMessages.h"
 #include "kit/room/routine/RoutineCore.h"
 #include "kit/room/vote/VoteMessages.h"

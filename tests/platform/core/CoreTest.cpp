@@ -11,7 +11,6 @@
 
 #include "platform/core/Clock.h"
 #include "platform/core/Files.h"
-#include "platform/core/Notifications.h"
 #include "platform/core/PropertyList.h"
 #include "platform/core/Signal.h"
 #include "platform/core/Text.h"
@@ -186,13 +185,10 @@ TEST_F(FilesTest, CachedDictionariesComeBackFromDisk) {
 
 TEST_F(FilesTest, ACacheIsReadAsItWasLastWrittenHoweverSlowTheDisk) {
     const DiskCache cache(documentsFolder(), "lessons");
-    cache.write("old", {{"a", 1}});
     QSemaphore disk;
     inBackground([&] { disk.acquire(); });
     cache.write("new", {{"a", 2}});
-    cache.remove("old");
     EXPECT_EQ(DiskCache(documentsFolder(), "lessons").read("new"), (QVariantMap{{"a", 2}}));
-    EXPECT_FALSE(cache.read("old"));
     disk.release();
     waitForBackground();
 }

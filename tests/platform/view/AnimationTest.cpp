@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/view/base/Window.h"
 #include "platform/view/pictures/ImageView.h"
-#include "support/Hands.h"
 
 namespace ui {
 namespace {
@@ -114,18 +114,6 @@ TEST_F(AnimationTest, EndsOnceWhateverBecomesOfTheView) {
     EXPECT_EQ(done, 1) << "never inside the call";
     Clock::advance(0ms);
     EXPECT_EQ(done, 2);
-}
-
-TEST_F(AnimationTest, DissolvesFromTheOldLookToTheNew) {
-    const auto seen = [this] { return window.picture(1).pixelColor(10, 10); };
-    dissolve(view, 1, [this] { view->setBackgroundColor(Qt::blue); });
-    EXPECT_EQ(seen(), QColor(Qt::red));
-    Clock::advance(500ms);
-    EXPECT_NEAR(seen().red(), 128, 3);
-    EXPECT_NEAR(seen().blue(), 128, 3);
-    Clock::advance(500ms);
-    EXPECT_EQ(seen(), QColor(Qt::blue));
-    EXPECT_EQ(page->subviews().size(), 1u);
 }
 
 } // namespace

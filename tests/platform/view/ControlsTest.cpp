@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "platform/view/base/Gesture.h"
-#include "platform/view/controls/Switch.h"
 #include "support/Hands.h"
 
 namespace ui {
@@ -32,7 +31,7 @@ struct ControlsTest : testing::Test {
 TEST_F(ControlsTest, ASliderFollowsTheFingerAndIsReleasedOnceHoweverThatEnds) {
     auto* slider = page->add<Slider>(QRectF(0, 100, 220, 30));
     slider->setThumb(Image::solid(Qt::white, {20, 20}));
-    slider->setRange(0, 100);
+    slider->setEnd(100);
     slider->onChange = [this](double value) { told << QString::number(value); };
     slider->onRelease = [this](double value) { told << QString("released at %1").arg(value); };
 
@@ -50,21 +49,14 @@ TEST_F(ControlsTest, ASliderFollowsTheFingerAndIsReleasedOnceHoweverThatEnds) {
     EXPECT_EQ(events(), "page");
 }
 
-TEST_F(ControlsTest, SegmentsAndSwitchesReportWhatTheStudentChanges) {
+TEST_F(ControlsTest, SegmentsReportWhatTheStudentChanges) {
     auto* segments =
         page->add<SegmentedControl>(QRectF(0, 100, 300, 30), QStringList{"a", "b", "c"});
     segments->onChange = [this](int index) { told << QString::number(index); };
-    auto* toggle = page->add<Switch>();
-    toggle->onChange = [this](bool on) { told << (on ? "on" : "off"); };
 
     segments->setSelected(1);
-    toggle->setOn(true);
     for (const double x : {150, 250, 250, 50}) hands::tap({x, 115});
-    hands::tap({20, 15});
-    hands::tap({20, 15});
-    toggle->setEnabled(false);
-    hands::tap({20, 15});
-    EXPECT_EQ(events(), "2, 0, off, on");
+    EXPECT_EQ(events(), "2, 0");
 }
 
 TEST_F(ControlsTest, ASegmentKeepsALongNameToItself) {

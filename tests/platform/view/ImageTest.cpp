@@ -43,7 +43,6 @@ TEST(ImageTest, MakesNewPicturesOfOne) {
     const QImage stretched = colors(image.stretchable({2, 2, 2, 2}), {100, 10});
     EXPECT_EQ(stretched.pixelColor(1, 5), QColor(Qt::red));
     EXPECT_EQ(stretched.pixelColor(98, 5), QColor(Qt::blue));
-    EXPECT_EQ(colors(image.tinted(Qt::green), {20, 10}).pixelColor(15, 5), QColor(Qt::green));
     EXPECT_EQ(colors(Image::solid(Qt::green), {20, 10}).pixelColor(19, 9), QColor(Qt::green));
     EXPECT_EQ(image.scaled({40, 5}).pixels().size(), QSize(40, 5));
 

@@ -2,8 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/core/Files.h"
-#include "support/Hands.h"
+#include "platform/view/base/Window.h"
 
 namespace ui {
 namespace {
@@ -91,24 +90,6 @@ TEST_F(SurfaceTest, ShowsTheNewestWholePictureAlsoAfterItWasHidden) {
     surface->setCornerRadius(0);
     surface->showPicture(QImage());
     EXPECT_EQ(seen(points), "kk");
-}
-
-TEST_F(SurfaceTest, AnImageViewPlaysAFileInTheFilesOwnTime) {
-    // One pixel: red for 0.2 s, then blue for 0.5 s.
-    const auto gif = QByteArray::fromHex(
-        "474946383961 0100 0100 800000 ff0000 0000ff"
-        "21f904 00 1400 0000 2c 0000 0000 0100 0100 00 02 024401 00"
-        "21f904 00 3200 0000 2c 0000 0000 0100 0100 00 02 024c01 00 3b");
-    const auto path = platform::cachesFolder() + "/blink.gif";
-    platform::replaceFile(path, gif);
-    platform::Clock::hold(QDateTime::currentDateTime());
-    page->add<ImageView>(QRectF(0, 0, 20, 20))->playFile(path);
-    std::string shown;
-    for (int tenth = 0; tenth < 10; ++tenth) {
-        shown += seen({{10, 10}});
-        platform::Clock::advance(std::chrono::milliseconds(100));
-    }
-    EXPECT_EQ(shown, "rrbbbbbrrb");
 }
 
 } // namespace

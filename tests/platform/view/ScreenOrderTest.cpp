@@ -3,8 +3,9 @@
 #include <random>
 #include <set>
 
+#include "platform/core/Clock.h"
+#include "platform/view/base/Window.h"
 #include "platform/view/screens/Screen.h"
-#include "support/Hands.h"
 
 namespace ui {
 namespace {

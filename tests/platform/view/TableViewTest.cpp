@@ -47,7 +47,6 @@ struct Lists : TableDataSource, TableDelegate {
     }
     bool shouldHighlightRow(TableView&, IndexPath path) override { return text(path) != "fixed"; }
     void didSelectRow(TableView&, IndexPath path) override { told << "selected " + text(path); }
-    void didDeselectRow(TableView&, IndexPath path) override { told << "deselected " + text(path); }
 };
 
 QStringList numbers(int count) {
@@ -145,7 +144,7 @@ TEST_F(TableTest, TwentyThousandRowsNeedNoMoreCellsThanTwenty) {
             window.renderNow();
         }
     }
-    table->scrollToRow({0, 15001}, TableView::Position::Top, false);
+    table->scrollToRow({0, 15004}, TableView::Position::Bottom, false);
     EXPECT_EQ(rows(), "0 15001, 30 15002, 100 15003, 130 15004");
     EXPECT_LE(lists.cellsMade, 7);
     EXPECT_EQ(lists.heightsAsked, 20000);
@@ -197,11 +196,6 @@ TEST_F(TableTest, RowsComeAndChangeWithoutTouchingTheOthers) {
     EXPECT_EQ(rows(), "0 new, 40 a, 80 b, 120 end, 160 x");
     EXPECT_EQ(table->cellAt({1, 0}), last);
 
-    lists.sections[0][1] = "A";
-    lists.sections[0][2] = "B";
-    table->reloadRows({{0, 1}});
-    EXPECT_EQ(rows(), "0 new, 40 A, 80 b, 120 end, 160 x");
-
     lists.sections[0] = {};
     table->reloadSection(0);
     Clock::advance(1s);
@@ -223,7 +217,7 @@ TEST_F(TableTest, ATapSelectsAndADragDoesNot) {
     hands::tap({100, 75});
     hands::tap({100, 125});
     hands::drag({100, 25}, {100, 60});
-    EXPECT_EQ(hands::joined(lists.told), "selected a, deselected a, selected b");
+    EXPECT_EQ(hands::joined(lists.told), "selected a, selected b");
     EXPECT_TRUE(table->cellAt({0, 1})->isSelected());
     table->deselectRow({0, 1});
     EXPECT_FALSE(table->cellAt({0, 1})->isSelected());

@@ -118,8 +118,7 @@ TEST(LabelTest, ShowsAsManyLinesAsFitAndSizesItself) {
     EXPECT_EQ(label.sizeThatFits({50, 0}).width(), 90);
     label.setLines(0);
     const double height = label.heightForWidth(50);
-    label.sizeToFit();
-    EXPECT_EQ(label.bounds(), QRectF(0, 0, 50, height));
+    EXPECT_EQ(label.sizeThatFits({50, 0}), QSizeF(50, height));
     EXPECT_LT(TextLayout(label.styledText(), 50, 1).size().height(), height);
 }
 
@@ -130,7 +129,7 @@ TEST(LabelTest, LongTextsAreAsSharpAtTheirEndAsAtTheirStart) {
     auto* label = window.rootView()->add<Label>(QRectF(0, 0, 100, 0),
                                                 QString("■\n").repeated(lines), systemFont(20));
     label->setLines(0);
-    label->sizeToFit();
+    label->setHeight(label->heightForWidth(100));
     ASSERT_GT(label->height(), 2 * 4096);
     const double line = label->height() / lines;
     const auto shown = [&](int from) {

@@ -162,15 +162,12 @@ TEST_F(ViewTest, ClipsAndDrawsInOrder) {
     frame->setClips(true);
     EXPECT_EQ(seenAt(160, 105), white);
 
-    auto* over = box({0, 0, 20, 20}, blue, frame);
+    box({0, 0, 20, 20}, blue, frame);
     EXPECT_EQ(seenAt(105, 105), blue);
     frame->bringSubviewToFront(wide);
     EXPECT_EQ(seenAt(105, 105), red);
     frame->sendSubviewToBack(wide);
     EXPECT_EQ(seenAt(105, 105), blue);
-    frame->exchangeSubviews(0, 1);
-    EXPECT_EQ(seenAt(105, 105), red);
-    over->removeFromSuperview();
 }
 
 TEST_F(ViewTest, ClipsToRoundCornersWhateverMovesIntoThem) {
@@ -320,22 +317,14 @@ TEST_F(ViewTest, APanTakesTheTouchFromTheViewsAndATapLeavesItToThem) {
     EXPECT_EQ(hands::joined(told), "button, page, moved 100");
 }
 
-TEST_F(ViewTest, ALongPressAndAPinchAreToldOnceTheyBegin) {
+TEST_F(ViewTest, APinchIsToldOnceItBegins) {
     QStringList told;
-    page->addGesture<LongPressGesture>([&](LongPressGesture& press) {
-        told << (press.state() == Gesture::State::Began ? "pressed" : "left");
-    });
     page->addGesture<PinchGesture>([&](PinchGesture& pinch) {
         if (pinch.state() == Gesture::State::Began) told << QString::number(pinch.scale());
     });
     hands::tap({100, 100});
-    window.touchBegan({100, 100});
-    Clock::advance(499ms);
-    EXPECT_EQ(hands::joined(told), "");
-    Clock::advance(1ms);
-    window.touchEnded({100, 100});
     window.pinch({100, 100}, 1.5);
-    EXPECT_EQ(hands::joined(told), "pressed, left, 1.5");
+    EXPECT_EQ(hands::joined(told), "1.5");
 }
 
 TEST_F(ViewTest, FingersOnATouchScreenTapPanAndPinch) {
@@ -394,12 +383,10 @@ TEST_F(ViewTest, ATouchIsOverForWhatGoesAwayUnderTheFinger) {
     auto* button = card->add<Button>(card->bounds());
     int told = 0;
     button->onTap = [&] { ++told; };
-    card->addGesture<LongPressGesture>([&](LongPressGesture&) { ++told; });
     for (const bool removed : {false, true}) {
         window.touchBegan({50, 50});
         removed ? card->detach() : card->setHidden(true);
         window.touchEnded({50, 50});
-        Clock::advance(1s);
         EXPECT_EQ(told, 0);
         EXPECT_FALSE(button->isHighlighted());
         page->addSubview(card);

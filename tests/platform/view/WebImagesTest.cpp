@@ -6,7 +6,6 @@
 
 #include "local-service/http/Service.h"
 #include "platform/view/pictures/ImageView.h"
-#include "support/Hands.h"
 #include "support/WaitFor.h"
 
 namespace ui {

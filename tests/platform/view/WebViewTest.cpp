@@ -23,9 +23,8 @@ struct WebViewTest : testing::Test {
         window.show({375, 667});
         web->headers = [](const QUrl&) { return platform::Fields{{"X-App", "21"}, {"X-No", {}}}; };
         web->onFinish = [this] { ++finished; };
-        web->shouldLoad = [this](const QUrl& url, WebView::Navigation kind) {
-            asked << url.toString(QUrl::RemoveAuthority | QUrl::RemoveScheme) +
-                         (kind == WebView::Navigation::LinkTapped ? " link" : "");
+        web->shouldLoad = [this](const QUrl& url) {
+            asked << url.toString(QUrl::RemoveAuthority | QUrl::RemoveScheme);
             return !url.path().contains("forbidden");
         };
     }
@@ -121,14 +120,14 @@ TEST_F(WebViewTest, AsksBeforeItFollowsALink) {
         return asked.join(", ").toStdString();
     };
     EXPECT_FALSE(web->canGoBack());
-    EXPECT_EQ(follow("/next"), "/next link");
+    EXPECT_EQ(follow("/next"), "/next");
     waitFor([&] { return web->title() == "/next"; });
     EXPECT_TRUE(web->canGoBack());
     web->goBack();
     waitFor([&] { return web->title() == "/page to /next"; });
 
-    EXPECT_EQ(follow("/forbidden"), "/forbidden link");
-    EXPECT_EQ(follow("student:course"), "course link"); // for the application itself
+    EXPECT_EQ(follow("/forbidden"), "/forbidden");
+    EXPECT_EQ(follow("student:course"), "course"); // for the application itself
     EXPECT_EQ(web->title(), "/page to student:course");
 
     const auto before = web->url();

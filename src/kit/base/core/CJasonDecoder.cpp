@@ -15,22 +15,22 @@ struct Value {
 };
 
 // A value without its end mark is the last one: it runs up to the closing brace of the reply.
-Value valueUpTo(std::string_view mark, std::string_view text, size_t begin, size_t skip) {
+Value valueUpTo(std::string_view mark, std::string_view text, size_t begin) {
     const size_t end = text.find(mark, begin);
-    if (end != npos) return {text.substr(begin, end - begin), end + skip};
+    if (end != npos) return {text.substr(begin, end - begin), end + 1};
     return {text.substr(begin, std::max(text.size() - 1, begin) - begin), npos};
 }
 
 Value valueAt(size_t at, std::string_view text) {
     switch (text[at]) {
         case '"':
-            return valueUpTo("\"", text, at + 1, 1);
+            return valueUpTo("\"", text, at + 1);
         case '[':
-            return valueUpTo("]", text, at, 1);
+            return valueUpTo("]", text, at);
         case '{':
-            return valueUpTo("}}", text, at, 1);
+            return valueUpTo("}}", text, at);
         default:
-            return valueUpTo(",", text, at, 1);
+            return valueUpTo(",", text, at);
     }
 }
 

@@ -38,9 +38,7 @@ void openLogFile() {
 
 } // namespace
 
-// Silent until somebody sets a level: the kits call much an error that is everyday life, such as
-// joining between two key frames.
-CLogWrapper::CLogWrapper() : levelLimit_(-1) { openLogFile(); }
+CLogWrapper::CLogWrapper() { openLogFile(); }
 
 CLogWrapper& CLogWrapper::Instance() {
     // Never deleted: other threads and exit handlers may log to the last.

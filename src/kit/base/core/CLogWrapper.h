@@ -30,7 +30,9 @@ private:
     CLogWrapper();
 
     std::mutex lock_;
-    std::atomic<int> levelLimit_{8};
+    // Silent until somebody sets a level: the kits call much an error that is everyday life, such
+    // as joining between two key frames.
+    std::atomic<int> levelLimit_{-1};
 };
 
 /// Builds one record without allocating. What doesn't fit is cut.

@@ -91,15 +91,9 @@ struct WireRecord {
     }
 };
 
-uint32_t wireLength(WireRecord record);
+uint32_t wireLength(WireRecord record); // without a tail that is held as a package
 int wireEncode(std::initializer_list<WireRecord> records, CDataPackage& package);
 int wireDecode(WireRecord record, CDataPackage& package);
-
-/// Without a tail that is held as a package.
-template <class Message>
-uint32_t messageLength(const Message& message) {
-    return wireLength(WireRecord::Of(message));
-}
 
 /// Makes the package one block with the message. A tail that is a package is linked, not copied.
 template <class Message>

@@ -164,8 +164,8 @@ void addCData(Element& element, std::string_view text) {
     element.LinkEndChild(section);
 }
 
-void addDeclaration(TiXmlDocument& document, const char* encoding) {
-    document.LinkEndChild(new TiXmlDeclaration("1.0", encoding, ""));
+void addDeclaration(TiXmlDocument& document) {
+    document.LinkEndChild(new TiXmlDeclaration("1.0", "utf-8", ""));
 }
 
 std::string print(const TiXmlNode& node) {

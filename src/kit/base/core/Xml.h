@@ -55,7 +55,7 @@ void set(Element& element, const Attribute& attribute);
 void addText(Element& element, std::string_view text);
 /// A text that holds the end of a section is written as plain text: peers read one node only.
 void addCData(Element& element, std::string_view text);
-void addDeclaration(TiXmlDocument& document, const char* encoding = "utf-8");
+void addDeclaration(TiXmlDocument& document);
 
 /// With four blanks for each level and a line feed after each line.
 std::string print(const TiXmlNode& node);

@@ -7,7 +7,3 @@ std::optional<std::string> safeJoin(std::string_view folder, std::string_view na
     if (folder.ends_with('/')) folder.remove_suffix(1);
     return std::string(folder) + below;
 }
-
-bool isPathComponent(std::string_view name) {
-    return name != "." && name.find('/') == name.npos && safeJoin({}, name);
-}

@@ -6,7 +6,6 @@
 #include "kit/base/core/CLogWrapper.h"
 #include "kit/base/core/TextUtil.h"
 #include "kit/base/files/Paths.h"
-#include "kit/base/http/CHttpAtomList.h"
 
 namespace {
 

@@ -6,13 +6,6 @@
 
 #include <cerrno>
 
-CIPCSap& CIPCSap::operator=(CIPCSap&& other) noexcept {
-    if (this == &other) return *this;
-    Close();
-    handle_ = other.Release();
-    return *this;
-}
-
 int CIPCSap::Open(int family, int type, int protocol, bool reuseAddress) {
     Close();
     handle_ = socket(family, type | SOCK_CLOEXEC, protocol);

@@ -10,7 +10,6 @@ public:
     CIPCSap() = default;
     explicit CIPCSap(int handle) : handle_(handle) {}
     CIPCSap(CIPCSap&& other) noexcept : handle_(other.Release()) {}
-    CIPCSap& operator=(CIPCSap&& other) noexcept;
     ~CIPCSap() { Close(); }
 
     [[nodiscard]] int Open(int family, int type, int protocol, bool reuseAddress = false);

@@ -5,7 +5,6 @@
 #include "kit/base/core/Bytes.h"
 #include "kit/base/core/CLogWrapper.h"
 #include "kit/base/core/TextUtil.h"
-#include "kit/base/http/CHttpAtomList.h"
 #include "kit/base/http/IHttpClient.h"
 
 namespace {

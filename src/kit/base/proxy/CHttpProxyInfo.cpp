@@ -2,7 +2,6 @@
 
 #include "kit/base/core/ResultCodes.h"
 #include "kit/base/core/TextUtil.h"
-#include "kit/base/http/CHttpAtomList.h"
 
 int CHttpProxyInfo::Set(std::string_view host, uint16_t port, int type) {
     host = trimBlanks(host);

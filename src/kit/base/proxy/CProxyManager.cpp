@@ -4,7 +4,6 @@
 
 #include "kit/base/core/ResultCodes.h"
 #include "kit/base/core/TextUtil.h"
-#include "kit/base/http/CHttpAtomList.h"
 #include "kit/base/proxy/CGetAuthInfoByUpperLayer.h"
 #include "kit/base/proxy/CGetProxyInfoFromUpperLayer.h"
 #include "kit/base/proxy/IAuthenticator.h"

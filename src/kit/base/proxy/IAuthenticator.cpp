@@ -3,7 +3,6 @@
 #include "kit/base/core/CLogWrapper.h"
 #include "kit/base/core/ResultCodes.h"
 #include "kit/base/core/TextUtil.h"
-#include "kit/base/http/CHttpAtomList.h"
 #include "kit/base/proxy/CBasicAuth.h"
 #include "kit/base/proxy/CDigestAuth.h"
 

@@ -1,4 +1,3 @@
-#include <algorithm>
 
 #include "kit/base/core/TextUtil.h"
 #include "kit/conference/conf/CArmConf.h"

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <deque>
-#include <memory>
 
 #include "kit/base/http/IHttpRequest.h"
 #include "kit/conference/upload/CUploadFile.h"

@@ -4,7 +4,6 @@
 #include <cstdio>
 
 #include "kit/base/core/TextUtil.h"
-#include "kit/base/http/CHttpAtomList.h"
 
 namespace {
 

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <optional>
-
 #include "kit/base/http/IHttpGetFile.h"
 #include "kit/room/web/CWebServiceAccess.h"
 

@@ -4,7 +4,6 @@
 
 #include "kit/base/thread/CTimerWrapper.h"
 #include "kit/room/Routine.h"
-#include "kit/room/module/SessionType.h"
 #include "kit/room/routine/RoutineSinks.h"
 
 class Config;

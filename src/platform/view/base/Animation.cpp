@@ -31,21 +31,6 @@ QPointF centerOf(const std::array<double, 4>& place) {
     return QRectF(place[0], place[1], place[2], place[3]).center();
 }
 
-/// What a view looked like, over the view itself.
-class Before : public View {
-public:
-    Before(const QRectF& frame, const QImage& picture) : View(frame), picture_(picture) {
-        setTouchable(false);
-    }
-
-protected:
-    bool draws() const override { return true; }
-    void draw(QPainter& painter) override { picture_.paint(painter, bounds()); }
-
-private:
-    Image picture_;
-};
-
 } // namespace
 
 Animator& Animator::shared() {
@@ -123,24 +108,6 @@ void animate(const platform::Living* owner, double seconds, const std::function<
              std::function<void()> done, AnimationOptions options) {
     animate(seconds, changes, options);
     if (done) platform::after(owner, duration(options.delay + seconds), std::move(done));
-}
-
-void dissolve(View* view, double seconds, const std::function<void()>& changes,
-              std::function<void()> done) {
-    View* above = view->superview();
-    if (!view->window() || !above) {
-        changes();
-        return animate(
-            view, seconds, [] {}, std::move(done));
-    }
-    auto* before = new Before(view->frame(), view->snapshot());
-    const auto index = std::ranges::find(above->subviews(), view) - above->subviews().begin();
-    above->insertSubview(before, int(index) + 1);
-    changes();
-    animate(
-        before, seconds, [before] { before->setAlpha(0); },
-        [before] { before->removeFromSuperview(); });
-    if (done) platform::after(view, duration(seconds), std::move(done));
 }
 
 void withoutAnimation(const std::function<void()>& changes) { Animator::shared().pause(changes); }

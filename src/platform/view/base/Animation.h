@@ -24,11 +24,6 @@ void animate(double seconds, const std::function<void()>& changes, AnimationOpti
 void animate(const platform::Living* owner, double seconds, const std::function<void()>& changes,
              std::function<void()> done, AnimationOptions options = {});
 
-/// Shows what `changes` does to the view and those below it as a cross-dissolve. The view is the
-/// owner of `done`.
-void dissolve(View* view, double seconds, const std::function<void()>& changes,
-              std::function<void()> done = {});
-
 /// Runs `changes` without animation, also inside animate().
 void withoutAnimation(const std::function<void()>& changes);
 

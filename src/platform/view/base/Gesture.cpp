@@ -69,41 +69,6 @@ void TapGesture::cancelled() {
     counted_ = 0;
 }
 
-// Long press
-
-LongPressGesture::LongPressGesture(std::function<void(LongPressGesture&)> action, double seconds)
-    : action_(std::move(action)), seconds_(seconds) {}
-
-void LongPressGesture::began(const QPointF& at) {
-    state_ = State::Possible;
-    start_ = at;
-    wait_.once(std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(seconds_)),
-               [this] {
-                   if (takeOver()) tell(State::Began);
-               });
-}
-
-void LongPressGesture::moved(const QPointF& at) {
-    if (state_ != State::Possible) return tell(State::Changed);
-    if (distance(at, start_) > tapSlop) cancelled();
-}
-
-void LongPressGesture::ended(const QPointF&) {
-    if (state_ == State::Possible) return cancelled();
-    tell(State::Ended);
-}
-
-void LongPressGesture::cancelled() {
-    wait_.stop();
-    if (isUnderWay()) return tell(State::Cancelled);
-    state_ = State::Failed;
-}
-
-void LongPressGesture::tell(State state) {
-    state_ = state;
-    call(action_, *this);
-}
-
 // Pan
 
 PanGesture::PanGesture(std::function<void(PanGesture&)> action, Direction direction)

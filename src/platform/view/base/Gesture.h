@@ -2,7 +2,6 @@
 
 #include <QPointF>
 #include <functional>
-#include <memory>
 
 #include "platform/core/Clock.h"
 #include "platform/view/base/View.h"
@@ -21,7 +20,6 @@ public:
     virtual ~Gesture() = default;
 
     State state() const { return state_; }
-    View* view() const { return view_; }
     QPointF location(const View* in) const; // null: the window
     void setEnabled(bool enabled) { enabled_ = enabled; }
     bool isEnabled() const { return enabled_; }
@@ -63,24 +61,6 @@ private:
     int counted_ = 0;
     QPointF start_;
     platform::Clock::time_point last_{};
-};
-
-class LongPressGesture : public Gesture {
-public:
-    explicit LongPressGesture(std::function<void(LongPressGesture&)> action, double seconds = 0.5);
-
-protected:
-    void began(const QPointF& at) override;
-    void moved(const QPointF& at) override;
-    void ended(const QPointF& at) override;
-    void cancelled() override;
-
-private:
-    void tell(State state);
-    std::function<void(LongPressGesture&)> action_;
-    double seconds_;
-    QPointF start_;
-    platform::Timer wait_;
 };
 
 /// Told when the finger has left its place, at each move, and at the end. Directions and ways are

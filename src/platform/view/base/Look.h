@@ -2,7 +2,7 @@
 
 #include <QColor>
 #include <QFont>
-#include <QRectF>
+#include <QSizeF>
 #include <QString>
 
 namespace ui {

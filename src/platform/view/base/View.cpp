@@ -111,15 +111,6 @@ void View::sendSubviewToBack(View* view) {
     if (view->superview() == this) insertSubview(view, 0);
 }
 
-void View::exchangeSubviews(int first, int second) {
-    if (first == second) return;
-    if (first > second) std::swap(first, second);
-    View* lower = subviews()[size_t(first)];
-    View* upper = subviews()[size_t(second)];
-    insertSubview(upper, first);
-    insertSubview(lower, second);
-}
-
 Owned<> View::removeFromSuperview() {
     if (!superview_) return {};
     detach();
@@ -292,8 +283,6 @@ void View::layoutIfNeeded() {
 }
 
 QSizeF View::sizeThatFits(const QSizeF&) const { return box_.size(); }
-
-void View::sizeToFit() { setSize(sizeThatFits(box_.size())); }
 
 // Touch
 

@@ -67,7 +67,6 @@ public:
     void insertSubview(View* view, int index);
     void bringSubviewToFront(View* view);
     void sendSubviewToBack(View* view);
-    void exchangeSubviews(int first, int second);
     Owned<> removeFromSuperview(); // whoever doesn't keep the result has destroyed the view
     void detach();                 // the same for views that somebody else owns anyway
     void removeAllSubviews();
@@ -136,7 +135,6 @@ public:
     void layoutIfNeeded();
     void setStretch(int stretch) { stretch_ = stretch; } // Stretch values, joined
     virtual QSizeF sizeThatFits(const QSizeF& available) const;
-    void sizeToFit(); // keeps the origin
 
     // Look
     void setBackgroundColor(const QColor& color);
@@ -148,9 +146,7 @@ public:
     bool isHidden() const { return hidden_; }
     void setBorder(double width, const QColor& color); // 0.5 is one device pixel on every screen
     void setCornerRadius(double radius);               // of background, border and own drawing
-    double cornerRadius() const { return cornerRadius_; }
     void setClips(bool clips); // children, to the bounds and their round corners
-    bool clips() const { return clips_; }
 
     /// Own drawing, kept as a picture until setNeedsDisplay(). Called only when draws() says so.
     virtual bool draws() const { return false; }
@@ -207,7 +203,6 @@ protected:
 
 private:
     friend class Animator;
-    friend class TouchDispatcher;
     friend class QuickWindow;
 
     // What an animation can move, as up to four numbers each. A place is x, y, width, height.

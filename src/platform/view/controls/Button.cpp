@@ -82,14 +82,7 @@ Button::Button(const QRectF& frame, const QString& title, const QFont& font, con
 }
 
 void Button::setTitle(const QString& title, State state) {
-    looks_[state].title = StyledText(title, font_);
-    looks_[state].isStyled = false;
-    setNeedsDisplay();
-}
-
-void Button::setStyledTitle(const StyledText& title, State state) {
     looks_[state].title = title;
-    looks_[state].isStyled = true;
     setNeedsDisplay();
 }
 
@@ -136,11 +129,13 @@ const Button::Look& Button::look(bool (*has)(const Look&)) const {
     return looks_[Normal];
 }
 
+QString Button::title() const {
+    return look([](const Look& look) { return !look.title.isNull(); }).title;
+}
+
 StyledText Button::shownTitle() const {
-    const Look& titled = look([](const Look& look) { return !look.title.text().isNull(); });
-    if (titled.isStyled) return titled.title;
     const Look& colored = look([](const Look& look) { return look.color.isValid(); });
-    return StyledText(titled.title.text(), font_, colored.color);
+    return StyledText(title(), font_, colored.color);
 }
 
 const Image& Button::shownImage() const {
@@ -174,7 +169,7 @@ QRectF Button::drawnArea() const {
 
 void Button::draw(QPainter& painter) {
     const Look& pressed = looks_[Highlighted];
-    const bool hasPressedLook = !pressed.title.text().isNull() || pressed.color.isValid() ||
+    const bool hasPressedLook = !pressed.title.isNull() || pressed.color.isValid() ||
                                 !pressed.image.isNull() || !pressed.background.isNull();
     if (isHighlighted() && !hasPressedLook) painter.setOpacity(pressedAlpha);
     shownBackground().paint(painter, bounds());

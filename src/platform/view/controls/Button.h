@@ -55,7 +55,6 @@ public:
 
     // What a state doesn't have is taken from Normal; pressed, that is then shown fainter.
     void setTitle(const QString& title, State state = Normal);
-    void setStyledTitle(const StyledText& title, State state = Normal);
     void setTitleColor(const QColor& color, State state = Normal);
     void setImage(const Image& image, State state = Normal); // beside the title, on its left
     void setBackgroundImage(const Image& image, State state = Normal); // stretched over the bounds
@@ -64,7 +63,7 @@ public:
     void setTitleInsets(const QMarginsF& insets); // may be negative, as may the next
     void setImageInsets(const QMarginsF& insets);
 
-    QString title() const { return shownTitle().text(); } // of the present state
+    QString title() const; // of the present state
     QSizeF sizeThatFits(const QSizeF& available) const override;
     QString shownText() const override { return title(); }
 
@@ -76,8 +75,7 @@ protected:
 
 private:
     struct Look { // of one state; what is null or invalid is absent
-        StyledText title;
-        bool isStyled = false;
+        QString title;
         QColor color;
         Image image;
         Image background;

@@ -13,6 +13,8 @@ namespace ui {
 
 using namespace std::chrono_literals;
 
+static const QColor blue = rgb(52, 149, 232);
+
 // Slider
 
 Slider::Slider(const QRectF& frame) : View(frame) {
@@ -31,26 +33,19 @@ Slider::Slider(const QRectF& frame) : View(frame) {
     setThumb(normal, pressed);
 }
 
-void Slider::setRange(double from, double to) {
-    from_ = from;
-    to_ = std::max(from, to);
+void Slider::setEnd(double end) {
+    end_ = std::max(end, 0.0);
     setValue(value_);
     setNeedsDisplay();
 }
 
 void Slider::setValue(double value) {
-    value = std::isfinite(value) ? std::clamp(value, from_, to_) : from_;
+    value = std::isfinite(value) ? std::clamp(value, 0.0, end_) : 0;
     // A player tells its position far more often than the thumb reaches another pixel.
     const auto pixel = [this] { return qRound(thumbCenter() * Window::shared().pixelsPerPoint()); };
     const int before = pixel();
     value_ = value;
     if (pixel() != before) setNeedsDisplay();
-}
-
-void Slider::setColors(const QColor& before, const QColor& after) {
-    before_ = before;
-    after_ = after;
-    setNeedsDisplay();
 }
 
 void Slider::setThumb(const Image& normal, const Image& pressed) {
@@ -71,7 +66,7 @@ const Image& Slider::thumb() const {
 
 double Slider::thumbCenter() const {
     const double half = thumb_.width() / 2;
-    const double part = to_ > from_ ? (value_ - from_) / (to_ - from_) : 0;
+    const double part = end_ > 0 ? value_ / end_ : 0;
     return half + part * (width() - 2 * half);
 }
 
@@ -99,7 +94,7 @@ void Slider::touchMoved(const Touch& touch) {
     if (!dragging_ || way <= 0) return;
     const double before = value_;
     const double at = touch.position.x() + grip_ - thumb_.width() / 2;
-    setValue(from_ + at / way * (to_ - from_));
+    setValue(at / way * end_);
     if (value_ != before) call(onChange, value_);
 }
 
@@ -117,10 +112,10 @@ void Slider::draw(QPainter& painter) {
     const double half = thumb_.width() / 2;
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setOpacity(enabled_ ? 1 : 0.5);
-    painter.setPen(QPen(after_, 2, Qt::SolidLine, Qt::RoundCap));
+    painter.setPen(QPen(rgb(183, 183, 183), 2, Qt::SolidLine, Qt::RoundCap));
     painter.drawLine(QPointF(std::min(half, 3.0), middle),
                      QPointF(width() - std::min(half, 3.0), middle));
-    painter.setPen(QPen(before_, 2, Qt::SolidLine, Qt::RoundCap));
+    painter.setPen(QPen(blue, 2, Qt::SolidLine, Qt::RoundCap));
     painter.drawLine(QPointF(std::min(half, 3.0), middle), QPointF(center, middle));
     painter.setOpacity(1);
     thumb().paint(painter, thumbRect());
@@ -134,16 +129,6 @@ SegmentedControl::SegmentedControl(const QRectF& frame, const QStringList& title
 void SegmentedControl::setSelected(int index) {
     if (index == selected_) return;
     selected_ = index;
-    setNeedsDisplay();
-}
-
-void SegmentedControl::setColor(const QColor& color) {
-    color_ = color;
-    setNeedsDisplay();
-}
-
-void SegmentedControl::setFont(const QFont& font) {
-    font_ = font;
     setNeedsDisplay();
 }
 
@@ -165,30 +150,28 @@ void SegmentedControl::draw(QPainter& painter) {
     QPainterPath outline;
     outline.addRoundedRect(box, radius, radius);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setFont(font_);
+    painter.setFont(systemFont(13));
     for (int index = 0; index < titles_.size(); ++index) {
         const QRectF segment(index * each, 0, each, height());
         const bool chosen = index == selected_;
         if (chosen) {
             painter.save();
             painter.setClipRect(segment);
-            painter.fillPath(outline, color_);
+            painter.fillPath(outline, blue);
             painter.restore();
         }
-        painter.setPen(chosen ? Qt::white : color_);
+        painter.setPen(chosen ? Qt::white : blue);
         painter.drawText(segment, Qt::AlignCenter,
                          painter.fontMetrics().elidedText(titles_[index], Qt::ElideRight,
                                                           int(each - 2 * margin)));
-        painter.setPen(QPen(color_, line));
+        painter.setPen(QPen(blue, line));
         if (index) painter.drawLine(segment.topLeft(), segment.bottomLeft());
     }
-    painter.setPen(QPen(color_, line));
+    painter.setPen(QPen(blue, line));
     painter.drawPath(outline);
 }
 
 // Page control
-
-PageControl::PageControl(const QRectF& frame) : View(frame) { setTouchable(false); }
 
 void PageControl::setPages(int pages) {
     pages_ = std::max(pages, 0);
@@ -204,11 +187,6 @@ void PageControl::setCurrentPage(int page) {
 void PageControl::setColors(const QColor& others, const QColor& current) {
     others_ = others;
     currentColor_ = current;
-    setNeedsDisplay();
-}
-
-void PageControl::setHidesForOnePage(bool hides) {
-    hidesForOne_ = hides;
     setNeedsDisplay();
 }
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <vector>
 
 #include "platform/core/Clock.h"
 #include "platform/view/controls/Button.h"
@@ -12,14 +11,12 @@ class Slider : public View {
 public:
     explicit Slider(const QRectF& frame = {});
 
-    void setRange(double from, double to);
+    void setEnd(double end);     // the value is between 0 and that
     void setValue(double value); // cut to the range; reports nothing
     double value() const { return value_; }
     bool isDragging() const { return dragging_; }
-    void setColors(const QColor& before, const QColor& after);
     void setThumb(const Image& normal, const Image& pressed = {});
     void setEnabled(bool enabled);
-    bool isEnabled() const { return enabled_; }
 
     std::function<void()> onDown;
     std::function<void(double value)> onChange;  // continuously, while dragged
@@ -42,26 +39,20 @@ private:
     double thumbCenter() const;
     QRectF thumbRect() const;
 
-    double from_ = 0;
-    double to_ = 1;
+    double end_ = 1;
     double value_ = 0;
     double grip_ = 0; // from the finger to the middle of the thumb
     bool dragging_ = false;
     bool enabled_ = true;
-    QColor before_ = rgb(52, 149, 232);
-    QColor after_ = rgb(183, 183, 183);
     Image thumb_;
     Image pressedThumb_;
 };
 
 class SegmentedControl : public View {
 public:
-    explicit SegmentedControl(const QRectF& frame = {}, const QStringList& titles = {});
+    SegmentedControl(const QRectF& frame, const QStringList& titles);
 
     void setSelected(int index); // -1: none; reports nothing
-    int selected() const { return selected_; }
-    void setColor(const QColor& color);
-    void setFont(const QFont& font);
     std::function<void(int index)> onChange;
 
     bool takesTaps() const override { return true; }
@@ -77,30 +68,24 @@ protected:
 private:
     QStringList titles_;
     int selected_ = 0;
-    QColor color_ = rgb(52, 149, 232);
-    QFont font_ = systemFont(13);
 };
 
-/// The row of dots that says which page is shown.
+/// The row of dots that says which of several pages is shown.
 class PageControl : public View {
 public:
-    explicit PageControl(const QRectF& frame = {});
+    PageControl() { setTouchable(false); }
 
     void setPages(int pages);
-    int pages() const { return pages_; }
     void setCurrentPage(int page);
-    int currentPage() const { return current_; }
     void setColors(const QColor& others, const QColor& current);
-    void setHidesForOnePage(bool hides);
 
 protected:
-    bool draws() const override { return pages_ > (hidesForOne_ ? 1 : 0); }
+    bool draws() const override { return pages_ > 1; }
     void draw(QPainter& painter) override;
 
 private:
     int pages_ = 0;
     int current_ = 0;
-    bool hidesForOne_ = false;
     QColor others_ = rgb(255, 255, 255, 0.5);
     QColor currentColor_ = Qt::white;
 };

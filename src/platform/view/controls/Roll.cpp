@@ -30,7 +30,7 @@ Roll Roll::settle(double from, double velocity, double to) {
     return roll;
 }
 
-Roll Roll::release(double from, double velocity, Range range, bool bounces, double step) {
+Roll Roll::release(double from, double velocity, Range range, double step) {
     const double outside = from - range.cut(from);
     // Thrown back inside fast enough, it passes the end instead of stopping there.
     const bool returns =
@@ -61,7 +61,6 @@ Roll Roll::release(double from, double velocity, Range range, bool bounces, doub
     roll.slides_ = -std::log(1 - (wall - from) * friction / velocity) / friction;
     roll.end_ = roll.springFrom_ = wall;
     roll.duration_ = roll.slides_;
-    if (!bounces) return roll;
     const double speed = velocity * std::exp(-friction * roll.slides_);
     roll.springVelocity_ = speed;
     roll.duration_ += settle(wall, speed, wall).duration_;

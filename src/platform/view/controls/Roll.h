@@ -17,8 +17,8 @@ public:
     };
 
     static Roll still(double at) { return settle(at, 0, at); }
-    /// With a step, it comes to rest a multiple of that from the first end.
-    static Roll release(double from, double velocity, Range range, bool bounces, double step = 0);
+    /// With a step (0: none), it comes to rest a multiple of that from the first end.
+    static Roll release(double from, double velocity, Range range, double step);
     /// To the page that the finger was heading for, at most the next one.
     static Roll page(double from, double velocity, Range range, double pageSize);
     static Roll settle(double from, double velocity, double to);

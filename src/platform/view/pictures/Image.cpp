@@ -45,15 +45,6 @@ std::optional<std::pair<NamedPicture, int>> find(const QString& name) {
     return {{*found, frame}};
 }
 
-/// A picture of the size in points, made of what `paint` draws at the scale of the painter.
-template <class Change>
-std::function<void(QPainter&)> changed(const Image& source, Change change) {
-    return [source, change](QPainter& painter) {
-        const QImage pixels = change(source.pixels(deviceScale(painter)));
-        painter.drawImage(QRectF({0, 0}, source.size()), pixels);
-    };
-}
-
 /// Made smaller in one step a picture would flicker, so the larger part is done by averaging.
 QImage shrunk(const QImage& image, const QSizeF& pixels) {
     if (image.width() < 2 * pixels.width() || image.height() < 2 * pixels.height()) return image;
@@ -108,7 +99,7 @@ void addPictures(const std::vector<NamedPicture>& table) {
 
 Image::Image(const QImage& pixels, double scale) {
     if (pixels.isNull()) return;
-    // Files also come grey or with a palette; tinting and blurring need four bytes a pixel.
+    // Files also come grey or with a palette; blurring needs four bytes a pixel.
     QImage own = pixels.convertToFormat(
         pixels.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
     own.setDevicePixelRatio(1);
@@ -146,17 +137,6 @@ Image Image::stretchable(const QMarginsF& caps) const {
     auto data = *data_;
     data.caps = caps;
     return Image(std::make_shared<Data>(std::move(data)));
-}
-
-Image Image::tinted(const QColor& color) const {
-    if (!data_) return {};
-    const auto tint = [color](QImage pixels) {
-        QPainter painter(&pixels);
-        painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
-        painter.fillRect(pixels.rect(), color);
-        return pixels;
-    };
-    return painted(size(), changed(*this, tint)).stretchable(data_->caps);
 }
 
 Image Image::scaled(const QSizeF& size) const {

@@ -30,9 +30,8 @@ public:
     double width() const { return size().width(); }
     double height() const { return size().height(); }
 
-    Image stretchable(
-        const QMarginsF& caps) const;        // the margins keep their size when it is stretched
-    Image tinted(const QColor& color) const; // one colour in the picture's shape
+    /// The margins keep their size when it is stretched.
+    Image stretchable(const QMarginsF& caps) const;
     Image scaled(const QSizeF& size) const;
     Image blurred(double radius, const QColor& tint, double saturation) const;
 

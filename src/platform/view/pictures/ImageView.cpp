@@ -1,6 +1,5 @@
 #include "platform/view/pictures/ImageView.h"
 
-#include <QImageReader>
 #include <QPainter>
 
 #include "platform/view/pictures/WebImages.h"
@@ -36,17 +35,6 @@ void ImageView::show(const Image& image) {
     setNeedsDisplay();
 }
 
-void ImageView::setHighlightedImage(const Image& image) {
-    highlightedImage_ = image;
-    if (highlighted_) setNeedsDisplay();
-}
-
-void ImageView::setHighlighted(bool highlighted) {
-    if (highlighted == highlighted_) return;
-    highlighted_ = highlighted;
-    if (!highlightedImage_.isNull()) setNeedsDisplay();
-}
-
 void ImageView::setContentMode(ContentMode mode) {
     mode_ = mode;
     setNeedsDisplay();
@@ -72,22 +60,9 @@ void ImageView::setWebImage(const QString& url, const Image& placeholder,
 void ImageView::setFrames(std::vector<Image> frames, double secondsEach, int repeat) {
     stopAnimating();
     frames_ = std::move(frames);
-    delays_.assign(frames_.size(), std::chrono::duration_cast<platform::Clock::duration>(
-                                       std::chrono::duration<double>(secondsEach)));
+    frameTime_ = std::chrono::duration_cast<platform::Clock::duration>(
+        std::chrono::duration<double>(secondsEach));
     repeat_ = repeat;
-}
-
-void ImageView::playFile(const QString& path, double scale) {
-    setFrames({}, 0);
-    QImageReader file(path);
-    for (QImage pixels; file.read(&pixels); pixels = {}) {
-        frames_.emplace_back(pixels, scale);
-        // Files that name no time, or next to none, are made for a tenth of a second.
-        const int delay = file.nextImageDelay();
-        delays_.emplace_back(std::chrono::milliseconds(delay > 10 ? delay : 100));
-    }
-    setImage(frames_.empty() ? Image() : frames_.front());
-    if (frames_.size() > 1) startAnimating();
 }
 
 void ImageView::startAnimating() {
@@ -99,7 +74,7 @@ void ImageView::startAnimating() {
 void ImageView::showFrame(size_t index, int roundsLeft) {
     shownFrame_ = index;
     setNeedsDisplay();
-    frameTimer_.once(std::max<platform::Clock::duration>(delays_[index], 1ms), [=, this] {
+    frameTimer_.once(std::max<platform::Clock::duration>(frameTime_, 1ms), [=, this] {
         if (index + 1 < frames_.size()) return showFrame(index + 1, roundsLeft);
         if (roundsLeft == 1) return stopAnimating();
         showFrame(0, std::max(roundsLeft - 1, 0));
@@ -111,11 +86,6 @@ void ImageView::stopAnimating() {
     if (!std::exchange(animating_, false)) return;
     frameTimer_.stop();
     setNeedsDisplay();
-}
-
-const Image& ImageView::shown() const {
-    if (animating_) return frames_[shownFrame_];
-    return highlighted_ && !highlightedImage_.isNull() ? highlightedImage_ : image_;
 }
 
 void ImageView::draw(QPainter& painter) {

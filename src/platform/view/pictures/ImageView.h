@@ -23,8 +23,6 @@ public:
 
     void setImage(const Image& image); // also gives up a picture that is still loading
     const Image& image() const { return image_; }
-    void setHighlightedImage(const Image& image);
-    void setHighlighted(bool highlighted);
     void setContentMode(ContentMode mode);
 
     /// Shows the placeholder until the picture is there. One load at a time: a new one replaces it.
@@ -35,8 +33,6 @@ public:
     bool isLoading() const { return load_ != 0; }
 
     void setFrames(std::vector<Image> frames, double secondsEach, int repeat = 0); // 0: endless
-    /// Shows a picture file, and plays it endlessly in its own time when it has several frames.
-    void playFile(const QString& path, double scale = 1); // scale: pixels a point
     void startAnimating();
     void stopAnimating();
     bool isAnimating() const { return animating_; }
@@ -48,17 +44,15 @@ protected:
     void draw(QPainter& painter) override;
 
 private:
-    const Image& shown() const;
+    const Image& shown() const { return animating_ ? frames_[shownFrame_] : image_; }
     void show(const Image& image);
     void giveUpLoad();
     void showFrame(size_t index, int roundsLeft);
 
     Image image_;
-    Image highlightedImage_;
-    bool highlighted_ = false;
     ContentMode mode_ = ContentMode::Stretch;
     std::vector<Image> frames_;
-    std::vector<platform::Clock::duration> delays_; // of each frame
+    platform::Clock::duration frameTime_{};
     int repeat_ = 0;
     size_t shownFrame_ = 0;
     bool animating_ = false;

@@ -12,22 +12,30 @@ constexpr double gap = 10;        // between items
 constexpr double backWidth = 52;  // easy to hit
 constexpr double arrowInset = 12; // where its arrow begins
 
-Image arrow(const QColor& color) {
-    return Image::painted({12, 21}, [color](QPainter& painter) {
+const QColor titleColor = rgb(51, 51, 51);
+
+Image arrow() {
+    return Image::painted({12, 21}, [](QPainter& painter) {
         QPainterPath path;
         path.moveTo(10.5, 1.5);
         path.lineTo(1.5, 10.5);
         path.lineTo(10.5, 19.5);
-        painter.strokePath(path, QPen(color, 2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        painter.strokePath(path, QPen(titleColor, 2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
     });
 }
 
 } // namespace
 
+Image& NavigationStack::backPicture() {
+    static Image picture = arrow();
+    return picture;
+}
+
 BarContent::BarContent()
     : middle_(add<View>()),
       back_(add<Button>(QRectF(0, 0, backWidth, 0))),
-      title_(middle_->add<Label>()) {
+      title_(middle_->add<Label>(QRectF(), QString(), systemFont(18), titleColor)) {
+    back_->setImage(NavigationStack::backPicture());
     back_->setContentAlignment(Alignment::Left);
     back_->setImageInsets({arrowInset, 0, 0, 0});
     title_->setAlignment(Alignment::Center);
@@ -67,13 +75,6 @@ void BarContent::replace(std::vector<View*>& items, std::vector<View*> by) {
 void BarContent::setHidesBack(bool hides) {
     hidesBack_ = hides;
     updateBack();
-}
-
-void BarContent::setLook(const BarLook& look) {
-    title_->setFont(look.titleFont);
-    title_->setTextColor(look.titleColor);
-    back_->setImage(look.back.isNull() ? arrow(look.titleColor) : look.back);
-    setNeedsLayout();
 }
 
 void BarContent::setCanGoBack(bool can, std::function<void()> back) {
@@ -123,22 +124,15 @@ void BarContent::layoutSubviews() {
     }
 }
 
-NavigationBar::NavigationBar(const BarLook& look)
+NavigationBar::NavigationBar()
     : View({0, 0, screenWidth(), navigationBarHeight}), room_(add<View>()), line_(add<View>()) {
-    setLook(look);
+    setBackgroundColor(Qt::white);
+    line_->setBackgroundColor(rgb(229, 229, 229));
     layoutSubviews();
-}
-
-void NavigationBar::setLook(const BarLook& look) {
-    look_ = look;
-    setBackgroundColor(look.background);
-    line_->setBackgroundColor(look.line);
-    for (View* content : room_->subviews()) static_cast<BarContent*>(content)->setLook(look);
 }
 
 void NavigationBar::put(BarContent* content) {
     if (!content->isInside(room_)) {
-        content->setLook(look_);
         room_->addSubview(content);
         content->setFrame(room_->bounds());
     }

@@ -21,7 +21,6 @@ public:
     void setHidesBack(bool hides);
     bool hidesBack() const { return hidesBack_; }
 
-    void setLook(const BarLook& look);
     void setCanGoBack(bool can, std::function<void()> back);
     void moveTitle(double way, double alpha); // everything fades, only the title moves
 
@@ -44,10 +43,8 @@ private:
 /// The bar of a navigation stack, the status band included.
 class NavigationBar : public View {
 public:
-    explicit NavigationBar(const BarLook& look);
+    NavigationBar();
 
-    void setLook(const BarLook& look);
-    const BarLook& look() const { return look_; }
     // The screens own their contents.
     void put(BarContent* content);
     void keepOnly(const BarContent* content); // null: none
@@ -55,7 +52,6 @@ public:
     void layoutSubviews() override;
 
 private:
-    BarLook look_;
     View* room_; // below the status band
     View* line_;
 };

@@ -68,7 +68,6 @@ struct NavigationStack::Private {
     void arrange(const Change& change, double part);
 
     NavigationStack& stack;
-    BarLook look = defaultLook();
     bool barHidden = false;
     bool tabBarHidden = false;
     bool edgeSwipe = true;
@@ -93,11 +92,6 @@ NavigationStack::~NavigationStack() {
     }
 }
 
-BarLook& NavigationStack::defaultLook() {
-    static BarLook look;
-    return look;
-}
-
 void NavigationStack::adopt(const ScreenRef& screen) {
     screen->navigation_ = this;
     screen->parent_ = this;
@@ -107,7 +101,7 @@ void NavigationStack::loadView() {
     auto* view = new View({{0, 0}, screenSize()});
     private_->pages = view->add<View>(view->bounds());
     private_->pages->setClips(true);
-    private_->bar = view->add<NavigationBar>(private_->look);
+    private_->bar = view->add<NavigationBar>();
     auto* swipe = view->addGesture<EdgeSwipe>([this](PanGesture& pan) { swiped(pan); },
                                               PanGesture::Direction::Horizontal);
     swipe->shouldBegin = [this, swipe](const Touch& touch) {
@@ -352,8 +346,6 @@ void NavigationStack::swiped(PanGesture& pan) {
 
 void NavigationStack::setEdgeSwipe(bool enabled) { private_->edgeSwipe = enabled; }
 
-bool NavigationStack::hasEdgeSwipe() const { return private_->edgeSwipe; }
-
 // The bar
 
 void NavigationStack::setBarHidden(bool hidden, bool animated) {
@@ -379,10 +371,5 @@ void NavigationStack::setBarHidden(bool hidden, bool animated) {
 }
 
 bool NavigationStack::isBarHidden() const { return private_->barHidden; }
-
-void NavigationStack::setBarLook(const BarLook& look) {
-    private_->look = look;
-    if (private_->bar) private_->bar->setLook(look);
-}
 
 } // namespace ui

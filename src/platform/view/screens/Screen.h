@@ -14,7 +14,6 @@ class NavigationStack;
 class PanGesture;
 class Screen;
 class TabBar;
-class Transition;
 using ScreenRef = std::shared_ptr<Screen>;
 
 /// One page of the application with its view. Life cycle: loadView, viewDidLoad (both when the view
@@ -118,15 +117,6 @@ private:
     std::unique_ptr<FullScreen> fullScreen_;
 };
 
-/// The look of a navigation bar.
-struct BarLook {
-    QColor background = Qt::white;
-    QColor titleColor = rgb(51, 51, 51);
-    QFont titleFont = systemFont(18);
-    QColor line = rgb(229, 229, 229);
-    Image back;
-};
-
 /// A stack of screens below a navigation bar.
 class NavigationStack : public Screen {
 public:
@@ -145,17 +135,13 @@ public:
 
     void setBarHidden(bool hidden, bool animated = false);
     bool isBarHidden() const;
-    void setBarLook(const BarLook& look);
-    static BarLook& defaultLook();   // of the stacks made from now on
+    static Image& backPicture();     // of the back buttons made from now on; an arrow at first
     void setEdgeSwipe(bool enabled); // swipe from the left edge to go back
-    bool hasEdgeSwipe() const;
-    void tapBack(); // what the back button does
+    void tapBack();                  // what the back button does
 
     void loadView() override;
 
 private:
-    friend class Screen;
-    friend class TabScreen;
     class Page;
     struct Change;
     struct Private;
@@ -192,7 +178,6 @@ public:
     void select(int index);
     int selected() const { return selected_; }
     Screen* selectedScreen() const;
-    void setColors(const QColor& normal, const QColor& selected);
 
     void loadView() override;
 
@@ -205,8 +190,6 @@ private:
     std::vector<Tab> tabs_;
     int selected_ = 0;
     TabBar* bar_ = nullptr;
-    QColor normalColor_ = rgb(153, 153, 153);
-    QColor selectedColor_ = rgb(52, 149, 232);
 };
 
 } // namespace ui

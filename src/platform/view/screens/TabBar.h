@@ -14,7 +14,6 @@ public:
     TabBar();
 
     void setTabs(const std::vector<TabScreen::Tab>& tabs);
-    void setColors(const QColor& normal, const QColor& selected);
     void select(int index);
     std::function<void(int index)> onSelect;
 
@@ -24,8 +23,6 @@ private:
     class Item;
     std::vector<Item*> items_;
     View* line_;
-    QColor normal_;
-    QColor selected_;
 };
 
 } // namespace ui

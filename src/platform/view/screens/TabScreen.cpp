@@ -18,11 +18,6 @@ public:
     explicit Item(const TabScreen::Tab& tab)
         : title_(tab.title), image_(tab.image), selected_(tab.selectedImage) {}
 
-    void setColors(const QColor& normal, const QColor& selected) {
-        normalColor_ = normal;
-        selectedColor_ = selected;
-        setNeedsDisplay();
-    }
     QString shownText() const override { return title_; }
 
 protected:
@@ -34,7 +29,8 @@ protected:
         QRectF place({0, 0}, image.size());
         place.moveCenter({width() / 2, pictureMiddle});
         image.paint(painter, place);
-        const StyledText text(title_, systemFont(10), isSelected() ? selectedColor_ : normalColor_);
+        const QColor color = isSelected() ? rgb(52, 149, 232) : rgb(153, 153, 153);
+        const StyledText text(title_, systemFont(10), color);
         const TextLayout title(text, 0, 1);
         title.draw(painter, {(width() - title.size().width()) / 2, titleTop});
     }
@@ -43,8 +39,6 @@ private:
     QString title_;
     Image image_;
     Image selected_;
-    QColor normalColor_;
-    QColor selectedColor_;
 };
 
 TabBar::TabBar() : line_(add<View>()) {
@@ -59,13 +53,6 @@ void TabBar::setTabs(const std::vector<TabScreen::Tab>& tabs) {
         item->onTap = [this, index = int(items_.size())] { call(onSelect, index); };
         items_.push_back(item);
     }
-    setColors(normal_, selected_);
-}
-
-void TabBar::setColors(const QColor& normal, const QColor& selected) {
-    normal_ = normal;
-    selected_ = selected;
-    for (Item* item : items_) item->setColors(normal, selected);
 }
 
 void TabBar::select(int index) {
@@ -94,16 +81,9 @@ void TabScreen::loadView() {
     auto* view = new View({{0, 0}, screenSize()});
     bar_ = view->add<TabBar>();
     bar_->onSelect = [this](int index) { select(index); };
-    bar_->setColors(normalColor_, selectedColor_);
     bar_->setTabs(tabs_);
     bar_->select(selected_);
     setView(view);
-}
-
-void TabScreen::setColors(const QColor& normal, const QColor& selected) {
-    normalColor_ = normal;
-    selectedColor_ = selected;
-    if (bar_) bar_->setColors(normal, selected);
 }
 
 void TabScreen::setTabs(std::vector<Tab> tabs) {

@@ -96,11 +96,6 @@ void ScrollView::setScrollable(bool scrollable) {
     private_->updatePan();
 }
 
-void ScrollView::setBounces(bool bounces) {
-    private_->bounces = bounces;
-    private_->updatePan();
-}
-
 void ScrollView::setAlwaysBounces(Qt::Orientations directions) {
     private_->alwaysBounces = directions;
     private_->updatePan();
@@ -121,10 +116,7 @@ void ScrollView::setZoomRange(double smallest, double largest, View* zoomed) {
     });
 }
 
-void ScrollView::setZoomScale(double scale, bool animated) {
-    const auto change = [&] { private_->zoomTo(scale, bounds().center()); };
-    animated ? animate(Private::animationSeconds, change) : change();
-}
+void ScrollView::setZoomScale(double scale) { private_->zoomTo(scale, bounds().center()); }
 
 void ScrollView::zoomToRect(const QRectF& rect, bool animated) {
     if (rect.isEmpty()) return;

@@ -23,12 +23,11 @@ public:
 
     void setPaging(bool paging); // comes to rest at multiples of its own size
     void setScrollable(bool scrollable);
-    void setBounces(bool bounces);
     void setAlwaysBounces(Qt::Orientations directions); // also when all fits
     void setShowsIndicators(bool shown);
 
     void setZoomRange(double smallest, double largest, View* zoomed);
-    void setZoomScale(double scale, bool animated = false);
+    void setZoomScale(double scale);
     void zoomToRect(const QRectF& rect,
                     bool animated = true); // in the zoomed view; all of it shows
     double zoomScale() const;

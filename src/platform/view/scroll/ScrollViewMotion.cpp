@@ -32,7 +32,7 @@ Roll::Range ScrollView::Private::range(Qt::Orientation direction) const {
 
 bool ScrollView::Private::moves(Qt::Orientation direction) const {
     const auto way = range(direction);
-    return way.last > way.first || (bounces && alwaysBounces.testFlag(direction));
+    return way.last > way.first || alwaysBounces.testFlag(direction);
 }
 
 QPointF ScrollView::Private::cut(const QPointF& at) const {
@@ -123,7 +123,7 @@ void ScrollView::Private::dragged(PanGesture& gesture) {
 
 double ScrollView::Private::draggedTo(Qt::Orientation direction, double raw) const {
     const double inside = range(direction).cut(raw);
-    if (!bounces || !moves(direction) || raw == inside) return inside;
+    if (!moves(direction) || raw == inside) return inside;
     return inside + rubber(raw - inside, length(direction));
 }
 
@@ -161,7 +161,7 @@ Roll ScrollView::Private::roll(Qt::Orientation direction, double from, double ve
     const auto way = range(direction);
     if (!moves(direction)) return Roll::settle(from, 0, way.cut(from));
     if (paging && length(direction) > 0) return Roll::page(from, velocity, way, length(direction));
-    return Roll::release(from, velocity, way, bounces, step);
+    return Roll::release(from, velocity, way, step);
 }
 
 /// What snaps comes to rest also when the finger has left it in just the right place.

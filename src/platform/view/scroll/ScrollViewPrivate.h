@@ -58,7 +58,6 @@ struct ScrollView::Private {
     bool paging = false;
     double step = 0;
     bool scrollable = true;
-    bool bounces = true;
     Qt::Orientations alwaysBounces;
 
     bool dragging = false;

@@ -1,5 +1,4 @@
 #include <QPainter>
-#include <cmath>
 
 #include "platform/view/base/Animation.h"
 #include "platform/view/scroll/TableView.h"
@@ -13,45 +12,21 @@ constexpr double margin = 15;
 // A finger that only wants to scroll doesn't light up the rows it starts on.
 constexpr auto pressDelay = 80ms;
 
-Image accessoryImage(TableCell::Accessory accessory) {
-    static const auto line = [](const QSizeF& size, const QColor& color, double width,
-                                const std::vector<QPointF>& points) {
-        return Image::painted(size, [=](QPainter& painter) {
-            painter.setPen(QPen(color, width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-            painter.drawPolyline(points.data(), int(points.size()));
-        });
-    };
-    static const Image arrow = line({8, 13}, rgb(199, 199, 204), 2, {{1, 1}, {6.5, 6.5}, {1, 12}});
-    static const Image check =
-        line({14, 11}, rgb(52, 149, 232), 2, {{1, 5.5}, {5, 9.5}, {13, 1.5}});
-    return accessory == TableCell::Accessory::Arrow ? arrow : check;
-}
-
-/// One line isn't shaped just to be measured: that would be paid for each row that scrolls in.
-double textHeight(const Label& label, double width) {
-    constexpr double lineHeight = 1.2; // of the font's size
-    if (label.lines() != 1) return label.heightForWidth(width);
-    return std::ceil(label.font().pixelSize() * lineHeight);
+Image arrow() {
+    static const Image image = Image::painted({8, 13}, [](QPainter& painter) {
+        painter.setPen(QPen(rgb(199, 199, 204), 2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        painter.drawPolyline(QPolygonF({{1, 1}, {6.5, 6.5}, {1, 12}}));
+    });
+    return image;
 }
 
 } // namespace
 
-TableCell::TableCell(Style style) : style_(style), content_(add<View>()) {
-    setBackgroundColor(Qt::white);
-}
+TableCell::TableCell() : content_(add<View>()) { setBackgroundColor(Qt::white); }
 
 Label* TableCell::textLabel() {
     if (!textLabel_) textLabel_ = content_->add<Label>(QRectF(), QString(), systemFont(16));
     return textLabel_;
-}
-
-Label* TableCell::detailLabel() {
-    if (detailLabel_) return detailLabel_;
-    const bool below = style_ == Style::Subtitle;
-    detailLabel_ =
-        content_->add<Label>(QRectF(), QString(), systemFont(below ? 12 : 15), rgb(142, 142, 147),
-                             below ? Alignment::Left : Alignment::Right);
-    return detailLabel_;
 }
 
 ImageView* TableCell::imageView() {
@@ -61,8 +36,7 @@ ImageView* TableCell::imageView() {
 
 void TableCell::setAccessory(Accessory accessory) {
     if (accessory == accessory_) return; // as for most cells that are used again
-    setAccessoryView(accessory == Accessory::None ? nullptr
-                                                  : new ImageView(accessoryImage(accessory)));
+    setAccessoryView(accessory == Accessory::None ? nullptr : new ImageView(arrow()));
     accessory_ = accessory;
 }
 
@@ -132,23 +106,7 @@ void TableCell::layoutSubviews() {
         left = imageView_->right() + margin;
     }
     const double end = accessoryView_ ? right : right - margin;
-    const double room = std::max(end - left, 0.0);
-    const bool two = detailLabel_ && !detailLabel_->text().isEmpty();
-    if (!two) {
-        if (textLabel_) textLabel_->setFrame(left, 0, room, height());
-        return;
-    }
-    if (style_ == Style::Subtitle) {
-        const double upper = textHeight(*textLabel(), room);
-        const double lower = textHeight(*detailLabel_, room);
-        const double top = (height() - upper - lower - 3) / 2;
-        textLabel_->setFrame(left, top, room, upper);
-        detailLabel_->setFrame(left, top + upper + 3, room, lower);
-        return;
-    }
-    const double text = std::min(textLabel()->sizeThatFits({room, 0}).width(), room);
-    textLabel_->setFrame(left, 0, text, height());
-    detailLabel_->setFrame(left + text + 8, 0, std::max(room - text - 8, 0.0), height());
+    if (textLabel_) textLabel_->setFrame(left, 0, std::max(end - left, 0.0), height());
 }
 
 void TableCell::touchBegan(const Touch&) {

@@ -30,15 +30,6 @@ void TableRows::appendRow(double height) {
     ++section.rows;
 }
 
-void TableRows::setRowHeight(IndexPath path, double height) {
-    auto& section = sections_[path.section];
-    const double by = height - row(path).height();
-    if (by == 0 || section.ends.empty()) return;
-    for (size_t row = path.row; row < section.ends.size(); ++row) section.ends[row] += by;
-    for (size_t below = path.section + 1; below < sections_.size(); ++below)
-        sections_[below].top += by;
-}
-
 int TableRows::rows(int section) const {
     return section < 0 || section >= sections() ? 0 : sections_[section].rows;
 }

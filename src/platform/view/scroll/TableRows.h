@@ -26,7 +26,6 @@ public:
     void addSection(double header, int rows, double rowHeight, double footer);
     void addSection(double header, const std::vector<double>& rowHeights, double footer);
     void appendRow(double height); // to the last section
-    void setRowHeight(IndexPath path, double height);
 
     int sections() const { return int(sections_.size()); }
     int rows(int section) const;

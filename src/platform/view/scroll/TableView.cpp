@@ -51,8 +51,6 @@ View* TableView::headerView() const { return private_->headerView; }
 
 void TableView::setFooterView(View* view) { setEndView(private_->footerView, view); }
 
-View* TableView::footerView() const { return private_->footerView; }
-
 void TableView::setEndView(View*& place, View* view) {
     if (place && place != view) place->removeFromSuperview();
     if (view && place != view) addSubview(view);
@@ -104,7 +102,7 @@ void TableView::reload() {
     private_->layoutAgain();
 }
 
-void TableView::reloadSection(int section, bool animated) {
+void TableView::reloadSection(int section) {
     auto& p = *private_;
     if (p.takesOnlyReloads() || !p.source()) return reload();
     if (p.source()->numberOfSections(*this) != p.rows.sections()) return reload();
@@ -117,23 +115,10 @@ void TableView::reloadSection(int section, bool animated) {
     p.footers.drop(section);
     if (p.selected && p.selected->section == section) p.selected.reset();
     p.measured = false;
-    p.change(std::move(gone), animated);
+    p.change(std::move(gone));
 }
 
-void TableView::reloadRows(const std::vector<IndexPath>& paths) {
-    auto& p = *private_;
-    if (p.takesOnlyReloads()) return reload();
-    p.measure();
-    for (const auto path : paths) {
-        if (!p.rows.has(path)) continue;
-        p.rows.setRowHeight(path, p.rowHeightAt(path));
-        if (const auto shown = p.cells.extract(path)) p.leave(shown.mapped());
-    }
-    p.setContentHeight();
-    p.layoutRows(true);
-}
-
-void TableView::insertRows(const std::vector<IndexPath>& paths, bool animated) {
+void TableView::insertRows(const std::vector<IndexPath>& paths) {
     auto& p = *private_;
     if (p.takesOnlyReloads()) return reload();
     auto sorted = paths;
@@ -149,7 +134,7 @@ void TableView::insertRows(const std::vector<IndexPath>& paths, bool animated) {
     }
     if (p.selected) p.selected = moved(*p.selected);
     if (paths.size() != 1 || !p.measureAppendedRow(paths.front())) p.measured = false;
-    p.change({}, animated);
+    p.change({});
 }
 
 void TableView::scrollToRow(IndexPath path, Position position, bool animated) {
@@ -159,10 +144,8 @@ void TableView::scrollToRow(IndexPath path, Position position, bool animated) {
     QRectF target = rectForRow(path);
     // The header of the section stays in view above its rows.
     if (p.style == Style::Plain) target.setTop(target.top() - p.rows.header(path.section).height());
-    const double room = bounds().height() - insets().top() - insets().bottom() - target.height();
-    if (position == Position::Top) target.setHeight(target.height() + room);
-    if (position == Position::Middle) target.adjust(0, -room / 2, 0, room / 2);
-    if (position == Position::Bottom) target.setTop(target.top() - room);
+    const double room = bounds().height() - insets().top() - insets().bottom();
+    if (position == Position::Bottom) target.setTop(target.bottom() - room);
     scrollTo(target, animated);
 }
 
@@ -181,21 +164,10 @@ void TableView::deselectRow(IndexPath path, bool animated) {
     animate(Private::animationSeconds, [cell] { cell->setSelected(false); });
 }
 
-std::optional<IndexPath> TableView::selectedRow() const { return private_->selected; }
-
 void TableView::setEditing(bool editing) {
     private_->editing = editing;
     for (auto* cell : visibleCells()) cell->setEditing(editing);
 }
-
-bool TableView::isEditing() const { return private_->editing; }
-
-void TableView::setReordering(bool reordering) {
-    private_->reordering = reordering;
-    for (auto* cell : visibleCells()) cell->setReordering(reordering);
-}
-
-bool TableView::isReordering() const { return private_->reordering; }
 
 TableCell* TableView::cellAt(IndexPath path) const {
     if (private_->stale) private_->layoutRows();
@@ -215,16 +187,6 @@ QRectF TableView::rectForRow(IndexPath path) const {
     if (!private_->rows.has(path)) return {};
     const auto row = private_->rows.row(path);
     return {0, row.top, bounds().width(), row.height()};
-}
-
-int TableView::numberOfSections() const {
-    private_->measure();
-    return private_->rows.sections();
-}
-
-int TableView::numberOfRows(int section) const {
-    private_->measure();
-    return private_->rows.rows(section);
 }
 
 void TableView::layoutSubviews() {
@@ -298,10 +260,8 @@ void TableView::tapped(TableCell& cell) {
     auto& p = *private_;
     if (!p.showsItsRow(cell)) return cell.setHighlighted(false);
     const auto path = cell.indexPath();
-    const auto before = p.selected;
     selectRow(path);
     cell.setHighlighted(false);
-    if (p.delegate() && before && *before != path) p.delegate()->didDeselectRow(*this, *before);
     if (p.delegate()) p.delegate()->didSelectRow(*this, path);
 }
 

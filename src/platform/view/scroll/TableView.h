@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QHash>
 #include <memory>
 #include <optional>
 #include <typeinfo>
@@ -20,15 +19,13 @@ class TableView;
 /// One row of a table. Reused by its type and identifier: whoever fills it sets everything.
 class TableCell : public View {
 public:
-    enum class Style { Plain, Subtitle, Value };
-    enum class Accessory { None, Arrow, Check };
+    enum class Accessory { None, Arrow };
 
-    explicit TableCell(Style style = Style::Plain);
+    TableCell();
 
     /// Own views go here; it makes room for the accessory.
     View* content() const { return content_; }
-    Label* textLabel(); // made when first asked for, as are the next two
-    Label* detailLabel();
+    Label* textLabel(); // made when first asked for, as is the next
     ImageView* imageView();
 
     void setAccessory(Accessory accessory);
@@ -42,8 +39,6 @@ public:
     bool isSelected() const { return selected_; }
     virtual void setEditing(bool editing) { editing_ = editing; }
     bool isEditing() const { return editing_; }
-    virtual void setReordering(bool reordering) { reordering_ = reordering; }
-    bool isReordering() const { return reordering_; }
     virtual void didLeaveScreen() {}
 
     void layoutSubviews() override;
@@ -58,10 +53,8 @@ private:
     void setSeparator(bool shown, double leftInset, const QColor& color);
 
     TableView* table_ = nullptr;
-    Style style_;
     View* content_;
     Label* textLabel_ = nullptr;
-    Label* detailLabel_ = nullptr;
     ImageView* imageView_ = nullptr;
     std::optional<Accessory> accessory_ = Accessory::None; // nothing: a view of one's own
     View* accessoryView_ = nullptr;
@@ -74,7 +67,6 @@ private:
     bool highlighted_ = false;
     bool selected_ = false;
     bool editing_ = false;
-    bool reordering_ = false;
 };
 
 class TableDataSource {
@@ -103,7 +95,6 @@ public:
     virtual View* viewForFooter(TableView&, int /*section*/) { return nullptr; }
     virtual bool shouldHighlightRow(TableView&, IndexPath) { return true; }
     virtual void didSelectRow(TableView&, IndexPath) {}
-    virtual void didDeselectRow(TableView&, IndexPath) {}
     virtual void willDisplay(TableView&, TableCell&, IndexPath) {}
     virtual void didScroll(TableView&) {}
 
@@ -130,7 +121,6 @@ public:
     void setHeaderView(View* view); // above all rows; owned; a new height counts when set again
     View* headerView() const;
     void setFooterView(View* view);
-    View* footerView() const;
     void setSeparators(bool shown, double leftInset = 15, const QColor& color = rgb(200, 199, 204));
 
     void setRefreshHeader(std::unique_ptr<RefreshHeader> header); // null removes it
@@ -159,25 +149,18 @@ public:
     }
 
     void reload();
-    void reloadSection(int section, bool animated = true);
-    void reloadRows(const std::vector<IndexPath>& rows);
-    void insertRows(const std::vector<IndexPath>& rows, bool animated = true); // the data has them
+    void reloadSection(int section);
+    void insertRows(const std::vector<IndexPath>& rows); // the data has them
 
-    enum class Position { None, Top, Middle, Bottom };
-    void scrollToRow(IndexPath path, Position position = Position::None, bool animated = true);
+    enum class Position { None, Bottom }; // none: as little as it takes
+    void scrollToRow(IndexPath path, Position position, bool animated);
     void selectRow(IndexPath path); // by code: nobody is told
     void deselectRow(IndexPath path, bool animated = true);
-    std::optional<IndexPath> selectedRow() const;
-    void setEditing(bool editing); // for the cells to follow, as is the next
-    bool isEditing() const;
-    void setReordering(bool reordering);
-    bool isReordering() const;
+    void setEditing(bool editing); // for the cells to follow
 
     TableCell* cellAt(IndexPath path) const;      // null when it isn't on the screen
     std::vector<TableCell*> visibleCells() const; // from top to bottom
     QRectF rectForRow(IndexPath path) const;
-    int numberOfSections() const;
-    int numberOfRows(int section) const;
 
     void layoutSubviews() override;
     bool wheelTurned(const Wheel& wheel) override;

@@ -143,7 +143,6 @@ TableCell* TableView::Private::makeCell(IndexPath path) {
     cell->setNeedsLayout(); // for what it holds now, though its size may be the same
     place(cell);
     if (cell->isEditing() != editing) cell->setEditing(editing);
-    if (cell->isReordering() != reordering) cell->setReordering(reordering);
     if (cell->isSelected() != (selected == path)) cell->setSelected(selected == path);
     if (delegate() && !stale) delegate()->willDisplay(table, *cell, path);
     return cell;
@@ -172,8 +171,8 @@ void TableView::Private::hideUnused() {
         for (auto* cell : cells) cell->setHidden(true);
 }
 
-void TableView::Private::change(std::vector<TableCell*> gone, bool animated) {
-    if (!animated || !table.shownIn()) {
+void TableView::Private::change(std::vector<TableCell*> gone) {
+    if (!table.shownIn()) {
         for (auto* cell : gone) leave(cell);
         return layoutRows(true);
     }

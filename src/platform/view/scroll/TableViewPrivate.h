@@ -44,7 +44,7 @@ struct TableView::Private {
 
     /// Lays out rows that have come, gone or moved. On the way there, cells that have no row any
     /// more fade, and those that leave the screen slide out.
-    void change(std::vector<TableCell*> gone, bool animated);
+    void change(std::vector<TableCell*> gone);
 
     TableView& table;
     Style style = Style::Plain;
@@ -81,7 +81,6 @@ struct TableView::Private {
     QColor separatorColor = rgb(200, 199, 204);
     std::optional<IndexPath> selected;
     bool editing = false;
-    bool reordering = false;
 };
 
 } // namespace ui

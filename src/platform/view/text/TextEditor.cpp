@@ -60,6 +60,8 @@ public:
         this->setSelectByMouse(false);
         this->setPersistentSelection(false);
         this->setSelectionColor(rgb(52, 149, 232, 0.3));
+        this->setSelectedTextColor(Qt::black);
+        this->setHAlign(Item::AlignLeft); // also what is written from right to left
         this->setClip(!severalLines);
         if constexpr (severalLines) {
             this->setTextFormat(QQuickTextEdit::PlainText);
@@ -96,13 +98,6 @@ public:
             font.setLetterSpacing(QFont::AbsoluteSpacing, 2);
         }
         this->setFont(font);
-        this->setColor(look.color);
-        this->setSelectedTextColor(look.color);
-        this->setReadOnly(!look.editable);
-        using Align = typename Item::HAlignment;
-        this->setHAlign(look.alignment == Alignment::Left     ? Align::AlignLeft
-                        : look.alignment == Alignment::Center ? Align::AlignHCenter
-                                                              : Align::AlignRight);
         if constexpr (!severalLines)
             this->setEchoMode(look.secure ? QQuickTextInput::Password : QQuickTextInput::Normal);
     }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QColor>
 #include <QFont>
 #include <QString>
 #include <functional>
@@ -21,10 +20,7 @@ class TextEditor {
 public:
     struct Look {
         QFont font;
-        QColor color = Qt::black;
-        Alignment alignment = Alignment::Left;
         bool secure = false;
-        bool editable = true;
     };
     struct Selection {
         int start = 0;

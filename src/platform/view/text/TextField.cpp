@@ -9,8 +9,8 @@ constexpr double clearButtonWidth = 32;
 constexpr double besideCross = 9; // in that button
 } // namespace
 
-TextField::TextField(const QRectF& frame, const QString& placeholder, const QFont& font)
-    : TextInput(frame, font, false) {
+TextField::TextField(const QRectF& frame, const QString& placeholder)
+    : TextInput(frame, systemFont(14), false) {
     setPlaceholder(placeholder);
 }
 
@@ -46,11 +46,6 @@ void TextField::setClearButton(bool shown) {
 void TextField::setLeftInset(double inset) {
     leftInset_ = inset;
     setNeedsLayout();
-}
-
-void TextField::setAlignment(Alignment alignment) {
-    private_->look.alignment = alignment;
-    private_->showLook();
 }
 
 void TextField::layoutSubviews() {

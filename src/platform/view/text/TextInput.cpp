@@ -15,7 +15,6 @@ namespace {
 using namespace std::chrono_literals;
 
 /// What was done to a text: the selection or the cursor tell which of several equal letters it was.
-template <class Change>
 Change changeBetween(const QString& before, const QString& now,
                      const TextEditor::Selection& selection, int cursor) {
     const int selected = selection.end - selection.start;
@@ -66,16 +65,6 @@ void TextInput::setPlaceholder(const QString& placeholder, const QColor& color) 
 
 QString TextInput::placeholder() const { return private_->placeholder; }
 
-void TextInput::setFont(const QFont& font) {
-    private_->look.font = font;
-    private_->showLook();
-}
-
-void TextInput::setTextColor(const QColor& color) {
-    private_->look.color = color;
-    private_->showLook();
-}
-
 void TextInput::setKeyboard(Keyboard keyboard) {
     private_->keyboard = keyboard;
     private_->showLook();
@@ -86,15 +75,9 @@ void TextInput::setReturnKey(ReturnKey key) {
     private_->showLook();
 }
 
-void TextInput::setEditable(bool editable) {
-    if (!editable) unfocus();
-    private_->look.editable = editable;
-    private_->showLook();
-}
-
 void TextInput::focus() {
     auto& p = *private_;
-    if (p.focused || !p.look.editable) return;
+    if (p.focused) return;
     p.wantsFocus = !shownIn();
     if (p.wantsFocus) return;
     p.makeEditor();
@@ -171,7 +154,7 @@ void TextInput::Private::makeEditor() {
     };
     editor->onReturn = [this] { return view.onReturn && view.onReturn(); };
     editor->onFocus = [this](bool has) {
-        if (has) return look.editable ? begin() : void();
+        if (has) return begin();
         // The next field ends this one; and a window in the background comes back to where it was.
         const auto* window = view.window();
         if (!window || !window->isActive()) return;
@@ -201,7 +184,6 @@ void TextInput::Private::showPlaceholder() {
     placeholderLabel->setText(placeholder);
     placeholderLabel->setFont(look.font);
     placeholderLabel->setTextColor(placeholderColor);
-    placeholderLabel->setAlignment(look.alignment);
     QRectF place = view.bounds().marginsRemoved(view.textMargins());
     if (severalLines) { // on the base line of what will be typed
         const double ascent = TextLayout(StyledText("x", look.font), 0).lines().front().ascent;
@@ -237,7 +219,7 @@ void TextInput::Private::edited() {
     if (now == text) return showPlaceholder();
     const QString before = text;
     const auto selection = editor->selectionBefore();
-    const auto change = changeBetween<Change>(before, now, selection, editor->selection().cursor);
+    const auto change = changeBetween(before, now, selection, editor->selection().cursor);
     if (agrees(change)) return accept(now);
 
     editor->setText(text);

@@ -18,11 +18,8 @@ public:
     void setText(const QString& text);
     void setPlaceholder(const QString& placeholder, const QColor& color = rgb(199, 199, 205));
     QString placeholder() const;
-    void setFont(const QFont& font);
-    void setTextColor(const QColor& color);
     void setKeyboard(Keyboard keyboard);
     void setReturnKey(ReturnKey key);
-    void setEditable(bool editable);
 
     void focus(); // as soon as it is in the window, and until it is hidden or its screen goes
     void unfocus();
@@ -59,21 +56,16 @@ protected:
     virtual void textChanged() {} // by whomever
     virtual void cursorMoved() {}
     std::unique_ptr<Private> private_;
-
-private:
-    friend class InputPanel;
 };
 
 class TextField : public TextInput {
 public:
-    explicit TextField(const QRectF& frame = {}, const QString& placeholder = {},
-                       const QFont& font = systemFont(14));
+    explicit TextField(const QRectF& frame = {}, const QString& placeholder = {});
 
     void setSecure(bool secure); // the text stays as it is
     bool isSecure() const;
     void setClearButton(bool shown); // while there is text
     void setLeftInset(double inset);
-    void setAlignment(Alignment alignment);
 
     void layoutSubviews() override;
 

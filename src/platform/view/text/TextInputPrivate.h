@@ -8,14 +8,15 @@
 
 namespace ui {
 
+/// What is put in place of a part of a text.
+struct Change {
+    int start;
+    int length;
+    QString replacement;
+};
+
 /// The part of a text control that fields and areas share.
 struct TextInput::Private {
-    struct Change {
-        int start;
-        int length;
-        QString replacement;
-    };
-
     Private(TextInput& view, bool severalLines) : view(view), severalLines(severalLines) {}
 
     void makeEditor();

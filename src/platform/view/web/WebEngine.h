@@ -16,8 +16,6 @@ namespace ui {
 /// One page of the web engine.
 class WebPage {
 public:
-    enum class Navigation { LinkTapped, FormSubmitted, BackForward, Reload, Other };
-
     virtual ~WebPage() = default;
     virtual QQuickItem& item() = 0;
     virtual void setZoom(double factor) = 0;
@@ -29,7 +27,7 @@ public:
     virtual QUrl url() const = 0;
 
     /// Asked for the page itself, and for what the engine would hand to the desktop.
-    std::function<bool(const QUrl&, Navigation)> mayLoad;
+    std::function<bool(const QUrl&)> mayLoad;
     /// For the page itself, not for what it loads.
     std::function<QList<std::pair<QByteArray, QByteArray>>(const QUrl&)> headers;
 

@@ -57,8 +57,8 @@ WebEngine& startedEngine() {
 } // namespace
 
 WebView::WebView(const QRectF& frame) : View(frame), page_(startedEngine().makePage(this)) {
-    page_->mayLoad = [this](const QUrl& url, Navigation kind) {
-        return (!shouldLoad || shouldLoad(url, kind)) && platform::isWebAddress(url);
+    page_->mayLoad = [this](const QUrl& url) {
+        return (!shouldLoad || shouldLoad(url)) && platform::isWebAddress(url);
     };
     page_->headers = [this](const QUrl& url) {
         QList<std::pair<QByteArray, QByteArray>> fields;

@@ -15,8 +15,6 @@ namespace ui {
 /// ways; local files can't be reached.
 class WebView : public View {
 public:
-    using Navigation = WebPage::Navigation;
-
     explicit WebView(const QRectF& frame = {});
     ~WebView() override;
 
@@ -34,13 +32,13 @@ public:
 
     /// Asked before the page goes elsewhere. Also for addresses that are no web pages, of the page
     /// or a frame in it; those are never opened.
-    std::function<bool(const QUrl&, Navigation)> shouldLoad;
+    std::function<bool(const QUrl&)> shouldLoad;
     std::function<void(double fraction)> onProgress;
     std::function<void()> onFinish; // also when it failed, and the page before it stays
     std::function<void(const QString& title)> onTitle;
 
-    /// True once for a tap on the page a moment ago. The kind of a navigation doesn't tell: a
-    /// script can click a link.
+    /// True once for a tap on the page a moment ago. What the engine calls a tapped link may
+    /// be one that a script has clicked.
     bool takeTap();
 
     void layoutSubviews() override;

@@ -35,13 +35,8 @@ TEST(TextUtil, MakesTextsFitWhereTheyGo) {
 
 TEST(SafePath, KeepsANameFromOutsideBelowItsFolder) {
     EXPECT_EQ(safeJoin("/data", "a/..b"), "/data/a/..b");
-    for (const std::string& name : {""s, "/a"s, ".."s, "a/../.."s, "../a"s, "a\0b"s}) {
+    for (const std::string& name : {""s, "/a"s, ".."s, "a/../.."s, "../a"s, "a\0b"s})
         EXPECT_FALSE(safeJoin("/data", name)) << name;
-        EXPECT_FALSE(isPathComponent(name)) << name;
-    }
-    EXPECT_TRUE(isPathComponent("..b"));
-    EXPECT_FALSE(isPathComponent("."));
-    EXPECT_FALSE(isPathComponent("a/b"));
 }
 
 TEST(TextUtil, WalksTheElementsOfAnXmlAnswer) {

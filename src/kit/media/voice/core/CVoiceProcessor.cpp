@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <array>
 
+#include "kit/base/codec/Sound.h"
 #include "kit/base/core/CSharedLibrary.h"
-#include "kit/sound/ISoundSystem.h"
 
 namespace {
 
