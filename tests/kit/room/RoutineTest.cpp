@@ -126,15 +126,29 @@ TEST_F(Room, OnlyListedStaffActsOnOthers) {
     }
 }
 
-TEST_F(Room, ANoticeThatWasKeptOutlastsItsSender) {
+TEST_F(Room, ANoticeDuringTheJoinNeedsNoListedSender) {
     enterBoth();
     teacher->RoomLeave(false);
     deliver();
     IMeetingSink& room = static_cast<RoutineCore&>(*student.routine).GetRoom();
-    const SendFlags live = SendFlags::Command | SendFlags::Xml, kept = live | SendFlags{0x1000};
-    for (const SendFlags flags : {live, kept}) // as a server gives it to a student who is back
-        room.OnUnicast(flags, teacherId, R"(<ems type="publicMsg">no class tomorrow</ems>)");
-    EXPECT_THAT(news(student), ElementsAre("gone 1", "notice no class tomorrow"));
+    for (const UserId sender : {teacherId, UNLISTED_USER})
+        room.OnUnicast(SendFlags::Command | SendFlags::Xml, sender,
+                       R"(<ems type="publicMsg">no class tomorrow</ems>)");
+    EXPECT_THAT(news(student),
+                ElementsAre("gone 1", "notice no class tomorrow", "notice no class tomorrow"));
+}
+
+TEST_F(Room, WhoLeftWhileTheLineWasLostIsNoLongerListed) {
+    enterBoth();
+    enterLatecomer();
+    server.stall(local::LiveServer::Step::Join);
+    server.drop(studentId);
+    latecomer->RoomLeave(false);
+    KitClock::pass(3s);
+    server.recover();
+    awaitEntry(student, student.entries + 1);
+    EXPECT_FALSE(student->GetUser(latecomer->GetUserTable().Me().id));
+    EXPECT_TRUE(student->GetUser(teacherId));
 }
 
 TEST_F(Room, CommandsAreWrittenAndReadAsOtherClientsDo) {

@@ -10,7 +10,7 @@ namespace {
 
 constexpr uint32_t ejectReason = 0x10001;
 constexpr SendFlags keptByServer{0x1000};
-constexpr auto keptComesWithin = 1min;
+constexpr auto joinTakes = 1min;
 
 void addWebCommand(TiXmlDocument& document, ControlOp op, const std::string& myName) {
     const auto add = [&](std::initializer_list<xml::Attribute> attributes) {
@@ -126,13 +126,13 @@ void RoomImpl::OnBroadcastData(SendFlags flags, UserId sender, uint32_t, std::st
 }
 
 void RoomImpl::OnUnicast(SendFlags flags, UserId sender, std::string_view bytes) {
-    if (hasAny(flags, SendFlags::Xml)) return OnXmlMessage(flags, sender, bytes);
+    if (hasAny(flags, SendFlags::Xml)) return OnXmlMessage(sender, bytes);
     // Devices and logs are for listed members of the staff alone.
     const UserInfo* user = users_.FindUser(sender);
     if (user && user->HasRole(ROLE_STAFF)) OnCommand(bytes);
 }
 
-void RoomImpl::OnXmlMessage(SendFlags flags, UserId sender, std::string_view text) {
+void RoomImpl::OnXmlMessage(UserId sender, std::string_view text) {
     const auto root = xml::parse(text);
     if (!root || root->ValueStr() != "ems") return;
     const xml::Element* ems = root.get();
@@ -148,14 +148,13 @@ void RoomImpl::OnXmlMessage(SendFlags flags, UserId sender, std::string_view tex
         return;
     }
 
-    // All else is for the staff to say. What the server has kept may be from one who has left. It
-    // comes with the join: later, somebody who hides says so.
-    const bool kept = !users_.FindUser(sender) && hasAny(flags, keptByServer) &&
-                      steadyNow() - enteredAt_ < keptComesWithin;
-    if (!kept && !users_.SpeaksForStaff(sender)) return;
+    // All else is for the staff to say. During the join a notice may come before the roster, or be
+    // from one who has left, as the server keeps some: later, somebody who hides says so.
+    const bool early = !users_.FindUser(sender) && steadyNow() - enteredAt_ < joinTakes;
+    if (!early && !users_.SpeaksForStaff(sender)) return;
     if (type == "publicMsg" && !xml::text(ems).empty())
         routine_.Sink<IRoomEvent>()->OnBroadcastMessage(xml::text(ems));
-    if (kept) return;
+    if (early) return;
     if (type == "rollCall") OnRollcallRequest(sender, xml::number(ems, "timeout"));
     if (type == "rollCall2")
         OnRollcallRequest(namedSender(class_.rollcallSender), xml::number(ems, "timeout"));

@@ -128,6 +128,7 @@ void RoomImpl::Enter(const std::vector<MeetingResource>& resources) {
     // The application still shows the ban, and would never hear of its end if it were dropped here.
     const UserInfo* before = users_.FindUser(users_.Me().id);
     const bool chatForbidden = before && (before->status & STATUS_CHAT_FORBIDDEN);
+    users_.Clear(); // of the others the roster tells, but not who has left since the join before
     myStatus_ = users_.AddUser(routine_.GetConfig().launch.me).status;
     if (chatForbidden) ChangeMyStatus(STATUS_CHAT_FORBIDDEN, true);
     routine_.OnRoomJoin(0, users_.Me().id, class_.failover);

@@ -169,7 +169,7 @@ private:
 
     bool SendToAll(SendFlags flags, std::string_view bytes, bool reliable = false);
     bool ControlWebUser(ControlOp op, UserId target);
-    void OnXmlMessage(SendFlags flags, UserId sender, std::string_view text);
+    void OnXmlMessage(UserId sender, std::string_view text);
     void OnCommand(std::string_view bytes);
     void OnRoomAvControl(ControlOp op, UserId target);
     void OnUserLogQuery(const UserLogQuery& query);
