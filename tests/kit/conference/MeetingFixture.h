@@ -129,6 +129,7 @@ protected:
     static constexpr uint32_t me = toNumber(myNode), meInSession = me + sessionType;
     static constexpr NodeId otherInSession{toNumber(otherNode) + sessionType};
     static constexpr uint32_t roomId = 0x400000, roomChannel = 2, sessionChannel = 7;
+    static constexpr uint32_t sessionServer = 0x500003;
 
     MeetingFixture() { KitClock::hold(); }
     ~MeetingFixture() override { destroy(); }
@@ -182,7 +183,7 @@ protected:
     void announceSession() {
         server.send(CVmSvrRoomCreateSessNotify{
             .channel = me,
-            .sessions = {{.svrId = 50, .rootSvrId = 51, .sessionType = sessionType}}});
+            .sessions = {{.svrId = sessionServer, .rootSvrId = 51, .sessionType = sessionType}}});
     }
     void acceptInSession(NodeId as = NodeId{meInSession}) {
         server.takeOne<CVmSvrSessRegistRqst>();

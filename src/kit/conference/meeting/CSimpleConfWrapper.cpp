@@ -203,13 +203,15 @@ void CSimpleConfWrapper::OnRegisterConfirm(int result, NodeId me,
     if (sink_) sink_->OnJoinConfirm(result, users_.FromWire(resources));
 }
 
-void CSimpleConfWrapper::OnSessionIndication(uint16_t type, uint32_t, uint32_t, bool last) {
+void CSimpleConfWrapper::OnSessionIndication(uint16_t type, uint32_t, uint32_t serverId,
+                                             bool last) {
     if (type >= ST_MAX_SESS_TYPE) {
         assertFailed("inSessType<ST_MAX_SESS_TYPE", RESULT_INVALID_ARGUMENT);
         return;
     }
     CSmartPointerT<IVMSession> session;
     if (!sink_ || room_->GetSession(type, session) != RESULT_OK) return;
+    users_.AddServer(serverId);
 
     // A session has one sink: one that is announced again keeps its wrapper.
     auto& slot = sessions_[type];
