@@ -129,7 +129,7 @@ protected:
     static constexpr uint32_t me = toNumber(myNode), meInSession = me + sessionType;
     static constexpr NodeId otherInSession{toNumber(otherNode) + sessionType};
     static constexpr uint32_t roomId = 0x400000, roomChannel = 2, sessionChannel = 7;
-    static constexpr uint32_t sessionServer = 0x500003;
+    static constexpr uint32_t roomServer = 0x500115, sessionServer = 0x500203;
 
     MeetingFixture() { KitClock::hold(); }
     ~MeetingFixture() override { destroy(); }
@@ -159,6 +159,7 @@ protected:
         server.send(
             CVmSvrJoinConfRspn{.nodeId = NodeId{0x400100},
                                .roomId = roomId,
+                               .roomChannel = roomServer,
                                .confResources = {{.type = RESOURCE_ROOT_TIME, .value = 70000}},
                                .roomResources = {{.type = RESOURCE_TOKEN, .value = token}}});
         return request;

@@ -44,6 +44,8 @@ TEST_F(Room, TellsWhoDidWhatToWhom) {
         {bytes(CVmSvrRoomappData{stranger, 2, {}, CDataPackage::Copy("x")}),
          {"to all " + unlisted + " 2 x"}},
         {bytes(CVmSvrRoomappData{theServer, 2, {}, CDataPackage::Copy("x")}), {"to all 0 2 x"}},
+        {bytes(CVmSvrRoomappData{NodeId{roomServer}, 2, {}, CDataPackage::Copy("x")}),
+         {"to all 0 2 x"}},
         {bytes(CVmSvrSessAppData{NodeId{sessionServer}, 7, {}, CDataPackage::Copy("x")}),
          {"to all 0 7 x"}},
         {bytes(broadcast("<broadmessage/>")), {"message <broadmessage/>"}},

@@ -135,6 +135,7 @@ void CArmConf::HandleJoinResponse(const CVmSvrJoinConfRspn& answer) {
                           .roomControlChannel = answer.roomControlChannel,
                           .resources = answer.confResources,
                           .defaultRoomId = answer.roomId,
+                          .defaultRoomChannel = answer.roomChannel,
                           .roomResources = answer.roomResources});
 }
 

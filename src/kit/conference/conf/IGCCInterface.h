@@ -31,6 +31,7 @@ struct JoinConfirm {
     uint32_t roomControlChannel = 0;
     std::vector<ResourceItem> resources{};
     uint32_t defaultRoomId = 0;
+    uint32_t defaultRoomChannel = 0; // also the id of the room's server
     std::vector<ResourceItem> roomResources{};
 };
 

@@ -176,7 +176,8 @@ void CSimpleConfWrapper::OnJoinConfirm(const JoinConfirm& confirm) {
     me_.nodeId = confirm.node;
     confChannel_ = confirm.confChannel;
     roomControlChannel_ = confirm.roomControlChannel;
-    for (const uint32_t id : {confChannel_, roomControlChannel_, confirm.defaultRoomId})
+    for (const uint32_t id :
+         {confChannel_, roomControlChannel_, confirm.defaultRoomId, confirm.defaultRoomChannel})
         users_.AddServer(id);
     if (conf_->GetRoom(confirm.defaultRoomId, room_) != RESULT_OK) {
         if (sink_) sink_->OnJoinConfirm(CONF_RESULT_CONNECTION_LOST, {});
