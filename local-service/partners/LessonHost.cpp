@@ -19,6 +19,13 @@ bool isSigned(const Request& request) {
 /// Lessons have ids that begin with C, the explanations of questions with Q.
 bool exists(const QString& video) { return video.startsWith('C') || video.startsWith('Q'); }
 
+/// Names its version: a film changes with its texts, and a part of the old one is none of the new.
+Answer answerWith(const char* type, const QByteArray& film) {
+    return {.type = type,
+            .body = film,
+            .headers = {{"ETag", '"' + QByteArray::number(qHash(film)) + '"'}}};
+}
+
 /// The films of the sample world, each made when it is first asked for. All other videos share one,
 /// which the build makes.
 class Films {
@@ -52,12 +59,12 @@ public:
         if (script.scenes.isEmpty()) {
             QFile file(LESSON_FOLDER "/" + name);
             if (!file.open(QIODevice::ReadOnly)) return notFound();
-            return {.type = type, .body = file.readAll()};
+            return answerWith(type, file.readAll());
         }
         auto& files = films_[video];
         const bool isWhole = name == "movie.mp4" || name == "list.m3u8";
         if (isWhole && !files.contains(name)) files.insert(film(script, name));
-        return files.contains(name) ? Answer{.type = type, .body = files[name]} : notFound();
+        return files.contains(name) ? answerWith(type, files[name]) : notFound();
     }
 
 private:

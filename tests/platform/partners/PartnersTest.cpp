@@ -177,7 +177,9 @@ TEST_F(Lessons, ADownloadGoesOnWhereItBrokeAndStartsAnewWhenAsked) {
     service.recover();
     downloader->resume();
     EXPECT_EQ(outcome(), "finished");
-    EXPECT_EQ(service.requests(page).last().headers["range"], "bytes=50000-");
+    const auto rest = service.requests(page).last().headers;
+    EXPECT_EQ(rest["range"], "bytes=50000-");
+    EXPECT_TRUE(rest.contains("if-range")); // the film may have changed meanwhile
     EXPECT_EQ(downloader->remoteFileSize(), movie.size());
     QFile file(path);
     EXPECT_TRUE(file.open(QIODevice::ReadOnly) && file.readAll() == movie);
