@@ -10,6 +10,6 @@ std::string logOf(Work work, LogLevel upTo = LEVEL_FUNC) {
     CLogWrapper::Instance().SetLevel(upTo);
     testing::internal::CaptureStderr();
     work();
-    CLogWrapper::Instance().SetLevel(LEVEL_ERROR);
+    CLogWrapper::Instance().SetLevel(-1);
     return testing::internal::GetCapturedStderr();
 }

@@ -47,7 +47,7 @@ CLogWrapper& CLogWrapper::Instance() {
 }
 
 void CLogWrapper::SetLevel(int level) {
-    if (level >= 0 && level <= 8) levelLimit_ = level;
+    if (level >= -1 && level <= 8) levelLimit_ = level;
 }
 
 void CLogWrapper::WriteLog(int level, std::string_view text) {

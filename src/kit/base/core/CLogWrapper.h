@@ -23,7 +23,7 @@ public:
     static CLogWrapper& Instance();
 
     void WriteLog(int level, std::string_view text);
-    void SetLevel(int level); // 0 (errors only) to 8; higher levels are dropped
+    void SetLevel(int level); // -1 (nothing), 0 (errors only) to 8; higher levels are dropped
     bool IsEnabled(int level) const { return level <= levelLimit_; }
 
 private:

@@ -10,11 +10,13 @@ namespace {
 
 using testing::MatchesRegex;
 
-TEST(Log, IsSilentUntilALevelIsSet) {
-    testing::internal::CaptureStderr();
-    logError("everyday life");
-    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
-    EXPECT_NE(logOf([] { logError("everyday life"); }), "");
+TEST(Log, IsSilentUnlessALevelIsSet) {
+    for (int i = 0; i < 2; ++i) {
+        testing::internal::CaptureStderr();
+        logError("everyday life");
+        EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+        EXPECT_NE(logOf([] { logError("everyday life"); }), "");
+    }
 }
 
 TEST(Log, WritesTimeThreadLevelAndValues) {
