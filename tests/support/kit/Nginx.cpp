@@ -83,7 +83,7 @@ Nginx::Nginx() {
     std::ofstream(folder / "nginx.conf")
         << "daemon off; master_process off; pid pid; error_log stderr error; events {}\n"
            "http {\n"
-           "    access_log off; sendfile on; keepalive_requests 100000;\n"
+           "    access_log off; log_not_found off; sendfile on; keepalive_requests 100000;\n"
            "    client_body_temp_path t1; proxy_temp_path t2; fastcgi_temp_path t3;\n"
            "    uwsgi_temp_path t4; scgi_temp_path t5;\n"
         << "    ssl_certificate " << certificate().string() << ";\n"
