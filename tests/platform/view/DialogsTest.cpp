@@ -50,7 +50,7 @@ TEST_F(DialogsTest, AlertsWaitForEachOtherAndAnswerOnce) {
     button->onTap = [&] { ++below; };
 
     show(window.rootView(), Alert{"提示", "第一个", {"取消", "确定"}, 0, tell("first ")});
-    show(window.rootView(), ActionSheet{"", {"拍照", "相册"}, "取消", -1, tell("sheet ")});
+    show(window.rootView(), ActionSheet{{"拍照", "相册"}, tell("sheet ")});
     show(window.rootView(),
          Alert{"提示", QString("很长\n").repeated(100), {"一", "二", "三"}, 0, [&](int button) {
                    tell("last ")(button);
@@ -64,7 +64,7 @@ TEST_F(DialogsTest, AlertsWaitForEachOtherAndAnswerOnce) {
     tap("确定");
     EXPECT_EQ(hands::joined(told), "first 1, sheet 1, last 0, next 0");
 
-    show(window.rootView(), ActionSheet{"", {"拍照"}, "取消", -1, tell("sheet ")});
+    show(window.rootView(), ActionSheet{{"拍照"}, tell("sheet ")});
     Clock::advance(1s);
     EXPECT_EQ(below, 0);
     hands::tap({100, 100});

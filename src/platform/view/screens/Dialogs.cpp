@@ -16,7 +16,6 @@ namespace ui {
 namespace {
 
 const QColor blue = rgb(52, 149, 232);
-const QColor red = rgb(230, 67, 64);
 const QColor cardColor = rgb(252, 252, 253);
 const QColor lineColor = rgb(224, 224, 228);
 constexpr double cardRadius = 13;
@@ -52,9 +51,8 @@ protected:
         card->setCornerRadius(cardRadius);
         return card;
     }
-    Button* addButton(View* card, const QString& title, const QFont& font, const QColor& color,
-                      int index) {
-        auto* button = card->add<Button>(QRectF(), title, font, color);
+    Button* addButton(View* card, const QString& title, const QFont& font, int index) {
+        auto* button = card->add<Button>(QRectF(), title, font, blue);
         button->onTap = [this, index] { answer(index); };
         return button;
     }
@@ -157,7 +155,7 @@ public:
             const bool isLast = i + 1 == titles.size();
             lines_.push_back(addLine(card_));
             buttons_.push_back(
-                addButton(card_, titles[i], isLast ? boldSystemFont(17) : systemFont(17), blue, i));
+                addButton(card_, titles[i], isLast ? boldSystemFont(17) : systemFont(17), i));
         }
     }
 
@@ -237,13 +235,10 @@ public:
         : Dialog(sheet.onChoice),
           sheet_(add<View>()),
           choices_(addCard(sheet_)),
-          cancel_(addButton(addCard(sheet_), sheet.cancel, boldSystemFont(18), blue, -1)),
-          title_(choices_->add<Label>(QRectF(), sheet.title, systemFont(13), rgb(136, 136, 136),
-                                      Alignment::Center)) {
+          cancel_(addButton(addCard(sheet_), "取消", boldSystemFont(18), -1)) {
         for (int i = 0; i < sheet.choices.size(); ++i) {
             lines_.push_back(addLine(choices_));
-            buttons_.push_back(addButton(choices_, sheet.choices[i], systemFont(18),
-                                         i == sheet.destructive ? red : blue, i));
+            buttons_.push_back(addButton(choices_, sheet.choices[i], systemFont(18), i));
         }
         addGesture<TapGesture>([this] { answer(-1); });
     }
@@ -272,10 +267,6 @@ public:
     void layoutSubviews() override {
         const double width = std::min(bounds().width(), widestSheet) - 2 * sheetMargin;
         double y = 0;
-        if (!title_->text().isEmpty()) {
-            title_->setFrame(alertMargin, 0, width - 2 * alertMargin, 44);
-            y = title_->bottom();
-        }
         for (size_t i = 0; i < buttons_.size(); ++i) {
             buttons_[i]->setFrame(0, y, width, choiceHeight);
             lines_[i]->setFrame(0, y, width, y > 0 ? 0.5 : 0);
@@ -292,7 +283,6 @@ private:
     View* sheet_;
     View* choices_;
     Button* cancel_;
-    Label* title_;
     std::vector<Button*> buttons_;
     std::vector<View*> lines_; // above each choice
 };

@@ -20,10 +20,7 @@ void show(const platform::Living* owner, const Alert& alert);
 
 /// A choice from the bottom of the screen. Cancelling reports -1.
 struct ActionSheet {
-    QString title;
     QStringList choices;
-    QString cancel = QStringLiteral("取消");
-    int destructive = -1;
     std::function<void(int choice)> onChoice = {};
 };
 void show(const platform::Living* owner, const ActionSheet& sheet);
