@@ -82,12 +82,14 @@ bool LXViewController::isOnStack() const {
     return std::ranges::find(screens, this, &ui::ScreenRef::get) != screens.end();
 }
 
-void LXViewController::popView() {
-    if (isOnStack()) navigation()->pop();
-}
+void LXViewController::popView() { leave(true); }
+void LXViewController::popViewWithoutAnimation() { leave(false); }
 
-void LXViewController::popViewWithoutAnimation() {
-    if (isOnStack()) navigation()->pop(false);
+void LXViewController::leave(bool animated) {
+    if (!isOnStack() || navigation()->root() == this) return;
+    auto stack = navigation()->screens();
+    std::erase_if(stack, [this](const auto& screen) { return screen.get() == this; });
+    navigation()->setScreens(std::move(stack), animated);
 }
 
 void LXViewController::popView(ui::Screen* screen, bool animated) {
@@ -98,13 +100,11 @@ void LXViewController::popToSelf(bool animated) { popView(this, animated); }
 
 void LXViewController::giveWayTo(const ui::ScreenRef& next, const ui::Screen* kept) {
     if (!isOnStack()) return;
-    std::vector<ui::ScreenRef> stack;
-    for (const auto& screen : navigation()->screens()) {
-        if (screen.get() == this) break;
-        stack.push_back(screen);
-        if (screen.get() == kept) break;
-    }
+    auto stack = navigation()->screens();
+    const auto place = std::ranges::find(stack, this, &ui::ScreenRef::get);
+    const auto below = std::ranges::find(stack.begin(), place, kept, &ui::ScreenRef::get);
     next->hidesTabBarWhenPushed = true;
-    stack.push_back(next);
+    *place = next;
+    if (below != place) stack.erase(below + 1, place);
     navigation()->setScreens(std::move(stack), true);
 }

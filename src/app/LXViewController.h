@@ -40,16 +40,17 @@ public:
     // Nothing happens on a screen that is in no navigation stack.
     void pushView(const ui::ScreenRef& screen);
     void pushWithoutTabBar(const ui::ScreenRef& screen); // nor is it there on the screens after it
-    void popView();
+    void popView(); // what was opened over this screen meanwhile stays
     void popViewWithoutAnimation();
     void popView(ui::Screen* screen, bool animated = true);
     void popToSelf(bool animated = true);
-    /// The next screen takes the place of this one, and of all above `kept`, if that is in the
-    /// stack.
+    /// The next screen takes the place of this one, and of those between it and `kept`, if that is
+    /// in the stack. What was opened over this one meanwhile stays in front.
     void giveWayTo(const ui::ScreenRef& next, const ui::Screen* kept = nullptr);
 
 private:
     QString pageName() const;
+    void leave(bool animated);
 
     std::function<void()> onPressed_;
     // The views that hold these two may go before the screen does.

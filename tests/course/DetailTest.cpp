@@ -144,8 +144,11 @@ TEST_F(Detail, PutsAGoodsIntoTheCartAndKeepsTheBadgeRight) {
 }
 
 TEST_F(Detail, AsksBeforeItReplacesASimilarGoodsInTheCart) {
-    open("109").tap("加入购物车").pass(1s);
-    EXPECT_TRUE(app.shows("数学一全程班"));
+    app.service().trouble("/shop/cart/add", {.delay = 300});
+    const auto* add = open("109").find("加入购物车");
+    hands::tap(add->convertTo(nullptr, add->bounds()).center());
+    EXPECT_FALSE(app.open(routes::Cart{}).shows("确定替换")) << "the question is its page's";
+    EXPECT_TRUE(back().shows("数学一全程班"));
     refuse("/shop/cart/replace");
     EXPECT_EQ(app.tap("确定替换").toast(), "服务繁忙");
     app.service().recover();

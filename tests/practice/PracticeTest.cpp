@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/routes/PracticeRoutes.h"
+#include "app/routes/ShopRoutes.h"
 #include "platform/core/Files.h"
 #include "platform/core/Notifications.h"
 #include "player/LXCCPlayerView.h"
@@ -20,6 +21,18 @@ protected:
     }
     /// The items of the bar, from the right.
     App& tapBarItem(int index) { return app.tap(QPointF(350 - 40 * index, 42)); }
+    /// The service accepts it, but hasn't answered yet.
+    void submit() {
+        app.service().answer(submitPath, R"({"state": 1})");
+        app.service().trouble(submitPath, {.delay = 300});
+        app.tap(QPointF(187, 645)).tap("交卷并查看结果");
+        press("交卷");
+    }
+    /// Doesn't wait for what follows.
+    void press(const QString& text) {
+        const auto* button = app.find(text);
+        hands::tap(button->convertTo(nullptr, button->bounds()).center());
+    }
     QString savedPath() const { return platform::documentsFolder() + "/ANSWER.plist"; }
     QVariantMap saved() const {
         return platform::readPropertyList(savedPath())->value("1001-7").toMap();
@@ -82,6 +95,32 @@ TEST_F(Practising, PicksSurviveADamagedFileAKillAndAFailedSubmission) {
     EXPECT_TRUE(app.pass(1s).shows("点击加载重试")) << "the service has no report of this paper";
 }
 
+TEST_F(Practising, AnAcceptedPaperIsDoneAlsoWhenItWasCoveredOrLeftMeanwhile) {
+    openSample().tap("开始做题").tap("下一题").tap("A").pass(1s);
+    submit();
+    EXPECT_TRUE(screens::is<routes::Cart>(app.open(routes::Cart{}).screen()));
+    app.screen()->navigation()->tapBack();
+    EXPECT_EQ(app.pass(1s).screenName(), "LXPracticeReportViewController");
+    app.screen()->navigation()->popToRoot();
+
+    openSample().tap("开始做题").tap("下一题").tap("A").pass(1s);
+    submit();
+    app.screen()->navigation()->popToRoot();
+    platform::Clock::advance(1s); // it has gone before the answer comes
+    app.settle();
+    EXPECT_EQ(saved().keys(), QStringList("time"));
+}
+
+TEST_F(Practising, APaperThatIsOpenTwiceGoesOnWhereItWasBegunLast) {
+    openSample();
+    openSample().tap("开始做题").tap("下一题").tap("A").pass(1s);
+    openSample().tap("继续做题").tap("B").pass(1s);
+    EXPECT_EQ(saved()["data"], "11_101|A_1,12_202|B_2");
+    app.screen()->navigation()->tapBack();
+    EXPECT_EQ(app.pass(1s).settle().screen(), AppDelegate::shared().studyMainVC.get());
+    EXPECT_EQ(saved()["data"], "11_101|A_1,12_202|B_2");
+}
+
 TEST_F(Practising, ATimedSheetWaitsInAPauseAndIsSubmittedOnceWhenItRunsOut) {
     openSample().tap("开始做题");
     EXPECT_TRUE(tapBarItem(1).shows("共3题, 已答0题"));
@@ -135,14 +174,22 @@ TEST_F(Practising, AnExplanationPlaysAtOnceInFullScreenAndIsGoneWhenThatIsLeft) 
     EXPECT_EQ(last("/x.gif")["ct"], "video");
 }
 
-TEST_F(Practising, AReportThatIsAcceptedWhileItsFormSlidesAwayClosesNothingElse) {
+TEST_F(Practising, AnErrorReportThatIsAcceptedClosesOnlyItsForm) {
     auto* analysis = openSample(true).screen();
-    app.tap("纠错").type("请描述你发现的错误", "答案有误");
-    const auto* send = app.find("提交");
-    hands::tap(send->convertTo(nullptr, send->bounds()).center());
-    app.screen()->navigation()->tapBack();
+    app.service().trouble("/course/debug/add", {.delay = 300});
+    const auto send = [this] {
+        app.tap("纠错").type("请描述你发现的错误", "答案有误");
+        press("提交");
+    };
+    send();
+    app.screen()->navigation()->tapBack(); // it still slides away when the answer comes
     EXPECT_EQ(app.settle().pass(1s).screen(), analysis);
     EXPECT_EQ(app.service().requests("/course/debug/add").size(), 1);
+
+    send();
+    EXPECT_TRUE(screens::is<routes::Cart>(app.open(routes::Cart{}).screen()));
+    app.screen()->navigation()->tapBack();
+    EXPECT_EQ(app.pass(1s).screen(), analysis);
 }
 
 TEST_F(Practising, ATreeHandsOnTheIdsOfItsRowAndFollowsARemoval) {

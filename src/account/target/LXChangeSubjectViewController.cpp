@@ -45,9 +45,7 @@ void LXChangeSubjectViewController::saveSubjectMethod() {
     const auto ids = chosen.join(',');
     auto leave = weakly(this, [this] {
         isSaved_ = true;
-        platform::after(this, 200ms, [this] {
-            if (isOnTop()) popView();
-        });
+        platform::after(this, 200ms, [this] { popView(); });
     });
     // The other screens hear of new subjects also when the student has left this one meanwhile.
     const auto saved = [leave, ids, names = getSelectSubjectNameStr(), onBack = route_.onBack](

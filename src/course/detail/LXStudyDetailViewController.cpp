@@ -197,7 +197,7 @@ void LXStudyDetailViewController::addToCart() {
 }
 
 void LXStudyDetailViewController::offerToReplace(const QList<LXConflictData>& similar) {
-    if (replaceView_ || !isShown()) return;
+    if (replaceView_) return;
     const auto& header = courseIntro_->courseIntro;
     LXConflictData goods;
     goods.name = header.name;

@@ -12,7 +12,12 @@
 using namespace practice;
 using namespace std::chrono_literals;
 
+/// Of the screen where a sheet is answered from now on.
+static constexpr platform::Notification<const LXPracticeViewController*> begunNotify{
+    "PracticeBegunNotify"};
+
 void LXPracticeViewController::showCover() {
+    platform::observe(this, begunNotify, [this](const auto* other) { begunIn(*other); });
     const auto& header = sheet_->header();
     const SavedSheet saved(header.sheetID);
     const bool goesOn = saved.restore(*sheet_);
@@ -35,6 +40,7 @@ void LXPracticeViewController::showCover() {
     cover->addBlank(24);
     cover->addButton(goesOn ? "继续做题" : "开始做题", true, [=, this] {
         cover->removeFromSuperview();
+        platform::notify(begunNotify, this);
         saved_ = saved;
         clock_ = new ui::Label({0, 0, 100, 44}, {}, ui::systemFont(17), artwork::ink,
                                ui::Alignment::Center);
@@ -44,6 +50,12 @@ void LXPracticeViewController::showCover() {
         platform::Lifecycle::shared().willTerminate.connect(this, [this] { save(); });
         runClock();
     });
+}
+
+/// A link may open a sheet that is open already. The older screen knows nothing of the newer picks
+/// and would save its own over them, so it leaves.
+void LXPracticeViewController::begunIn(const LXPracticeViewController& other) {
+    if (&other != this && other.sheet_->header().sheetID == sheet_->header().sheetID) popView();
 }
 
 void LXPracticeViewController::runClock() {
@@ -138,21 +150,26 @@ void LXPracticeViewController::submit() {
         if (sheet_->hasRunOut()) return;
         isShown() ? runClock() : void(goesOnWhenSeen_ = true);
     };
-    const auto answered = [this](auto* output, bool failed) {
+    auto show = weakly(this, [this](const LXBaseCommand_output* output, bool failed) {
         failed ? toastFailure(output) : showReport();
+    });
+    // What was accepted is done, also when the student has left meanwhile.
+    const auto answered = [show, saved = *saved_, sheet = *sheet_](auto* output,
+                                                                   bool failed) mutable {
+        if (!failed) saved.saveSubmitted(sheet);
+        show(output, failed);
+        if (!failed) platform::notify(changedNotify);
     };
     const auto& header = sheet_->header();
     LXSubmitPracticeCommand().submitPractice(header.sheetID, header.sid, sheet_->submissionText(),
                                              QString::number(sheet_->secondsSpent()),
-                                             {weakly(this, answered), weakly(this, ended)});
+                                             {answered, weakly(this, ended)});
 }
 
 void LXPracticeViewController::showReport() {
-    const auto saved = *std::exchange(saved_, {});
+    saved_.reset();
     stopClock();
-    saved.saveSubmitted(*sheet_);
     if (sheet_->hasRunOut()) ui::toast("考试时间到，已自动交卷");
     giveWayTo(std::make_shared<LXPracticeReportViewController>(sheet_->header().sheetID, title()),
               route_.popToViewController.get());
-    platform::notify(changedNotify);
 }

@@ -41,6 +41,7 @@ private:
 
     // Answering, in LXPracticeAnswering.cpp
     void showCover();
+    void begunIn(const LXPracticeViewController& other);
     void runClock();
     void stopClock();
     void tick();
