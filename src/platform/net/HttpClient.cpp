@@ -276,8 +276,11 @@ void HttpClient::ask(quint64 id, Running& running) {
     QObject::connect(reply, &QNetworkReply::readyRead, &network_, [=, this, body = &running.body] {
         if (body->isEmpty()) reply->setReadBufferSize(receiveWindow);
         // In parts, as a compressed answer is unpacked while it is read.
-        while (reply->bytesAvailable() > 0 && body->size() <= longestAnswer)
-            *body += reply->read(receiveWindow);
+        while (reply->bytesAvailable() > 0 && body->size() <= longestAnswer) {
+            const auto part = reply->read(receiveWindow);
+            if (part.isEmpty()) break; // the rest of a compressed one is still to come
+            *body += part;
+        }
         if (body->size() > longestAnswer) finish(id, {.error = "too long an answer"});
     });
     QObject::connect(reply, &QNetworkReply::uploadProgress, &network_, listen);
