@@ -36,11 +36,10 @@ public:
         const auto video = request["video"];
         if (!isSigned(request)) return {{"status", 1}, {"statusinfo", "账号或密钥无效"}};
         if (!exists(video)) return {{"status", 2}, {"statusinfo", "视频不存在"}};
+        const auto folder = scriptOf(service_, video).scenes.isEmpty() ? QString() : video + "/";
         const auto quality = [&](int value, const QString& file) {
-            const auto path =
-                scriptOf(service_, video).scenes.isEmpty() ? file : video + "/" + file;
             return QJsonObject{{"quality", value},
-                               {"playurl", "http://{host}/partner/lesson/files/" + path}};
+                               {"playurl", "http://{host}/partner/lesson/files/" + folder + file}};
         };
         return {{"status", 0},
                 {"statusinfo", "正常"},
@@ -55,15 +54,17 @@ public:
         const auto* type = name.endsWith(".mp4")  ? "video/mp4"
                            : name.endsWith(".ts") ? "video/mp2t"
                                                   : "application/x-mpegurl";
-        const auto script = scriptOf(service_, video);
-        if (script.scenes.isEmpty()) {
-            QFile file(LESSON_FOLDER "/" + name);
-            if (!file.open(QIODevice::ReadOnly)) return notFound();
-            return answerWith(type, file.readAll());
-        }
         auto& files = films_[video];
-        const bool isWhole = name == "movie.mp4" || name == "list.m3u8";
-        if (isWhole && !files.contains(name)) files.insert(film(script, name));
+        if (!files.contains(name)) {
+            const auto script = scriptOf(service_, video);
+            if (script.scenes.isEmpty()) {
+                QFile file(LESSON_FOLDER "/" + name);
+                if (!file.open(QIODevice::ReadOnly)) return notFound();
+                return answerWith(type, file.readAll());
+            }
+            const bool isWhole = name == "movie.mp4" || name == "list.m3u8";
+            if (isWhole) files.insert(film(script, name));
+        }
         return files.contains(name) ? answerWith(type, files[name]) : notFound();
     }
 
