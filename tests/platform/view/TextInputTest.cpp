@@ -1,6 +1,8 @@
 #include "platform/view/text/TextInput.h"
 
 #include <gtest/gtest.h>
+#include <private/qinputmethod_p.h>
+#include <qpa/qplatforminputcontext.h>
 
 #include "platform/view/text/InputPanel.h"
 #include "support/Hands.h"
@@ -10,6 +12,41 @@ namespace {
 
 using namespace std::chrono_literals;
 using platform::Clock;
+
+/// As Qt's plug-in for ibus: it asks the field in the middle of a change, and keeps what was given
+/// up for the next commit.
+class InputMethod : public QPlatformInputContext {
+public:
+    InputMethod() { inUse() = this; }
+    ~InputMethod() override { inUse() = nullptr; }
+
+    void compose(const QString& text) {
+        kept_ = text;
+        send(text);
+    }
+    void giveUp() { send(""); }
+
+    void update(Qt::InputMethodQueries queries) override {
+        QInputMethodQueryEvent question(queries);
+        QCoreApplication::sendEvent(QGuiApplication::focusObject(), &question);
+    }
+    void commit() override {
+        if (!kept_.isEmpty()) send("", std::exchange(kept_, {}));
+    }
+    void reset() override { kept_.clear(); }
+
+private:
+    static QPlatformInputContext*& inUse() {
+        return QInputMethodPrivate::get(QGuiApplication::inputMethod())->testContext;
+    }
+    static void send(const QString& shown, const QString& taken = {}) {
+        QInputMethodEvent event(shown, {});
+        event.setCommitString(taken);
+        QCoreApplication::sendEvent(QGuiApplication::focusObject(), &event);
+    }
+
+    QString kept_;
+};
 
 struct TextInputTest : testing::Test {
     TextInputTest() {
@@ -98,6 +135,60 @@ TEST_F(TextInputTest, WhoIsAskedMaySetAnotherText) {
     }
 }
 
+TEST_F(TextInputTest, WhatIsComposedCountsWhenSheGoesOnAndNotOnceItIsGivenUp) {
+    InputMethod method;
+    const struct {
+        const char* how;
+        std::function<void()> leave;
+    } ways[] = {
+        {"taps elsewhere",
+         [] {
+             hands::tap({187, 600});
+         }},
+        {"taps another field", [&] { hands::tap(second->frame().center()); }},
+        {"presses Tab", [] { hands::press(Qt::Key_Tab, "\t"); }},
+        {"presses Return", [] { hands::press(Qt::Key_Return, "\r"); }},
+        {"is led on", [&] { second->focus(); }},
+        {"stops typing", [] { InputPanel::shared().dismiss(); }},
+    };
+    for (const auto& [how, leave] : ways) {
+        for (const bool givesUp : {false, true}) {
+            field->setText("");
+            field->focus();
+            hands::type("1");
+            method.compose("月");
+            EXPECT_EQ(field->text(), "1");
+            if (givesUp) method.giveUp();
+            bool isThere = false;
+            field->onEnd = [&] { isThere = field->text() == (givesUp ? "1" : "1月"); };
+            leave();
+            field->unfocus();
+            EXPECT_TRUE(isThere) << how << ": " << field->text().toStdString();
+            EXPECT_EQ(second->text(), "");
+        }
+    }
+}
+
+TEST_F(TextInputTest, APasswordStaysOutOfTheInputMethod) {
+    field->setSecure(true);
+    field->focus();
+    for (const bool hidden : {true, false}) {
+        field->setSecure(hidden);
+        QInputMethodQueryEvent question(Qt::ImHints);
+        QCoreApplication::sendEvent(QGuiApplication::focusObject(), &question);
+        EXPECT_TRUE(question.value(Qt::ImHints).toInt() & Qt::ImhHiddenText);
+    }
+}
+
+TEST_F(TextInputTest, OneLineTakesNoLineBreak) {
+    field->focus();
+    hands::type("ad");
+    hands::press(Qt::Key_Left);
+    hands::paste("b\r\nc\n");
+    hands::type("-");
+    EXPECT_EQ(field->text(), "abc-d");
+}
+
 TEST_F(TextInputTest, HiddenEntryKeepsTheTextAndShowsNone) {
     field->setSecure(true);
     field->focus();
@@ -171,6 +262,11 @@ TEST_F(TextInputTest, AnAreaGrowsWithItsLinesAndThenScrolls) {
     hands::press(Qt::Key_Return, "\r");
     hands::type("2");
     const double line = area->height() - one;
+    InputMethod method;
+    method.compose(QString(30, u'长'));
+    EXPECT_GT(area->height(), one + line);
+    method.giveUp();
+    EXPECT_EQ(area->height(), one + line);
     EXPECT_GT(line, 10);
     EXPECT_EQ(told, area->height());
     hands::paste("\n3\n4\n5\n6");

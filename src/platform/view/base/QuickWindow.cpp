@@ -12,6 +12,7 @@
 
 #include "platform/view/base/Animator.h"
 #include "platform/view/text/InputPanel.h"
+#include "platform/view/text/TextInput.h"
 
 namespace ui {
 namespace {
@@ -43,6 +44,11 @@ QPointF scrolledBy(int key, double height) {
         default:
             return {};
     }
+}
+
+bool leavesField(int key) {
+    return key == Qt::Key_Tab || key == Qt::Key_Backtab || key == Qt::Key_Return ||
+           key == Qt::Key_Enter;
 }
 
 } // namespace
@@ -136,10 +142,11 @@ void QuickWindow::exposeEvent(QExposeEvent* event) {
 
 /// Keys that no text entry or web page takes work as the wheel does in the middle of the window.
 void QuickWindow::keyPressEvent(QKeyEvent* event) {
+    auto& panel = InputPanel::shared();
+    if (leavesField(event->key())) panel.settle();
     event->ignore(); // stays so while nothing has the focus
     QQuickWindow::keyPressEvent(event);
     if (event->isAccepted()) return;
-    auto& panel = InputPanel::shared();
     if (event->key() == Qt::Key_Escape) return panel.dismiss();
     const QPointF delta = scrolledBy(event->key(), root_->height());
     if (!delta.isNull() && !panel.input()) touches_.wheel(root_->bounds().center(), {delta, false});
@@ -175,6 +182,9 @@ bool QuickWindow::event(QEvent* event) {
             }
             return true;
         }
+        case QEvent::FocusAboutToChange:
+            InputPanel::shared().settle();
+            return QQuickWindow::event(event);
         default:
             return QQuickWindow::event(event);
     }
@@ -208,6 +218,8 @@ bool QuickWindow::hasForeignItem(const QPointF& at) const {
 
 void QuickWindow::begin(const QPointF& at) {
     layOut(); // a finger may be faster than the next frame
+    auto& panel = InputPanel::shared();
+    if (panel.input() && root_->hitTest(at) != panel.input()) panel.settle();
     foreign_ = hasForeignItem(at);
     touches_.began(at);
 }

@@ -1,5 +1,8 @@
 #include "platform/view/text/InputPanel.h"
 
+#include <QGuiApplication>
+#include <QInputMethod>
+
 #include "platform/view/base/Animation.h"
 #include "platform/view/base/Window.h"
 #include "platform/view/text/TextInput.h"
@@ -19,6 +22,14 @@ void InputPanel::setHardwareKeyboard(bool present) { hardware_ = present; }
 
 void InputPanel::dismiss() {
     if (input_) input_->unfocus();
+}
+
+/// Before the focus leaves a field, where Qt commits by itself: its plug-in for ibus would bring
+/// back what was given up, unless a reset has it forget that.
+void InputPanel::settle() {
+    if (!input_) return;
+    auto* method = QGuiApplication::inputMethod();
+    input_->isComposing() ? method->commit() : method->reset();
 }
 
 void InputPanel::show(TextInput* input) {

@@ -22,6 +22,7 @@ public:
     QRectF frame() const { return frame_; } // below the window while nobody types
     void setHardwareKeyboard(bool present); // false: a panel of 216 points is assumed. For tests
     void dismiss();                         // whoever types stops
+    void settle();                          // what an input method composes is taken over
     TextInput* input() const { return input_; }
 
 private:

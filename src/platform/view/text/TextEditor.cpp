@@ -3,6 +3,8 @@
 #include <private/qquicktextedit_p.h>
 #include <private/qquicktextinput_p.h>
 
+#include <QRegularExpression>
+
 #include "platform/core/Callback.h"
 #include "platform/view/text/TextInput.h"
 
@@ -44,6 +46,10 @@ Qt::EnterKeyType enterKeyFor(ReturnKey key) {
     }
     return Qt::EnterKeyDefault;
 }
+
+// With these an input method composes nothing; switched off, it would take the dead keys with it.
+constexpr Qt::InputMethodHints secret =
+    Qt::ImhHiddenText | Qt::ImhSensitiveData | Qt::ImhNoPredictiveText | Qt::ImhNoAutoUppercase;
 
 // The dots of hidden text are as wide as a Chinese character.
 constexpr double dotScale = 0.6;
@@ -93,18 +99,16 @@ public:
 
     void setLook(const Look& look) override {
         QFont font = look.font;
-        if (look.secure) {
+        if (look.isHidden) {
             font.setPixelSize(qRound(font.pixelSize() * dotScale));
             font.setLetterSpacing(QFont::AbsoluteSpacing, 2);
         }
         this->setFont(font);
         if constexpr (!severalLines)
-            this->setEchoMode(look.secure ? QQuickTextInput::Password : QQuickTextInput::Normal);
-    }
-
-    void setKeyboard(Keyboard keyboard, ReturnKey key) override {
-        this->setInputMethodHints(hintsFor(keyboard));
-        enterKey_ = enterKeyFor(key);
+            this->setEchoMode(look.isHidden ? QQuickTextInput::Password : QQuickTextInput::Normal);
+        this->setInputMethodHints(hintsFor(look.keyboard) |
+                                  (look.isPassword ? secret : Qt::ImhNone));
+        enterKey_ = enterKeyFor(look.returnKey);
     }
 
     QString text() const override { return Item::text(); }
@@ -135,11 +139,16 @@ public:
     }
 
 protected:
+    /// Input methods ask and commit in the middle of another event: what they change is told at its
+    /// end, as the item is in no state to get another text while it works on this one.
     bool event(QEvent* event) override {
+        if (isWorking_) return Item::event(event);
+        isWorking_ = true;
         before_ = selection();
         changed_ = false;
         const bool result = Item::event(event);
-        // Not earlier: the item is in no state to get another text while it works on this one.
+        if (!severalLines && changed_) dropLineBreaks();
+        isWorking_ = false;
         if (changed_) call(onText);
         return result;
     }
@@ -151,7 +160,18 @@ protected:
     }
 
 private:
+    /// They come with what was copied, and nobody would see them.
+    void dropLineBreaks() {
+        static const QRegularExpression lineBreaks("[\\n\\r\\x{2028}\\x{2029}]+");
+        QString text = Item::text();
+        if (!text.contains(lineBreaks)) return;
+        const auto cursor = text.left(this->cursorPosition()).remove(lineBreaks).size();
+        Item::setText(text.remove(lineBreaks));
+        this->setCursorPosition(int(cursor));
+    }
+
     Qt::EnterKeyType enterKey_ = Qt::EnterKeyDefault;
+    bool isWorking_ = false;
     bool changed_ = false;
 };
 

@@ -20,7 +20,10 @@ class TextEditor {
 public:
     struct Look {
         QFont font;
-        bool secure = false;
+        Keyboard keyboard{};
+        ReturnKey returnKey{};
+        bool isPassword = false; // no input method sees or keeps it
+        bool isHidden = false;
     };
     struct Selection {
         int start = 0;
@@ -38,7 +41,6 @@ public:
 
     virtual QQuickItem& item() = 0;
     virtual void setLook(const Look& look) = 0;
-    virtual void setKeyboard(Keyboard keyboard, ReturnKey key) = 0;
     virtual QString text() const = 0;
     virtual void setText(const QString& text) = 0;
     virtual bool isComposing() const = 0;

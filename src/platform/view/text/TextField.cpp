@@ -15,11 +15,12 @@ TextField::TextField(const QRectF& frame, const QString& placeholder)
 }
 
 void TextField::setSecure(bool secure) {
-    private_->look.secure = secure;
+    private_->look.isHidden = secure;
+    private_->look.isPassword |= secure; // also while it is shown
     private_->showLook();
 }
 
-bool TextField::isSecure() const { return private_->look.secure; }
+bool TextField::isSecure() const { return private_->look.isHidden; }
 
 void TextField::setClearButton(bool shown) {
     if (shown == (clear_ != nullptr)) return;

@@ -66,12 +66,12 @@ void TextInput::setPlaceholder(const QString& placeholder, const QColor& color) 
 QString TextInput::placeholder() const { return private_->placeholder; }
 
 void TextInput::setKeyboard(Keyboard keyboard) {
-    private_->keyboard = keyboard;
+    private_->look.keyboard = keyboard;
     private_->showLook();
 }
 
 void TextInput::setReturnKey(ReturnKey key) {
-    private_->returnKey = key;
+    private_->look.returnKey = key;
     private_->showLook();
 }
 
@@ -81,6 +81,7 @@ void TextInput::focus() {
     p.wantsFocus = !shownIn();
     if (p.wantsFocus) return;
     p.makeEditor();
+    InputPanel::shared().settle();
     p.editor->item().forceActiveFocus();
     p.begin(); // also while the window itself has no focus
 }
@@ -91,6 +92,8 @@ void TextInput::unfocus() {
 }
 
 bool TextInput::isFocused() const { return private_->focused; }
+
+bool TextInput::isComposing() const { return private_->editor && private_->editor->isComposing(); }
 
 void TextInput::insert(const QString& text) {
     auto& p = *private_;
@@ -109,7 +112,7 @@ View* TextInput::inputView() const { return private_->inputView.get(); }
 
 QString TextInput::shownText() const {
     if (text().isEmpty()) return placeholder();
-    return private_->look.secure ? QString(text().size(), u'•') : text();
+    return private_->look.isHidden ? QString(text().size(), u'•') : text();
 }
 
 void TextInput::layoutSubviews() {
@@ -168,7 +171,6 @@ void TextInput::Private::makeEditor() {
 void TextInput::Private::showLook() {
     if (!editor) return;
     editor->setLook(look);
-    editor->setKeyboard(keyboard, returnKey);
     view.setNeedsLayout();
 }
 
@@ -216,7 +218,10 @@ void TextInput::Private::showCursor() {
 /// The editor has changed its text. Until the delegate has agreed, that isn't so.
 void TextInput::Private::edited() {
     const QString now = editor->text();
-    if (now == text) return showPlaceholder();
+    if (now == text) { // there is only more or less to see
+        showPlaceholder();
+        return view.textChanged();
+    }
     const QString before = text;
     const auto selection = editor->selectionBefore();
     const auto change = changeBetween(before, now, selection, editor->selection().cursor);
@@ -268,6 +273,7 @@ void TextInput::Private::end(bool handsOver) {
     if (!focused) return;
     focused = false;
     if (!handsOver) {
+        InputPanel::shared().settle();
         if (editor) editor->item().setFocus(false);
         InputPanel::shared().hide(&view);
     }

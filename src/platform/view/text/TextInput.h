@@ -24,6 +24,7 @@ public:
     void focus(); // as soon as it is in the window, and until it is hidden or its screen goes
     void unfocus();
     bool isFocused() const;
+    bool isComposing() const; // an input method shows more than text() has
 
     void insert(const QString& text); // as if typed: in place of the selection
 
@@ -53,7 +54,7 @@ protected:
     TextInput(const QRectF& frame, const QFont& font, bool severalLines);
     void itemChange(ItemChange change, const ItemChangeData& data) override;
     virtual QMarginsF textMargins() const = 0;
-    virtual void textChanged() {} // by whomever
+    virtual void textChanged() {} // by whomever, also while it is composed
     virtual void cursorMoved() {}
     std::unique_ptr<Private> private_;
 };

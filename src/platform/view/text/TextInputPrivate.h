@@ -34,8 +34,6 @@ struct TextInput::Private {
     bool severalLines;
     std::unique_ptr<TextEditor> editor; // from when it is first seen
     TextEditor::Look look;
-    Keyboard keyboard = Keyboard::Text;
-    ReturnKey returnKey = ReturnKey::Return;
     QString text{""};
     QString placeholder;
     QColor placeholderColor;
