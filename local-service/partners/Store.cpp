@@ -20,11 +20,12 @@ QJsonObject products(const Request& request) {
 struct Purchases {
     QMap<QString, QList<QJsonObject>> unfinished; // by device
 
-    QJsonObject add(const QString& device, const QString& product) {
+    QJsonObject add(const Request& request) {
         QJsonObject purchase{{"id", QUuid::createUuid().toString(QUuid::WithoutBraces)},
-                             {"product", product}};
+                             {"product", request["product"]},
+                             {"reference", request["reference"]}};
         purchase["receipt"] = QString::fromLatin1(QJsonDocument(purchase).toJson().toBase64());
-        unfinished[device].append(purchase);
+        unfinished[request["device"]].append(purchase);
         return purchase;
     }
 };
@@ -37,7 +38,7 @@ void addStore(Service& service) {
     service.handle("/partner/store/products", products);
     service.handle("/partner/store/buy", [purchases](const Request& r) {
         if (!isProduct(r["product"])) return refusal("商品不存在");
-        return purchases->add(r["device"], r["product"]);
+        return purchases->add(r);
     });
     service.handle("/partner/store/unfinished", [purchases](const Request& r) {
         QJsonArray list;

@@ -5,36 +5,21 @@
 #include "api/client/UserDataCenter.h"
 #include "api/misc/LXStartupCommand.h"
 #include "api/shop/LXOrderAddCommand.h"
-#include "api/shop/LXOrderListCommand.h"
 #include "app/Failure.h"
 #include "app/PhoneNumber.h"
 #include "app/Waiting.h"
 #include "app/routes/CourseRoutes.h"
-#include "platform/core/Files.h"
 #include "platform/core/Text.h"
 #include "platform/view/text/InputPanel.h"
 #include "shop/LXCouponListViewController.h"
 #include "shop/LXPayViewController.h"
+#include "shop/Ledger.h"
 #include "shop/Orders.h"
 #include "ui/LXAlertView.h"
 
 using namespace shop;
-using platform::UserDefaults;
 
 constexpr int nothingToPay = -1; // a state of the answer
-
-// Orders that were sent and not answered, by student and goods: they may exist, also when the form
-// or the process has gone.
-static const QString unansweredKey = "orders_unanswered";
-
-static bool isOrderOf(const QList<LXShopCartData>& goods, const LXOrderFatherData& order) {
-    const auto isOrdered = [&order](const QString& id) {
-        return std::ranges::find(order.goods, id, &LXOrderGoodData::gid) != order.goods.end();
-    };
-    return (order.state == orders::Unpaid || order.state == orders::Paid) &&
-           order.goods.size() == goods.size() &&
-           std::ranges::all_of(goods, isOrdered, &LXShopCartData::good_id);
-}
 
 void LXOrderAddViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
@@ -53,7 +38,7 @@ void LXOrderAddViewController::viewDidLoad() {
     auto* bar = addBottomBar(view());
     auto* send =
         addFilled(bar, {bar->width() - 120, 0, 120, barHeight}, "提交订单", [this] { submit(); });
-    toPay_ = addText(bar, {margin, 0, send->x() - 2 * margin, barHeight}, {}, 14);
+    amountToPay_ = addText(bar, {margin, 0, send->x() - 2 * margin, barHeight}, {}, 14);
     showAmounts();
 }
 
@@ -88,11 +73,14 @@ void LXOrderAddViewController::addAmounts() {
 }
 
 void LXOrderAddViewController::showAmounts() {
-    const auto total = totalOf(order_.goodsArray);
-    const auto off = coupon_ ? std::min(coupon_->amountOff(order_.goodsArray), total) : Money();
     if (couponName_) couponName_->setText(coupon_ ? coupon_->tname : "选择优惠券");
-    amountOff_->setText("-¥" + off.text());
-    toPay_->setStyledText(sum("应付：", amountText(total - off, order_.goodsArray)));
+    amountOff_->setText("-¥" + (totalOf(order_.goodsArray) - toPay()).text());
+    amountToPay_->setStyledText(sum("应付：", amountText(toPay(), order_.goodsArray)));
+}
+
+Money LXOrderAddViewController::toPay() const {
+    const auto total = totalOf(order_.goodsArray);
+    return coupon_ ? total - coupon_->amountOff(order_.goodsArray) : total;
 }
 
 void LXOrderAddViewController::pickCoupon() {
@@ -109,29 +97,19 @@ void LXOrderAddViewController::submit() {
     if (platform::isBlank(name_->text())) return ui::toast("请填写姓名");
     if (!acceptsPhone(phone_->text())) return;
     ui::InputPanel::shared().dismiss();
-    mayExist() ? lookForOrder([this] { send(); }) : send();
+    lookForOrder([this](const QStringList& orders) { send(orders); });
 }
 
-QString LXOrderAddViewController::nameOfOrder() const {
-    auto ids = idsOf(order_.goodsArray).split(',');
-    ids.sort();
-    return UserDataCenter::defaultCenter().uid + ':' + ids.join(',');
+QString LXOrderAddViewController::entry() const {
+    auto goods = idsOf(order_.goodsArray).split(',');
+    goods.sort();
+    const auto coupon = coupon_ ? coupon_->coupon_id : QString();
+    return ledger::nameOf(
+        QStringList{goods.join(','), order_.aids, coupon, toPay().text()}.join(' '));
 }
 
-bool LXOrderAddViewController::mayExist() const {
-    return mayExist_ || UserDefaults::value(unansweredKey).toStringList().contains(nameOfOrder());
-}
-
-void LXOrderAddViewController::setMayExist(bool mayExist) {
-    mayExist_ = mayExist;
-    auto unanswered = UserDefaults::value(unansweredKey).toStringList();
-    unanswered.removeAll(nameOfOrder());
-    if (mayExist) unanswered << nameOfOrder();
-    UserDefaults::set(unansweredKey, unanswered);
-}
-
-void LXOrderAddViewController::send() {
-    setMayExist(true); // until the answer comes
+void LXOrderAddViewController::send(const QStringList& orders) {
+    ledger::note(entry(), {.orders = orders});
     QVariantMap fields{{"realname", name_->text().trimmed()},
                        {"phone", phone_->text()},
                        {"qq", qq_->text()},
@@ -142,43 +120,79 @@ void LXOrderAddViewController::send() {
     } else {
         fields["gids"] = idsOf(order_.goodsArray);
     }
-    LXOrderAddCommand().startAddOrderWith(
-        fields, waiting(this, [this](auto* output, bool failed) { submitted(output, failed); }));
+    ui::showBusy(view());
+    const auto answered = [=, this](auto* output, bool failed) {
+        submitted(output, failed, orders);
+    };
+    // Comes without an answer when the sign-in has ended, and then nothing is ordered.
+    const auto ended = [this] {
+        ui::hideBusy(view());
+        ledger::end(entry());
+    };
+    LXOrderAddCommand().startAddOrderWith(fields, {weakly(this, answered), weakly(this, ended)});
 }
 
-void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, bool failed) {
+void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, bool failed,
+                                         const QStringList& orders) {
+    const bool isFree = output && output->state == nothingToPay;
     const auto id = output ? output->res["id"].toString() : QString();
-    if (!output || (!failed && id.isEmpty())) return lookForOrder([] { toastFailure(nullptr); });
-    if (failed || isOnStack()) setMayExist(false); // who has left hasn't heard of the order
-    if (output->state == nothingToPay) {
+    const bool isLost = !output || (!failed && id.isEmpty());
+    // Who has left the form doesn't hear of the order either.
+    if (isLost || ((!failed || isFree) && !isOnStack())) ledger::note(entry(), {.orders = orders});
+    if (isLost) return lookForOrder([](auto&) { toastFailure(nullptr); });
+    if (isFree) {
         ui::toast("提交报名成功");
         giveWayTo(screens::make(routes::Orders{}), order_.parentVC.get());
         return orders::announcePurchase();
     }
     if (failed) return toastFailure(output);
-    giveWayTo(LXPayViewController::make(id, output->res["ordersn"].toString()));
+    giveWayTo(std::make_shared<LXPayViewController>(id, output->res["ordersn"].toString()));
 }
 
-/// After a lost answer: the order may be there, and may have used the coupon.
-void LXOrderAddViewController::lookForOrder(const std::function<void()>& ifNone) {
+/// Before an order is sent, and after its answer was lost: it may be there from an earlier try.
+/// Only one that wasn't there before that can be it.
+void LXOrderAddViewController::lookForOrder(
+    const std::function<void(const QStringList& orders)>& ifNone) {
     const auto loaded = [=, this](auto* output, bool failed) {
-        if (failed) {
-            auto* alert = new LXAlertView("没有收到提交结果",
-                                          "订单可能已生成，优惠券也可能已使用。"
-                                          "请先到“我的订单”查看，以免重复下单。");
-            alert->addAction({"取消", LXAlertAction::Outlined});
-            alert->addAction({"我的订单", LXAlertAction::Filled,
-                              [this](auto&) { pushView(screens::make(routes::Orders{})); }});
-            return alert->show(this);
+        const auto sent = ledger::find(entry());
+        if (failed) return sent ? tellOfDoubt() : ifNone({});
+        QStringList orders;
+        for (const auto& order : output->list.list) {
+            if (sent && !sent->orders.contains(order.order_id) && isSame(order))
+                return tellOfOrder(order);
+            orders << order.order_id;
         }
-        const bool exists = std::ranges::any_of(output->list.list, [this](const auto& order) {
-            return isOrderOf(order_.goodsArray, order);
-        });
-        if (!exists) return ifNone();
-        setMayExist(false); // the student learns of it
-        ui::toast("订单已提交，请勿重复下单");
-        giveWayTo(screens::make(routes::Orders{}), order_.parentVC.get());
-        orders::announcePurchase(); // one without payment is one
+        ifNone(orders);
     };
     LXOrderListCommand().getOrderListWith(0, true, waiting(this, loaded));
+}
+
+/// As far as the service tells. One that was paid or closed since keeps nobody from ordering.
+bool LXOrderAddViewController::isSame(const LXOrderFatherData& order) const {
+    const auto& goods = order_.goodsArray;
+    const auto isOrdered = [&order](const QString& id) {
+        return std::ranges::find(order.goods, id, &LXOrderGoodData::gid) != order.goods.end();
+    };
+    const bool isPriced = std::ranges::all_of(goods, Money::isAmount, &LXShopCartData::price);
+    const bool isFree = order.state == orders::Paid && Money(order.price) == Money();
+    return (order.state == orders::Unpaid || isFree) &&
+           (!isPriced || Money(order.price) == toPay()) && order.goods.size() == goods.size() &&
+           std::ranges::all_of(goods, isOrdered, &LXShopCartData::good_id);
+}
+
+void LXOrderAddViewController::tellOfOrder(const LXOrderFatherData& order) {
+    if (order.state == orders::Paid) ledger::end(entry());
+    ui::toast("订单已提交，请勿重复下单");
+    giveWayTo(screens::make(routes::Orders{}), order_.parentVC.get());
+    orders::announcePurchase(); // one without payment is one
+}
+
+void LXOrderAddViewController::tellOfDoubt() {
+    auto* alert = new LXAlertView("没有收到提交结果",
+                                  "订单可能已生成，优惠券也可能已使用。"
+                                  "请先到“我的订单”查看，以免重复下单。");
+    alert->addAction({"取消", LXAlertAction::Outlined});
+    alert->addAction({"我的订单", LXAlertAction::Filled,
+                      [this](auto&) { pushView(screens::make(routes::Orders{})); }});
+    alert->show(this);
 }

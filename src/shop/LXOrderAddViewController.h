@@ -4,6 +4,7 @@
 
 #include "api/client/LXBaseCommand.h"
 #include "api/shop/LXCouponData.h"
+#include "api/shop/LXOrderListCommand.h"
 #include "app/routes/ShopRoutes.h"
 #include "platform/view/text/TextInput.h"
 #include "shop/ShopLook.h"
@@ -21,16 +22,17 @@ private:
     void showAmounts();
     void pickCoupon();
     void submit();
-    QString nameOfOrder() const; // the same for a second one of this student
-    bool mayExist() const;
-    void setMayExist(bool mayExist);
-    void send();
-    void lookForOrder(const std::function<void()>& ifNone);
-    void submitted(const LXBaseCommand_output* output, bool failed);
+    Money toPay() const;
+    QString entry() const; // in the ledger, the same for a second order like this one
+    void send(const QStringList& orders);
+    void lookForOrder(const std::function<void(const QStringList& orders)>& ifNone);
+    void submitted(const LXBaseCommand_output* output, bool failed, const QStringList& orders);
+    bool isSame(const LXOrderFatherData& order) const;
+    void tellOfOrder(const LXOrderFatherData& order);
+    void tellOfDoubt();
 
     routes::OrderForm order_;
     std::optional<LXCouponData> coupon_;
-    bool mayExist_ = false; // the order, also when no note of it could be saved
     shop::Form* form_ = nullptr;
     ui::TextField* name_ = nullptr;
     ui::TextField* phone_ = nullptr;
@@ -38,5 +40,5 @@ private:
     ui::TextField* address_ = nullptr;
     ui::Label* couponName_ = nullptr; // null where coupons can't be used
     ui::Label* amountOff_ = nullptr;
-    ui::Label* toPay_ = nullptr;
+    ui::Label* amountToPay_ = nullptr;
 };

@@ -26,6 +26,9 @@ void LXOrderDetailViewController::viewDidLoad() {
     bar_->setHidden(true);
     actions_ = bar_->add<ui::View>(bar_->bounds());
     platform::observe(this, orders::changedNotify, [this] { load(); });
+    platform::observe(this, orders::stateNotify, [this](const orders::Order& order) {
+        if (order.id == order_.info.order_id) showState(order.state);
+    });
     load();
 }
 
@@ -40,7 +43,9 @@ void LXOrderDetailViewController::load() {
             showTipsViewWithType(Tips::NetworkFailure, view(), [this] { load(); });
         if (failed) return toastFailure(output);
         order_ = output->orderDetailData;
-        deadline_ = Clock::now() + seconds(qint64(std::clamp(order_.info.duration, 0.0, 1e8)));
+        orders::heard(order_.info.ordersn, order_.info.state);
+        deadline_ = Clock::now() + duration_cast<Clock::duration>(duration<double>(
+                                       std::clamp(order_.info.duration, 0.0, 1e8)));
         show();
     };
     LXOrderDetailCommand().getOrderDetailWith(
@@ -62,8 +67,7 @@ void LXOrderDetailViewController::show() {
     form_->addLines({"订单号：" + info.ordersn, "下单时间：" + LXIntToDate(qint64(info.ctime))});
 
     bar_->setHidden(!orders::hasActions(info.state));
-    orders::showActions(actions_, this, {oid_, info.ordersn, info.state},
-                        [this](int state) { stateChanged(state); });
+    orders::showActions(actions_, this, {oid_, info.ordersn, info.state});
 }
 
 void LXOrderDetailViewController::addState() {
@@ -74,19 +78,18 @@ void LXOrderDetailViewController::addState() {
     timeLeft_ = addText(row, room, {}, 13, artwork::darkGray, ui::Alignment::Right);
     tick_.stop();
     if (state != orders::Unpaid || Clock::now() >= deadline_) return;
-    tick_.every(1s, [this] { showTimeLeft(); });
     showTimeLeft();
 }
 
 void LXOrderDetailViewController::showTimeLeft() {
-    const auto left = round<seconds>(deadline_ - Clock::now());
-    if (left <= 0s) {
-        stateChanged(orders::Closed);
-        return platform::notify(orders::changedNotify);
-    }
-    const auto text =
-        left < 24h ? formatSecondsToString(left.count()) : formatSecondsToFullString(left.count());
+    const auto left = deadline_ - Clock::now();
+    if (left <= 0s)
+        return platform::notify(orders::stateNotify, {oid_, order_.info.ordersn, orders::Closed});
+    const auto shown = ceil<seconds>(left);
+    const auto text = shown < 24h ? formatSecondsToString(shown.count())
+                                  : formatSecondsToFullString(shown.count());
     timeLeft_->setText(QString("请在%1内完成支付").arg(text));
+    tick_.once(std::min<Clock::duration>(left, 1s), [this] { showTimeLeft(); });
 }
 
 void LXOrderDetailViewController::addBuyer() {
@@ -111,7 +114,7 @@ void LXOrderDetailViewController::addAmounts() {
     form_->addValue({}, {})->setStyledText(sum("实付款：", "¥" + info.price));
 }
 
-void LXOrderDetailViewController::stateChanged(int state) {
+void LXOrderDetailViewController::showState(int state) {
     order_.info.state = state;
     state == orders::Deleted ? popView() : show();
 }

@@ -19,7 +19,7 @@ private:
     void addBuyer();
     void addAmounts();
     void showTimeLeft();
-    void stateChanged(int state);
+    void showState(int state);
 
     QString oid_;
     LXOrderDetailObject order_;

@@ -1,7 +1,8 @@
 #include "shop/LXOrderListViewController.h"
 
+#include <algorithm>
+
 #include "app/routes/ShopRoutes.h"
-#include "shop/Orders.h"
 #include "shop/ShopLook.h"
 #include "ui/LXHeadSelectView.h"
 
@@ -77,6 +78,7 @@ void LXOrderListViewController::viewDidLoad() {
         },
         [this](auto& output) {
             showLinkInBar(this, output.list.h5url.name, output.list.h5url.url);
+            for (const auto& order : output.list.list) orders::heard(order.ordersn, order.state);
             return output.list.list;
         });
     list_->emptyTips = Tips{"您还没有相关订单", "", {}};
@@ -85,6 +87,8 @@ void LXOrderListViewController::viewDidLoad() {
     table_->setDelegate(this);
     showLoadingAnimationInView(view());
 
+    platform::observe(this, orders::stateNotify,
+                      [this](const orders::Order& order) { showState(order); });
     platform::observe(this, orders::changedNotify, [this] {
         isStale_ = !isShown();
         if (isShown()) list_->refresh();
@@ -99,8 +103,7 @@ void LXOrderListViewController::viewWillAppear(bool animated) {
 ui::TableCell* LXOrderListViewController::cellForRow(ui::TableView& table, ui::IndexPath path) {
     const auto& order = list_->rows[path.row];
     auto* cell = table.dequeue<OrderCell>("order");
-    orders::showActions(cell->fill(order), this, {order.order_id, order.ordersn, order.state},
-                        [this, id = order.order_id](int state) { showState(id, state); });
+    orders::showActions(cell->fill(order), this, {order.order_id, order.ordersn, order.state});
     return cell;
 }
 
@@ -113,11 +116,15 @@ void LXOrderListViewController::didSelectRow(ui::TableView& table, ui::IndexPath
     pushView(screens::make(routes::OrderDetail{list_->rows[path.row].order_id}));
 }
 
-/// At once, whatever becomes of the refresh that follows.
-void LXOrderListViewController::showState(const QString& id, int state) {
-    for (auto& order : list_->rows) {
-        if (order.order_id == id) order.state = state;
+/// In place: the student may have scrolled far.
+void LXOrderListViewController::showState(const orders::Order& changed) {
+    const auto row = std::ranges::find(list_->rows, changed.id, &LXOrderFatherData::order_id);
+    if (row == list_->rows.end()) return;
+    row->state = changed.state;
+    const int wanted = tabs_->selectIndex();
+    if (changed.state == orders::Deleted || (wanted != 0 && wanted != changed.state)) {
+        list_->rows.erase(row);
+        command_.rowLeft();
     }
-    list_->rows.removeIf([](const auto& order) { return order.state == orders::Deleted; });
-    table_->reload();
+    list_->rows.isEmpty() ? list_->refresh() : table_->reload();
 }

@@ -5,6 +5,7 @@
 #include "api/shop/LXOrderListCommand.h"
 #include "app/LXViewController.h"
 #include "app/PagedList.h"
+#include "shop/Orders.h"
 
 class LXHeadSelectView;
 
@@ -22,7 +23,7 @@ public:
     void didSelectRow(ui::TableView& table, ui::IndexPath path) override;
 
 private:
-    void showState(const QString& id, int state);
+    void showState(const orders::Order& order);
 
     LXHeadSelectView* tabs_ = nullptr; // their indexes are the service's filters
     LXRefreshTableView* table_ = nullptr;

@@ -1,5 +1,6 @@
 #include "shop/LXPayViewController.h"
 
+#include "api/client/UserDataCenter.h"
 #include "api/misc/LXStartupCommand.h"
 #include "api/shop/LXOrderStatusCommand.h"
 #include "app/AppDelegate.h"
@@ -7,8 +8,11 @@
 #include "app/Waiting.h"
 #include "app/routes/ShopRoutes.h"
 #include "platform/core/Callback.h"
+#include "platform/core/Signal.h"
 #include "platform/core/Text.h"
+#include "shop/Ledger.h"
 #include "shop/Orders.h"
+#include "ui/LXAlertView.h"
 
 using namespace shop;
 using namespace std::chrono_literals;
@@ -25,23 +29,24 @@ static QVariantMap weChatRequest(const LXWXPayData& prepared) {
             {"sign", prepared.sign}};
 }
 
-/// Tells the screen that is held by then: the student may have left and opened the order again.
-static void partnerAnswered(int errorCode) {
-    const auto held = AppDelegate::shared().payViewController;
-    if (const auto screen = std::dynamic_pointer_cast<LXPayViewController>(held))
-        screen->onResp(errorCode);
-}
+/// To all screens of the ledger's entry: the student may have left one and opened the order again.
+static platform::Signal<QString> answerCame;
 
-std::shared_ptr<LXPayViewController> LXPayViewController::make(const QString& oid,
-                                                               const QString& ordersn) {
-    auto screen = std::make_shared<LXPayViewController>(oid, ordersn);
-    AppDelegate::shared().payViewController = screen;
-    return screen;
+/// What a partner says belongs to the order that it was given.
+static void takeAnswer(const QString& entry, int errorCode) {
+    const auto open = ledger::find(entry);
+    if (errorCode == 0) {
+        ledger::note(entry, {.isPaid = true});
+    } else if (errorCode != platform::Payment::unheard && !(open && open->isPaid)) {
+        ledger::end(entry);
+    }
+    answerCame(entry);
 }
 
 LXPayViewController::LXPayViewController(QString oid, QString ordersn)
     : oid_(std::move(oid)),
       ordersn_(std::move(ordersn)),
+      entry_(ledger::nameOf(ordersn_)),
       way_(LXStartupCommand::defaultCommand().output->iospay ? Way::Store : Way::Alipay) {}
 
 void LXPayViewController::viewDidLoad() {
@@ -51,26 +56,35 @@ void LXPayViewController::viewDidLoad() {
     LXStoreObserver::shared().ended.connect(this, [this](const QString& ordersn, auto outcome) {
         if (ordersn == ordersn_) storeEnded(outcome);
     });
-    load();
+    answerCame.connect(this, [this](const QString& entry) {
+        if (entry == entry_) partnerAnswered();
+    });
+    loadOrder();
 }
 
 /// The amount is the service's, whatever the form has counted.
-void LXPayViewController::load(const std::function<void()>& ifUnpaid) {
+void LXPayViewController::loadOrder(const std::function<void()>& ifUnpaid) {
     removeTipsView();
     const auto loaded = [this, ifUnpaid, asked = step_](auto* output, bool failed) {
         if (!failed && output->orderDetailData.info.state == orders::Paid) return paid();
         if (step_ != asked) return; // what has happened meanwhile is newer
         if (failed || !Money::isAmount(output->orderDetailData.info.price)) {
-            if (!isLoaded()) showTipsViewWithType(Tips::NetworkFailure, view(), [this] { load(); });
+            if (!isLoaded())
+                showTipsViewWithType(Tips::NetworkFailure, view(), [this] { loadOrder(); });
             return failed ? toastFailure(output) : ui::toast("订单金额有误，请稍后再试");
         }
-        order_ = output->orderDetailData;
+        const auto shown = std::exchange(order_, output->orderDetailData).info.price;
+        orders::heard(ordersn_, order_.info.state);
         if (order_.info.state != orders::Unpaid) {
             show(Step::Closed);
-            return platform::notify(orders::changedNotify);
+            return platform::notify(orders::stateNotify, {oid_, ordersn_, order_.info.state});
         }
+        if (ledger::find(entry_)) return show(Step::Unconfirmed);
         show(Step::Choosing);
-        call(ifUnpaid);
+        if (!ifUnpaid) return;
+        if (Money(shown) != Money(order_.info.price))
+            return ui::toast("订单金额有变动，请确认后再支付");
+        ifUnpaid();
     };
     LXOrderDetailCommand().getOrderDetailWith(oid_, waiting(this, loaded));
 }
@@ -90,8 +104,9 @@ void LXPayViewController::show(Step step) {
         form_->addButton("查看订单", false, openOrder);
     } else if (step == Step::Unconfirmed) {
         showResult("pay_unconfirmed", "暂未查到支付结果", "如已付款，请勿重复支付，稍后再查询即可");
-        form_->addButton("重新查询", true, [this] { askStatus(); });
-        form_->addButton("返回支付", false, [this] { show(Step::Choosing); });
+        form_->addButton("重新查询", true, [this] { askAgain(); });
+        const auto open = ledger::find(entry_);
+        if (!open || !open->isPaid) form_->addButton("返回支付", false, [this] { askAgain(); });
     } else {
         showWays();
     }
@@ -146,81 +161,117 @@ void LXPayViewController::showResult(const QString& picture, const QString& titl
     form_->addBlank(30);
 }
 
+/// Nobody pays for a closed or a paid order, nor an amount that wasn't shown.
 void LXPayViewController::pay() {
-    // The store knows nothing of orders: it would take the money for a closed or a paid one too.
-    if (way_ == Way::Store) return load([this] { buyInStore(); });
+    loadOrder([this] { way_ == Way::Store ? buyInStore() : preparePayment(); });
+}
+
+bool LXPayViewController::hasLeft() const {
+    return !navigation() || !UserDataCenter::defaultCenter().isLogined();
+}
+
+void LXPayViewController::preparePayment() {
     const auto prepared = [this](auto* output, bool failed) {
         if (!failed) return handOver(*output);
         toastFailure(output);
-        if (output) load(); // an earlier try may have paid it, or it has run out
+        if (output) loadOrder(); // it may have been paid or closed just now
     };
     LXOrderPayCommand().startPayOrderWith(oid_, way_ == Way::Alipay ? "1" : "4",
                                           waiting(this, prepared));
 }
 
+void LXPayViewController::handOver(const LXOrderPayCommand_output& prepared) {
+    if (hasLeft()) return;
+    ledger::note(entry_, {});
+    show(Step::Paying);
+    // A student who closes the partner's application comes back without any answer.
+    patience_.once(10s, [this] { askStatus(); });
+    // Should the answer come by an address.
+    AppDelegate::shared().payViewController =
+        std::static_pointer_cast<LXPayViewController>(shared_from_this());
+
+    auto& partners = platform::Partners::shared();
+    const auto answer = [entry = entry_](int errorCode) { takeAnswer(entry, errorCode); };
+    bool isUnderWay = false;
+    if (way_ == Way::Alipay && prepared.alipayData) {
+        isUnderWay = partners.alipay->pay({{"order", prepared.alipayData->orderText()}}, answer);
+    } else if (way_ == Way::WeChat && prepared.wxpayData) {
+        isUnderWay = partners.wechat->pay(weChatRequest(*prepared.wxpayData), answer);
+    }
+    if (isUnderWay) return;
+    ledger::end(entry_);
+    show(Step::Failed);
+}
+
 void LXPayViewController::buyInStore() {
-    if (!navigation()) return; // the student has left
+    if (hasLeft()) return;
     show(Step::Paying);
     LXStoreObserver::shared().buy(ordersn_, Money(order_.info.price).text());
 }
 
-void LXPayViewController::handOver(const LXOrderPayCommand_output& prepared) {
-    if (!navigation()) return; // the student has left
-    hasBegun_ = true;
-    show(Step::Paying);
-    // A student who closes the partner's application comes back without any answer.
-    patience_.once(10s, [this] { askStatus(); });
-
-    auto& partners = platform::Partners::shared();
-    bool isUnderWay = false;
-    if (way_ == Way::Alipay && prepared.alipayData) {
-        isUnderWay =
-            partners.alipay->pay({{"order", prepared.alipayData->orderText()}}, partnerAnswered);
-    } else if (way_ == Way::WeChat && prepared.wxpayData) {
-        isUnderWay = partners.wechat->pay(weChatRequest(*prepared.wxpayData), partnerAnswered);
-    }
-    if (!isUnderWay) show(Step::Failed);
+void LXPayViewController::onResp(int errorCode) {
+    if (step_ != Step::Paid) takeAnswer(entry_, errorCode);
 }
 
-void LXPayViewController::onResp(int errorCode) {
-    if (step_ == Step::Paid || !isLoaded()) return;
-    if (errorCode != 0 && !hasBegun_) return; // that was an earlier screen's
-    mayBePaid_ |= errorCode == 0;
-    if (errorCode == cancelled && !mayBePaid_) show(Step::Failed);
-    askStatus(); // also after a failure: the partner may have lost the answer to a payment
+void LXPayViewController::partnerAnswered() {
+    if (!isLoaded()) return;
+    if (!ledger::find(entry_) && step_ != Step::Closed) show(Step::Failed);
+    askStatus();
 }
 
 void LXPayViewController::storeEnded(LXStoreObserver::Outcome outcome) {
     using enum LXStoreObserver::Outcome;
     if (outcome == Accepted) return show(Step::Paid);
-    if (!isLoaded()) return;
-    mayBePaid_ = outcome == Unconfirmed;
-    show(mayBePaid_ ? Step::Unconfirmed : Step::Failed);
+    if (isLoaded()) show(outcome == Unconfirmed ? Step::Unconfirmed : Step::Failed);
 }
 
-/// Without the service's word nobody is asked to pay what may be paid already.
-void LXPayViewController::askStatus() {
+void LXPayViewController::askStatus(
+    const std::function<void(const LXBaseCommand_output*)>& ifUnpaid) {
     patience_.stop();
     const auto ended = [this] {
         ui::hideBusy(view());
-        if (step_ == Step::Paying || mayBePaid_) show(Step::Unconfirmed);
+        if (ledger::find(entry_)) show(Step::Unconfirmed);
     };
-    const auto answered = [this, asksAgain = step_ == Step::Unconfirmed](auto* output, bool) {
-        if (output && output->state == 1) return paid();
-        if (output && step_ == Step::Unconfirmed && !mayBePaid_) show(Step::Failed);
-        if (!asksAgain) return;
-        if (!output || way_ != Way::Store) return toastFailure(output);
-        LXStoreObserver::shared().askAgain(ordersn_, Money(order_.info.price).text());
+    const auto answered = [this, ifUnpaid](auto* output, bool) {
+        output && output->state == 1 ? paid() : call(ifUnpaid, output);
     };
     ui::showBusy(view());
     LXOrderStatusCommand().getOrderStateWith(oid_, {weakly(this, answered), weakly(this, ended)});
 }
 
+/// The student asks, and may pay again once the service says that it isn't paid.
+void LXPayViewController::askAgain() {
+    askStatus([this](const LXBaseCommand_output* output) {
+        const auto open = ledger::find(entry_);
+        if (output && open && open->isInStore)
+            return LXStoreObserver::shared().askAgain(ordersn_, Money(order_.info.price).text());
+        if (output && open && open->isPaid) return warn();
+        toastFailure(output);
+        if (output) payAgain();
+    });
+}
+
+/// The service may only be late to hear of what a partner has confirmed.
+void LXPayViewController::warn() {
+    auto* alert = new LXAlertView("订单尚未支付",
+                                  "支付平台已提示付款成功，到账可能会延迟。"
+                                  "如已扣款，再次支付会重复扣款。");
+    alert->addAction({"返回支付", LXAlertAction::Outlined, [this](auto&) { payAgain(); }});
+    alert->addAction({"稍后再查", LXAlertAction::Filled});
+    alert->show(this);
+}
+
+void LXPayViewController::payAgain() {
+    ledger::end(entry_);
+    show(Step::Choosing);
+}
+
 void LXPayViewController::paid() {
     if (step_ == Step::Paid) return;
+    LXStoreObserver::startPostIAPData(); // a receipt may still be kept
+    ledger::end(entry_);
     show(Step::Paid);
     orders::announcePurchase();
-    if (way_ == Way::Store) LXStoreObserver::startPostIAPData(); // its receipt may still be kept
 }
 
 void LXPayViewController::startLearning() {

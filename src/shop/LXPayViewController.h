@@ -11,8 +11,6 @@
 /// Pays an order. Whatever a partner reports, only the service can say that it is paid.
 class LXPayViewController : public LXViewController, public platform::PaymentReceiver {
 public:
-    /// The application delegate holds it too, for the partner that comes back by an address.
-    static std::shared_ptr<LXPayViewController> make(const QString& oid, const QString& ordersn);
     LXPayViewController(QString oid, QString ordersn);
 
     void viewDidLoad() override;
@@ -24,12 +22,12 @@ private:
         Choosing,
         Paying,      // the student is with the partner
         Failed,      // or cancelled: the order is still to be paid
-        Unconfirmed, // the partner says paid, the service hasn't said so
+        Unconfirmed, // it may be paid, and the service hasn't said so
         Paid,
         Closed, // cancelled, or its time has run out
     };
 
-    void load(const std::function<void()>& ifUnpaid = {});
+    void loadOrder(const std::function<void()>& ifUnpaid = {});
     bool isLoaded() const { return !order_.info.order_id.isNull(); }
     void show(Step step);
     void showWays();
@@ -37,20 +35,25 @@ private:
     void showResult(const QString& picture, const QString& title, const QString& hint);
 
     void pay();
-    void buyInStore();
+    bool hasLeft() const; // the screen, or her sign-in has ended
+    void preparePayment();
     void handOver(const LXOrderPayCommand_output& prepared);
+    void buyInStore();
+    void partnerAnswered();
     void storeEnded(LXStoreObserver::Outcome outcome);
-    void askStatus();
+    void askStatus(const std::function<void(const LXBaseCommand_output*)>& ifUnpaid = {});
+    void askAgain();
+    void warn();
+    void payAgain();
     void paid();
     void startLearning();
 
     QString oid_;
     QString ordersn_;
+    QString entry_; // in the ledger
     LXOrderDetailObject order_;
     Way way_;
     Step step_ = Step::Choosing;
-    bool hasBegun_ = false;  // a payment, so that a refusal can be meant for it
-    bool mayBePaid_ = false; // a partner says so
     shop::Form* form_ = nullptr;
     platform::Timer patience_;
 };

@@ -4,6 +4,7 @@
 #include "api/shop/LXAppleCheckCommand.h"
 #include "platform/core/Files.h"
 #include "platform/partners/Partners.h"
+#include "shop/Ledger.h"
 #include "shop/Orders.h"
 
 using platform::UserDefaults;
@@ -11,11 +12,9 @@ using Transaction = platform::InAppPurchase::Transaction;
 
 namespace {
 
-const QString begunKey = "store_purchases_begun"; // by product: for whom and which order
-const QString savedKey = "store_purchases_saved"; // ids, should the store tell of one again
-
 platform::InAppPurchase& store() { return *platform::Partners::shared().store; }
 QString currentUser() { return UserDataCenter::defaultCenter().uid; }
+bool isSignedIn() { return UserDataCenter::defaultCenter().isLogined(); }
 QString receiptsKey(const QString& uid) { return "key_applepay_" + uid; }
 
 /// The user's entry is the newest receipt, which carries those that wait with it.
@@ -46,13 +45,11 @@ void drop(const QVariantMap& receipt) {
     setReceipts(uid, receipts);
 }
 
-QVariantMap begun() { return UserDefaults::value(begunKey).toMap(); }
-
-bool note(const QVariantMap& purchase) {
-    auto all = begun();
-    all[purchase["amount"].toString()] = purchase;
-    UserDefaults::set(begunKey, all);
-    return begun() == all;
+QVariantMap receiptFor(const QString& ordersn) {
+    for (const auto& receipt : receiptsOf(currentUser())) {
+        if (receipt.toMap()["ordersn"] == ordersn) return receipt.toMap();
+    }
+    return {};
 }
 
 } // namespace
@@ -63,40 +60,44 @@ LXStoreObserver& LXStoreObserver::shared() {
 }
 
 void LXStoreObserver::startPostIAPData() {
-    if (!begun().isEmpty()) shared().listen();
-    if (!UserDataCenter::defaultCenter().isLogined()) return;
+    if (ledger::isStoreOpen()) shared().listen();
+    if (!isSignedIn()) return;
     for (const auto& receipt : receiptsOf(currentUser())) shared().send(receipt.toMap());
 }
 
 void LXStoreObserver::buy(const QString& ordersn, const QString& amount) {
-    findPurchase(ordersn, amount, [=, this] {
-        if (!note({{"uid", currentUser()}, {"ordersn", ordersn}, {"amount", amount}}))
+    findPurchase(ordersn, amount, [=, this, entry = ledger::nameOf(ordersn)](bool isSold) {
+        if (!isSold || !ledger::note(entry, {.isInStore = true})) {
+            ledger::end(entry);
             return ended(ordersn, Outcome::Failed);
-        open_[amount] = ordersn;
-        store().addPayment(amount);
+        }
+        asked_.insert(entry);
+        store().addPayment(amount, entry);
     });
 }
 
 void LXStoreObserver::askAgain(const QString& ordersn, const QString& amount) {
-    findPurchase(ordersn, amount, [=, this] { ended(ordersn, Outcome::Failed); });
+    findPurchase(ordersn, amount, [=, this, entry = ledger::nameOf(ordersn)](bool) {
+        ledger::end(entry);
+        ended(ordersn, Outcome::Failed);
+    });
 }
 
 void LXStoreObserver::findPurchase(const QString& ordersn, const QString& amount,
-                                   std::function<void()> ifNone) {
-    for (const auto& receipt : receiptsOf(currentUser())) {
-        if (receipt.toMap()["ordersn"] == ordersn) return send(receipt.toMap());
-    }
-    const auto isNoted = [=] { return begun().value(amount).toMap()["ordersn"] == ordersn; };
-
-    // What the store still holds comes first, while its note says whose it is.
+                                   std::function<void(bool isSold)> ifNone) {
+    if (const auto receipt = receiptFor(ordersn); !receipt.isEmpty()) return send(receipt);
+    // What the store still holds comes first.
     listen();
-    store().requestProducts({amount}, [=, this, wasNoted = isNoted()](const auto& products) {
-        const auto open = open_.value(amount);
-        if (open == ordersn) return ended(ordersn, Outcome::Unconfirmed);
-        if (wasNoted && !isNoted()) return; // its receipt has just been sent
-        if (wasNoted && !products) return ended(ordersn, Outcome::Unconfirmed);
-        const bool isSold = products && !products->isEmpty() && open.isEmpty();
-        isSold ? ifNone() : ended(ordersn, Outcome::Failed);
+    const auto entry = ledger::nameOf(ordersn);
+    const bool wasOpen = ledger::find(entry).has_value();
+    store().requestProducts({amount}, [=, this](const auto& products) {
+        if (asked_.contains(entry)) return ended(ordersn, Outcome::Unconfirmed);
+        // Its receipt has just been sent.
+        if (!receiptFor(ordersn).isEmpty() || (wasOpen && !ledger::find(entry))) return;
+        const bool hasLeft = entry != ledger::nameOf(ordersn) || !isSignedIn();
+        if (hasLeft || !products)
+            return ended(ordersn, wasOpen ? Outcome::Unconfirmed : Outcome::Failed);
+        ifNone(!products->isEmpty());
     });
 }
 
@@ -106,34 +107,35 @@ void LXStoreObserver::listen() {
 
 void LXStoreObserver::updated(const Transaction& transaction) {
     using enum Transaction::State;
-    const auto saved = UserDefaults::value(savedKey).toStringList();
-    if (saved.contains(transaction.id)) return store().finishTransaction(transaction);
-
-    auto all = begun();
-    auto receipt = all.take(transaction.productId).toMap();
-    const auto ordersn = receipt.value("ordersn").toString();
-    open_.remove(transaction.productId);
-    // Without a purchase it stays noted, as one may still be heard of.
+    const auto& entry = transaction.reference;
+    const auto uid = entry.section(':', 0, 0);
+    const auto ordersn = entry.section(':', 1);
+    asked_.remove(entry);
+    // It stays noted, as a purchase may still be heard of.
     if (transaction.state == Unheard) return ended(ordersn, Outcome::Unconfirmed);
-    if (transaction.state != Purchased) return ended(ordersn, Outcome::Failed);
-    if (receipt.isEmpty()) return;
-
-    receipt["optional"] = QString::fromLatin1(transaction.receipt.toBase64());
+    if (transaction.state != Purchased) {
+        ledger::end(entry);
+        return ended(ordersn, Outcome::Failed);
+    }
+    const QVariantMap receipt{{"uid", uid},
+                              {"ordersn", ordersn},
+                              {"amount", transaction.productId},
+                              {"optional", QString::fromLatin1(transaction.receipt.toBase64())}};
     if (save(receipt)) {
-        UserDefaults::set(savedKey, saved + QStringList(transaction.id));
-        UserDefaults::set(begunKey, all);
         store().finishTransaction(transaction);
     } else {
-        open_[transaction.productId] = ordersn; // the store tells of it again
+        asked_.insert(entry); // the store tells of it again
     }
-    if (receipt["uid"] == currentUser()) send(receipt);
+    if (uid == currentUser()) send(receipt);
 }
 
 void LXStoreObserver::send(const QVariantMap& receipt) {
     const auto ordersn = receipt["ordersn"].toString();
+    const auto entry = ledger::nameOf(ordersn);
     const auto answered = [=, this](auto* output, bool) {
         if (!output || output->state != 1) return;
         drop(receipt);
+        ledger::end(entry);
         orders::announcePurchase();
         ended(ordersn, Outcome::Accepted);
     };

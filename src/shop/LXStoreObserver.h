@@ -1,16 +1,16 @@
 #pragma once
 
-#include <QHash>
+#include <QSet>
 #include <QVariantMap>
 #include <functional>
 
 #include "platform/core/Signal.h"
 #include "platform/partners/InAppPurchase.h"
 
-/// Pays orders through the system's store, whose products are named by their price. What is being
-/// bought is noted before the store is asked, and a receipt is saved before the store may forget
-/// it, until the service has accepted it: so a purchase survives a lost answer, the end of the
-/// process and a change of user.
+/// Pays orders through the system's store, whose products are named by their price. The store
+/// returns with a purchase for which order it was made. A receipt is saved before the store may
+/// forget it, until the service has accepted it: so a purchase survives a lost answer, the end of
+/// the process and a change of user.
 class LXStoreObserver {
 public:
     enum class Outcome {
@@ -32,11 +32,11 @@ public:
     platform::Signal<QString, Outcome> ended; // with the order's number
 
 private:
-    void findPurchase(const QString& ordersn, const QString& amount, std::function<void()> ifNone);
+    void findPurchase(const QString& ordersn, const QString& amount,
+                      std::function<void(bool isSold)> ifNone);
     void listen();
     void updated(const platform::InAppPurchase::Transaction& transaction);
     void send(const QVariantMap& receipt);
 
-    // The order that the store is asked for, until that ends and its receipt is safe; by product.
-    QHash<QString, QString> open_;
+    QSet<QString> asked_; // ledger entries that the store is at, or whose receipts aren't safe yet
 };

@@ -4,12 +4,16 @@
 #include "api/shop/LXOrderCancelCommand.h"
 #include "app/Failure.h"
 #include "app/Waiting.h"
-#include "platform/core/Notifications.h"
 #include "shop/LXPayViewController.h"
+#include "shop/Ledger.h"
 #include "shop/ShopLook.h"
 #include "ui/LXAlertView.h"
 
 namespace orders {
+
+void heard(const QString& ordersn, int state) {
+    if (state != Unpaid) ledger::end(ledger::nameOf(ordersn));
+}
 
 void announcePurchase() {
     platform::notify(changedNotify);
@@ -24,13 +28,16 @@ QColor stateColor(int state) {
     return state == Paid ? artwork::blue : state == Unpaid ? artwork::priceRed : artwork::gray;
 }
 
-void showActions(ui::View* strip, LXViewController* screen, const Order& order,
-                 const std::function<void(State)>& changed) {
+void showActions(ui::View* strip, LXViewController* screen, const Order& order) {
     const auto change = [=](State state) {
         LXOrderCancelCommand().startCancelOrderWith(
             state, order.id, waiting(screen, [=](auto* output, bool failed) {
-                failed ? toastFailure(output) : changed(state);
-                platform::notify(changedNotify); // refused or lost, it may have another state
+                if (failed) {
+                    toastFailure(output);
+                    return platform::notify(changedNotify); // it may have another state
+                }
+                heard(order.ordersn, state);
+                platform::notify(stateNotify, {order.id, order.ordersn, state});
             }));
     };
     const auto askFirst = [=](const QString& question, State state) {
@@ -53,7 +60,7 @@ void showActions(ui::View* strip, LXViewController* screen, const Order& order,
     if (order.state == Closed) add("删除订单", false, askFirst("是否确认删除？", Deleted));
     if (order.state != Unpaid) return;
     add("去付款", true,
-        [=] { screen->pushView(LXPayViewController::make(order.id, order.ordersn)); });
+        [=] { screen->pushView(std::make_shared<LXPayViewController>(order.id, order.ordersn)); });
     add("取消订单", false, askFirst("是否确认取消订单？", Closed));
 }
 

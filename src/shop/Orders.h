@@ -1,16 +1,12 @@
 #pragma once
 
-#include <functional>
-
 #include "app/LXViewController.h"
+#include "platform/core/Notifications.h"
 
 /// What the list and the detail both know about an order.
 namespace orders {
 
 enum State { Paid = 1, Unpaid = 2, Deleted = 4, Closed = 9 };
-
-inline constexpr auto changedNotify = "OrdersChangedNotify"; // some order has a new state
-void announcePurchase(); // to the orders, and to the screens that show what was bought
 
 QString stateText(int state);
 QColor stateColor(int state);
@@ -21,10 +17,15 @@ struct Order {
     int state;
 };
 
-/// Fills a strip with the buttons that the order's state offers, from the right. `changed` hears of
-/// a new state once the service has accepted it.
-void showActions(ui::View* strip, LXViewController* screen, const Order& order,
-                 const std::function<void(State)>& changed);
+/// What the service says of an order ends what was open with it.
+void heard(const QString& ordersn, int state);
+inline constexpr platform::Notification<Order> stateNotify{"OrderStateNotify"}; // its new one
+
+inline constexpr auto changedNotify = "OrdersChangedNotify"; // some orders have other states
+void announcePurchase(); // to the orders, and to the screens that show what was bought
+
+/// Fills a strip with the buttons that the order's state offers, from the right.
+void showActions(ui::View* strip, LXViewController* screen, const Order& order);
 inline bool hasActions(int state) { return state == Unpaid || state == Closed; }
 
 } // namespace orders

@@ -47,7 +47,7 @@ TEST(OpenedUrl, BringsBackTheResultOfAPayment) {
     app.settle();
     AppDelegate::shared().openUrl("velmar://safepay/?code=0");
     EXPECT_EQ(alipay, QList{0});
-    EXPECT_EQ(screen->results, (QList{0, -1}));
+    EXPECT_EQ(screen->results, (QList{0, platform::Payment::unheard}));
 }
 
 } // namespace

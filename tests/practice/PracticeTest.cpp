@@ -109,6 +109,15 @@ TEST_F(Practising, AnAcceptedPaperIsDoneAlsoWhenItWasCoveredOrLeftMeanwhile) {
     platform::Clock::advance(1s); // it has gone before the answer comes
     app.settle();
     EXPECT_EQ(saved().keys(), QStringList("time"));
+
+    openSample().tap("开始做题").tap("下一题").tap("A").pass(1s);
+    submit();
+    app.screen()->navigation()->popToRoot();
+    platform::Clock::advance(1s);
+    const QVariantMap newer{{"data", "11_101|A_1,12_202|B_2"}}; // it was opened again meanwhile
+    platform::writePropertyList(savedPath(), {{"1001-7", newer}});
+    app.settle();
+    EXPECT_EQ(saved(), newer);
 }
 
 TEST_F(Practising, APaperThatIsOpenTwiceGoesOnWhereItWasBegunLast) {

@@ -135,13 +135,38 @@ TEST_F(Ordering, ANewFormKnowsOfAnOrderThatTheStudentHasNotHeardOf) {
         << "there is nothing to be paid yet";
 }
 
-TEST_F(Ordering, AnOrderOfMoreGoodsIsNotTheOneWhoseAnswerWasLost) {
+LXShopCartData goodsOf(const QString& id, const QString& price) {
     LXShopCartData goods;
-    goods.good_id = "106";
-    app.open(routes::OrderForm{.goodsArray = {goods}});
-    app.service().trouble("/shop/order/add", {.refuse = true});
-    EXPECT_TRUE(app.type("请输入真实姓名", "林").tap("提交订单").shows("确认订单"));
-    EXPECT_EQ(app.toast(), "网络链接失败");
+    goods.good_id = id;
+    goods.price = price;
+    return goods;
+}
+
+TEST_F(Ordering, AnOrderThatWasThereBeforeIsNotTheOneWhoseAnswerWasLost) {
+    for (const auto& goods : {QList{goodsOf("106", "99")}, // part of an order
+                              QList{goodsOf("105", "1380"), goodsOf("106", "99")}, // still unpaid
+                              QList{goodsOf("110", "199")}}) {                     // with a coupon
+        app.open(routes::OrderForm{.goodsArray = goods}).type("请输入真实姓名", "林");
+        app.service().trouble("/shop/order/add", {.refuse = true});
+        EXPECT_EQ(app.tap("提交订单").tap("提交订单").toast(), "网络链接失败");
+        app.service().recover();
+        EXPECT_TRUE(app.tap("提交订单").pass(1s).shows("确认支付"));
+        app.screen()->popView();
+        app.pass(1s);
+    }
+}
+
+TEST_F(Ordering, ARefusalLeavesNoDoubtBehind) {
+    app.open(routes::OrderForm{.goodsArray = {goodsOf("106", "99")}});
+    app.type("请输入真实姓名", "林");
+    for (const auto refusal : {R"({"state": 0, "errmsg": "服务繁忙"})", R"({"state": -100000})"}) {
+        app.service().answer("/shop/order/add", refusal);
+        app.tap("提交订单");
+    }
+    app.type("密码", "123456").tap("登录").pass(1s);
+    app.service().recover();
+    refuse("/shop/order/list");
+    EXPECT_TRUE(app.tap("提交订单").pass(1s).shows("确认支付"));
 }
 
 TEST_F(Ordering, NobodySeesTheNumberOfAStudentWhoHasSignedOut) {
@@ -175,7 +200,20 @@ TEST_F(Ordering, AnOrderIsCancelledAndDeleted) {
     EXPECT_TRUE(app.toast().isNull());
 }
 
+TEST_F(Ordering, DeletingAnOrderFarDownLeavesTheListWhereItIs) {
+    app.open(routes::Orders{});
+    for (int page = 0; page < 3; ++page) {
+        ui::Window::shared().renderNow(); // it scrolls what has been laid out
+        ui::Window::shared().turnWheel({187, 400}, {0, -9000});
+        app.pass(1s).pass(1s);
+    }
+    const auto below = app.texts().filter("订单号:").last();
+    app.tap("删除订单").tap("确定").pass(1s);
+    EXPECT_TRUE(app.shows(below)) << hands::joined(app.texts());
+}
+
 TEST_F(Ordering, AnOrderRunsOutWhileItIsShown) {
+    platform::Clock::advance(300ms);
     app.open(routes::OrderDetail{"7012"});
     EXPECT_TRUE(app.shows("-¥20.00"));
     EXPECT_EQ(app.texts().filter("请在00:21:").size(), 1);

@@ -49,6 +49,16 @@ protected:
                                       "://pay/?code=" + QString::number(code));
         return app.pass(1s);
     }
+    void setPrice(const QString& id, const QString& price) {
+        auto& user = app.service().users().first();
+        auto orders = user["orders"].toArray();
+        for (auto entry : orders) {
+            auto order = entry.toObject();
+            if (order["id"] == id) order["price"] = price;
+            entry = order;
+        }
+        user["orders"] = orders;
+    }
     static bool hasReceipt() {
         return platform::UserDefaults::value("key_applepay_1001").isValid();
     }
@@ -92,13 +102,12 @@ struct SlowPartner : platform::Payment {
     Result tell;
 };
 
-TEST_F(Paying, NobodyIsAskedToPayWhatMayBePaid) {
+TEST_F(Paying, NobodyIsToldToPayAgainWithoutThePartnersWord) {
     auto* partner = new SlowPartner;
     platform::Partners::shared().alipay.reset(partner);
-    app.service().trouble("/shop/order/getstate", {.refuse = true});
     EXPECT_TRUE(openPayScreen().tap("确认支付").pass(10s).shows("暂未查到支付结果"));
-    app.service().recover();
-    EXPECT_TRUE(app.tap("重新查询").shows("确认支付")) << "the service says that it isn't paid";
+    EXPECT_TRUE(app.tap("返回支付").shows("确认支付")) << "the service says that it isn't paid";
+    EXPECT_FALSE(app.shows("支付未完成，请重新支付"));
 
     app.tap("确认支付").service().forgetRequests();
     app.service().trouble("/shop/order/getstate", {.delay = 200});
@@ -107,11 +116,38 @@ TEST_F(Paying, NobodyIsAskedToPayWhatMayBePaid) {
     app.service().recover();
     partner->tell(0);
     EXPECT_TRUE(app.settle().shows("暂未查到支付结果")) << "whichever answer comes last";
+}
 
-    app.screen()->popView();
-    app.pass(1s).tap("去付款");
+TEST_F(Paying, WhatAPartnerCallsPaidIsNotOfferedAgainWhereverItIsOpened) {
+    for (const auto& [way, order] : {std::pair{"支付宝", "7013"}, {"微信", "7012"}}) {
+        app.service().answer("/partner/pay", R"({"code": 0})"); // the service hears of it later
+        app.service().forgetRequests();
+        app.open(routes::OrderDetail{order}).tap("去付款").tap(way).tap("确认支付");
+        EXPECT_TRUE(app.pass(1s).shows("暂未查到支付结果")) << way;
+        EXPECT_FALSE(app.shows("返回支付"));
+        app.screen()->popView();
+        EXPECT_TRUE(app.pass(1s).tap("去付款").shows("暂未查到支付结果"));
+        app.restart().open(routes::OrderDetail{order}).tap("去付款");
+        EXPECT_TRUE(app.shows("暂未查到支付结果"));
+
+        EXPECT_TRUE(app.tap("重新查询").shows("订单尚未支付"));
+        EXPECT_TRUE(app.tap("稍后再查").shows("暂未查到支付结果"));
+        app.service().answer("/shop/order/getstate", R"({"state": 1})");
+        EXPECT_TRUE(app.tap("重新查询").shows("支付成功"));
+        EXPECT_EQ(sent("/partner/pay"), 1);
+        app.service().recover();
+    }
+}
+
+TEST_F(Paying, AnAnswerBelongsToTheOrderThatWasHandedOver) {
+    auto* partner = new SlowPartner;
+    platform::Partners::shared().alipay.reset(partner);
+    openPayScreen().tap("确认支付");
+    app.open(routes::OrderDetail{"7012"}).tap("去付款");
     partner->tell(0);
-    EXPECT_TRUE(app.settle().shows("暂未查到支付结果")) << "also on a screen opened meanwhile";
+    EXPECT_TRUE(app.settle().shows("确认支付"));
+    for (int screens = 0; screens < 2; ++screens) app.screen()->popView(), app.pass(1s);
+    EXPECT_TRUE(app.shows("暂未查到支付结果"));
 }
 
 TEST_F(Paying, WhenThePartnersAnswerIsLost) {
@@ -126,15 +162,23 @@ TEST_F(Paying, OnlyTheServiceCanSayThatAnOrderIsPaid) {
     EXPECT_TRUE(comeBackFromWeChat(0).toast().isNull());
     app.service().answer("/partner/pay", R"({"code": 0})");
     EXPECT_TRUE(openPayScreen().tap("确认支付").pass(1s).shows("暂未查到支付结果"));
-    EXPECT_EQ(app.tap("重新查询").toast(), "订单尚未支付");
-
-    app.service().recover();
-    app.service().trouble("/shop/order/getstate", {.refuse = true});
-    EXPECT_TRUE(app.tap("返回支付").tap("确认支付").pass(1s).shows("暂未查到支付结果"));
     EXPECT_EQ(announced, 0);
     app.service().recover();
-    EXPECT_TRUE(app.tap("返回支付").tap("确认支付").pass(1s).shows("支付成功"));
-    EXPECT_EQ(sent("/partner/pay"), 2) << "a paid order isn't paid again";
+    app.tap("重新查询").tap("返回支付"); // in spite of the warning
+    EXPECT_TRUE(app.tap("确认支付").pass(1s).shows("支付成功"));
+    EXPECT_EQ(announced, 1);
+}
+
+TEST_F(Paying, AnAmountThatHasChangedIsShownFirst) {
+    for (const bool isStore : {false, true}) {
+        const QString price = isStore ? "3999.00" : "2999.00";
+        isStore ? openStore() : openPayScreen();
+        setPrice("7013", price);
+        EXPECT_TRUE(app.tap("确认支付").shows("¥" + price));
+        EXPECT_EQ(sent("/partner/pay") + sent("/partner/store/buy"), 0);
+    }
+    EXPECT_TRUE(app.tap("确认支付").shows("支付成功"));
+    EXPECT_EQ(app.service().requests("/partner/store/buy").last()["product"], "3999.00");
 }
 
 TEST_F(Paying, InTheStoreWithoutBuyingAgainWhenAnAnswerIsLost) {
@@ -144,16 +188,21 @@ TEST_F(Paying, InTheStoreWithoutBuyingAgainWhenAnAnswerIsLost) {
     EXPECT_TRUE(hasReceipt());
 
     app.service().recover();
-    EXPECT_TRUE(app.tap("返回支付").tap("确认支付").shows("支付成功"));
+    EXPECT_TRUE(app.tap("重新查询").shows("支付成功"));
     EXPECT_EQ(sent("/partner/store/buy"), 1);
     EXPECT_FALSE(hasReceipt());
 }
 
 /// Where the student takes her time with the store's own questions.
 struct SlowStore : platform::LocalStore {
-    void addPayment(const QString& productId) override { asked << productId; }
-    void sell() { LocalStore::addPayment(asked.last()); }
-    QStringList asked;
+    void addPayment(const QString& productId, const QString& reference) override {
+        asked.append({productId, reference});
+    }
+    void sell() {
+        const auto [productId, reference] = asked.takeFirst();
+        LocalStore::addPayment(productId, reference);
+    }
+    QList<std::pair<QString, QString>> asked;
 };
 
 TEST_F(Paying, InTheStoreOnceAlsoAfterLeavingTheScreen) {
@@ -161,11 +210,27 @@ TEST_F(Paying, InTheStoreOnceAlsoAfterLeavingTheScreen) {
     platform::Partners::shared().store.reset(store);
     EXPECT_TRUE(openStore().tap("确认支付").shows("正在支付…"));
     app.screen()->popView();
-    EXPECT_TRUE(app.pass(1s).tap("去付款").tap("确认支付").shows("暂未查到支付结果"));
+    EXPECT_TRUE(app.pass(1s).tap("去付款").shows("暂未查到支付结果"));
     EXPECT_TRUE(app.tap("重新查询").shows("暂未查到支付结果"));
     EXPECT_EQ(store->asked.size(), 1);
     store->sell();
     EXPECT_TRUE(app.settle().shows("支付成功"));
+}
+
+TEST_F(Paying, EveryPurchaseInTheStorePaysTheOrderThatItWasMadeFor) {
+    auto* store = new SlowStore;
+    platform::Partners::shared().store.reset(store);
+    setPrice("7012", "1479.00");
+    openStore().tap("确认支付");
+    app.restart();
+    LXStartupCommand::defaultCommand().output->iospay = true;
+    app.open(routes::OrderDetail{"7012"}).tap("去付款").tap("确认支付");
+    ASSERT_EQ(store->asked.size(), 2);
+    store->sell();
+    EXPECT_TRUE(app.settle().shows("正在支付…")) << "the other one is paid";
+    store->sell();
+    EXPECT_TRUE(app.settle().shows("支付成功"));
+    EXPECT_TRUE(app.open(routes::OrderDetail{"7013"}).shows("已付款"));
 }
 
 TEST_F(Paying, InTheStoreOnlyWhenAskedTo) {
@@ -183,7 +248,7 @@ TEST_F(Paying, InTheStoreOnceAlsoWithAFullDisk) {
     EXPECT_TRUE(openStore().tap("确认支付").shows("暂未查到支付结果"));
     {
         const FullDisk full;
-        app.tap("重新查询").tap("返回支付").tap("确认支付");
+        app.tap("重新查询").tap("返回支付");
         EXPECT_TRUE(app.shows("暂未查到支付结果"));
         EXPECT_FALSE(hasReceipt());
         LXStoreObserver::shared().buy("another", "1479.00");

@@ -38,6 +38,11 @@ class LXListCommand : public LXCommand<Input, Output> {
 public:
     using typename LXCommand<Input, Output>::Completion;
 
+    /// The service's list has lost a row that had come, so those behind it have moved up.
+    void rowLeft() {
+        if (pages_->end) --*pages_->end;
+    }
+
 protected:
     using LXCommand<Input, Output>::LXCommand;
 

@@ -26,6 +26,7 @@ public:
         QString productId{};
         QString id{};         // of a purchase
         QByteArray receipt{}; // of a purchase, for the service to check
+        QString reference{};  // as it was given with the payment
     };
 
     virtual ~InAppPurchase() = default;
@@ -36,7 +37,8 @@ public:
     /// Those that it sells, after the unfinished purchases; nothing when it can't be reached.
     virtual void requestProducts(
         const QStringList& ids, std::function<void(const std::optional<QList<Product>>&)> done) = 0;
-    virtual void addPayment(const QString& productId) = 0;
+    /// The store returns the reference with whatever becomes of the payment, also to a later run.
+    virtual void addPayment(const QString& productId, const QString& reference) = 0;
     /// Once the receipt is safe: the store forgets the purchase.
     virtual void finishTransaction(const Transaction& transaction) = 0;
 };

@@ -72,7 +72,7 @@ class LocalSocialSignIn : public SocialSignIn {
     bool handleUrl(const QString&) override { return false; } // it answers directly
 };
 
-/// Pays at once and comes back with SCHEME://HOST/?code=N.
+/// Pays at once and comes back with SCHEME://HOST/?code=N&payment=M.
 class LocalPayment : public Payment, public Living {
 public:
     LocalPayment(const QString& name, const QString& host) : name_(name), host_(host) {}
@@ -81,28 +81,33 @@ private:
     void start(const QString& id, const QString&) override { scheme_ = id; }
 
     bool pay(const QVariantMap& order, Result done) override {
-        waiting_ = std::move(done);
+        const auto payment = QString::number(++payments_);
+        waiting_[payment] = std::move(done);
         askPartner("pay", Fields{{"by", name_}} + fieldsOf(order),
-                   weakly(this, [this](const QVariantMap& answer) {
-                       const auto code = answer.value("code", -1).toString();
-                       Partners::shared().cameBack(scheme_ + "://" + host_ + "/?code=" + code);
+                   weakly(this, [this, payment](const QVariantMap& answer) {
+                       const auto code = answer.value("code", unheard).toString();
+                       Partners::shared().cameBack(scheme_ + "://" + host_ + "/?code=" + code +
+                                                   "&payment=" + payment);
                    }));
         return true;
     }
 
     bool handleUrl(const QString& text, const Result& receiver) override {
         const QUrl url(text);
+        const QUrlQuery result(url);
         bool isResult = false;
-        const int code = QUrlQuery(url).queryItemValue("code").toInt(&isResult);
+        const int code = result.queryItemValue("code").toInt(&isResult);
         if (url.host() != host_ || !isResult) return false;
-        if (const auto tell = waiting_ ? std::exchange(waiting_, {}) : receiver) tell(code);
+        const auto done = waiting_.take(result.queryItemValue("payment"));
+        if (const auto& tell = done ? done : receiver) tell(code);
         return true;
     }
 
     QString name_;
     QString host_;
     QString scheme_ = "local";
-    Result waiting_;
+    int payments_ = 0;
+    QHash<QString, Result> waiting_; // by the number of the payment
 };
 
 class LocalPatches : public Patches {

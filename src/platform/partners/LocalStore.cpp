@@ -39,15 +39,17 @@ void LocalStore::requestProducts(const QStringList& ids,
     });
 }
 
-void LocalStore::addPayment(const QString& productId) {
-    askPartner("store/buy", {{"device", partnerDeviceId()}, {"product", productId}},
-               weakly(this, [this, productId](const QVariantMap& answer) {
+void LocalStore::addPayment(const QString& productId, const QString& reference) {
+    const Fields fields{
+        {"device", partnerDeviceId()}, {"product", productId}, {"reference", reference}};
+    askPartner("store/buy", fields, weakly(this, [=, this](const QVariantMap& answer) {
                    if (answer.contains("receipt")) return purchased(answer);
                    using enum Transaction::State;
-                   tell({answer.isEmpty()               ? Unheard
-                         : answer["cancelled"].toBool() ? Cancelled
-                                                        : Failed,
-                         productId});
+                   tell({.state = answer.isEmpty()               ? Unheard
+                                  : answer["cancelled"].toBool() ? Cancelled
+                                                                 : Failed,
+                         .productId = productId,
+                         .reference = reference});
                }));
 }
 
@@ -61,7 +63,8 @@ void LocalStore::purchased(const QVariantMap& purchase) {
     if (told_.contains(id)) return;
     told_.insert(id);
     tell({Transaction::State::Purchased, purchase["product"].toString(), id,
-          QByteArray::fromBase64(purchase["receipt"].toByteArray())});
+          QByteArray::fromBase64(purchase["receipt"].toByteArray()),
+          purchase["reference"].toString()});
 }
 
 void LocalStore::tell(const Transaction& transaction) const { call(observer_, transaction); }

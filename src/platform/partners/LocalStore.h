@@ -14,7 +14,7 @@ public:
     void observe(std::function<void(const Transaction&)> observer) override;
     void requestProducts(const QStringList& ids,
                          std::function<void(const std::optional<QList<Product>>&)> done) override;
-    void addPayment(const QString& productId) override;
+    void addPayment(const QString& productId, const QString& reference) override;
     void finishTransaction(const Transaction& transaction) override;
 
 private:

@@ -56,14 +56,16 @@ public:
 /// Paying in another application, which comes back by opening an address in this one.
 class Payment {
 public:
-    using Result =
-        std::function<void(int errorCode)>; // 0: paid, which only the service can confirm
+    /// 0: paid, which only the service can confirm. Anything else: not paid, unless it is
+    /// `unheard`.
+    using Result = std::function<void(int errorCode)>;
+    static constexpr int unheard = -100; // the partner's answer was lost
 
     virtual ~Payment() = default;
     virtual void start(const QString& id, const QString& description) = 0;
     virtual bool pay(const QVariantMap& order, Result done) = 0; // `done` may be empty
-    /// True for the address of a result. That goes to the payment call that waits for it, or else
-    /// to the receiver, if there is one.
+    /// True for the address of a result. That goes to the payment call that it answers, or else to
+    /// the receiver, if there is one.
     virtual bool handleUrl(const QString& url, const Result& receiver) = 0;
 };
 

@@ -35,4 +35,7 @@ bool SavedSheet::save(const Sheet& sheet) const {
     return write(key_, sheet, {{"data", sheet.submissionText()}});
 }
 
-void SavedSheet::saveSubmitted(const Sheet& sheet) const { write(key_, sheet, {}); }
+void SavedSheet::saveSubmitted(const Sheet& sheet) const {
+    const auto saved = entries().value(key_).toMap().value("data");
+    if (!saved.isValid() || saved == sheet.submissionText()) write(key_, sheet, {});
+}

@@ -11,7 +11,8 @@ public:
 
     bool restore(Sheet& sheet) const; // false: it wasn't left unfinished
     bool save(const Sheet& sheet) const;
-    void saveSubmitted(const Sheet& sheet) const; // only its time stays
+    /// Only its time stays, unless the sheet was opened again and has newer picks.
+    void saveSubmitted(const Sheet& sheet) const;
 
 private:
     QString key_;

@@ -68,7 +68,7 @@ TEST_F(Store, OffersTheProductsThatItKnows) {
 
 TEST_F(Store, TellsOfAPurchaseAtEachStartUntilItIsFinished) {
     startAnew();
-    partners.store->addPayment("399.00");
+    partners.store->addPayment("399.00", "order 1");
     settle();
     ASSERT_EQ(told.size(), 1);
     const auto bought = told[0];
@@ -79,6 +79,7 @@ TEST_F(Store, TellsOfAPurchaseAtEachStartUntilItIsFinished) {
     startAnew();
     ASSERT_EQ(told.size(), 1);
     EXPECT_EQ(told[0].receipt, bought.receipt);
+    EXPECT_EQ(told[0].reference, "order 1");
     partners.store->finishTransaction(told[0]);
     startAnew();
     EXPECT_TRUE(told.isEmpty());
@@ -90,9 +91,10 @@ TEST_F(Store, TellsHowAPaymentWithoutPurchaseEnded) {
                                         {R"({"state": 0})", Failed},
                                         {"rubbish", Unheard}}) {
         service.answer("/partner/store/buy", answer);
-        partners.store->addPayment("399.00");
+        partners.store->addPayment("399.00", "order 1");
         settle();
         ASSERT_EQ(told.size(), 1);
+        EXPECT_EQ(told[0].reference, "order 1");
         EXPECT_EQ(told.takeFirst().state, state) << answer;
     }
 }
