@@ -67,6 +67,12 @@ bool Conference::bind(NodeId node, Connection& connection) {
     return result == 0;
 }
 
+bool Conference::seats(NodeId node, const Connection& connection) const {
+    const auto member = members_.find(node);
+    return member != members_.end() && (member->second.command.get() == &connection ||
+                                        member->second.data.get() == &connection);
+}
+
 void Conference::handle(NodeId node, const CVmPduBase& pdu) {
     Member* from = find(toNumber(node));
     if (!from) return;
@@ -117,8 +123,24 @@ Member* Conference::find(UserId user) {
     return nullptr;
 }
 
+NodeId Conference::newNode() {
+    if (premises_.manner == Manner::Ours) return NodeId{premises_.lastNode += 0x100};
+    uint32_t node = beforeMembers;
+    do node += 0x100;
+    while (members_.contains(NodeId{node}));
+    return NodeId{node};
+}
+
+NodeId Conference::signature() const {
+    return premises_.manner == Manner::Unannounced ? anotherServer : theServer;
+}
+
+NodeId Conference::signature(const Member& asker, ScopeId scope) const {
+    return premises_.manner == Manner::Askers ? asker.id(scope) : signature();
+}
+
 Member& Conference::admit(MeetingUserInfo user) {
-    const NodeId node{premises_.lastNode += 0x100};
+    const NodeId node = newNode();
     user.nodeId = idIn(theRoom, node);
     return members_[node] = {node, std::move(user)};
 }

@@ -9,8 +9,9 @@ namespace local::live {
 /// What the conferences of one server share.
 struct Premises {
     Troubles troubles;
+    Manner manner = Manner::Ours;
     std::string blockUrl; // where blocks are fetched by HTTP; empty: nowhere
-    uint32_t lastNode = 0x400000;
+    uint32_t lastNode = beforeMembers;
     /// Tokens and file handles. They count from the time, to differ from those of an earlier run.
     uint32_t lastNumber = secondsSince1970() % 0x100000 * 0x400;
 };
@@ -24,6 +25,8 @@ public:
     /// Answers the request. Gives the new member's node, or none when he isn't let in.
     std::optional<NodeId> join(const CVmSvrJoinConfRqst& request, Connection& connection);
     bool bind(NodeId node, Connection& connection);
+    /// Whether the member with this id, who may be another by now, has the connection.
+    bool seats(NodeId node, const Connection& connection) const;
     void handle(NodeId from, const CVmPduBase& pdu);
     void lose(NodeId node); // his connections are closed
     void close();
@@ -39,6 +42,9 @@ public:
     uint32_t channelOf(ScopeId scope) const { return scopes_.at(scope).channel; }
     uint32_t channelOf(ScopeId scope, std::string_view name) const; // 0 when there is none
     uint32_t newFileHandles(uint32_t count);
+    /// With which the server signs, also what it does for somebody who has asked.
+    NodeId signature() const;
+    NodeId signature(const Member& asker, ScopeId scope) const;
     void sendToAll(ScopeId session, NodeId sender, std::string_view bytes);
     void update(ScopeId scope, NodeId by, const std::vector<ResourceUpdateItem>& updates);
 
@@ -65,6 +71,7 @@ private:
     bool handleConference(Member& from, const CVmPduBase& pdu);
     Member* find(uint32_t id);
     Member* find(UserId user);
+    NodeId newNode();
     Member& admit(MeetingUserInfo user);
     void dismiss(Member& member, int reason);
     void remove(Member& member);

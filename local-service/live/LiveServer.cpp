@@ -68,11 +68,12 @@ void LiveServer::Servers::serveClient(Connection& connection) {
         if (CVmPduBase::DecodePdu(package, pdu) != RESULT_OK) return;
         const auto conference = seat->conference.lock();
         if (!conference) return takeSeat(*seat, connection, pdu);
-        conference->handle(seat->node, pdu);
+        if (conference->seats(seat->node, connection)) conference->handle(seat->node, pdu);
         if (conference->isClosed()) conferences.erase(seat->confId);
     };
-    connection.onEnd = [seat] {
-        if (const auto conference = seat->conference.lock()) conference->lose(seat->node);
+    connection.onEnd = [seat, &connection] {
+        const auto conference = seat->conference.lock();
+        if (conference && conference->seats(seat->node, connection)) conference->lose(seat->node);
     };
 }
 
@@ -221,6 +222,10 @@ void LiveServer::failOver() {
 
 void LiveServer::serveBlocksByHttp() {
     there([this] { servers_->premises.blockUrl = albUrl() + "/block"; });
+}
+
+void LiveServer::imitate(Manner manner) {
+    there([&] { servers_->premises.manner = manner; });
 }
 
 std::vector<MeetingUserInfo> LiveServer::roster(const std::string& confId) const {

@@ -18,6 +18,7 @@ namespace local {
 class LiveServer {
 public:
     using Step = live::Step;
+    using Manner = live::Manner;
 
     LiveServer();
     ~LiveServer();
@@ -47,6 +48,7 @@ public:
     /// Another conference server takes over, at another port, and knows nothing of the classes.
     void failOver();
     void serveBlocksByHttp();
+    void imitate(Manner manner); // before anybody is there
 
     // What has happened
     std::vector<MeetingUserInfo> roster(const std::string& confId) const;

@@ -16,6 +16,8 @@ inline constexpr ScopeId theRoom = 0, audioSession = 1, videoSession = 2, docSes
 // The low byte of an id names the scope, the rest a member or the server.
 inline constexpr uint32_t roomByte = 0x15;
 inline constexpr NodeId theServer{0xFFC00000};
+inline constexpr NodeId anotherServer{0x7FFF00}; // nobody is told of it
+inline constexpr uint32_t beforeMembers = 0x400000;
 
 constexpr NodeId nodeOf(uint32_t id) { return NodeId{id & ~0xFFu}; }
 constexpr ScopeId scopeOf(uint32_t id) { return (id & 0xFF) - roomByte; }

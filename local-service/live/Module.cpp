@@ -56,11 +56,12 @@ protected:
     }
     void answer(const Member& to, const std::optional<std::string>& bytes) const {
         if (!bytes) return;
-        to.send(CVmSvrSessAppData{theServer, to.channel(session_), SendFlags::Command,
-                                  CDataPackage::Copy(*bytes)});
+        to.send(CVmSvrSessAppData{conference_.signature(to, session_), to.channel(session_),
+                                  SendFlags::Command, CDataPackage::Copy(*bytes)});
     }
     void tellAll(const auto& message) const {
-        if (const auto bytes = toBytes(message)) conference_.sendToAll(session_, theServer, *bytes);
+        if (const auto bytes = toBytes(message))
+            conference_.sendToAll(session_, conference_.signature(), *bytes);
     }
 
     const ScopeId session_;
@@ -238,7 +239,7 @@ public:
         const CVmAvModuleAvActiveNotify notice{request->channelId, request->active};
         if (CVmAvModulePduBase::Encode(notice, package) != RESULT_OK) return;
         active_ = notice.active ? package.FlattenPackage() : "";
-        conference_.sendToAll(session_, theServer, package.FlattenPackage());
+        conference_.sendToAll(session_, conference_.signature(), package.FlattenPackage());
     }
 
 private:
@@ -269,8 +270,9 @@ public:
             [&](const CVmLiveOnDemandLocalFileData& media) {
                 const SendFlags flags{media.kind};
                 const auto& [session, name] = channels[isVoice(flags) ? 0 : 1];
-                conference_.relay(CVmSvrSessAppData{theServer, conference_.channelOf(session, name),
-                                                    flags, media.data.DuplicatePackage()});
+                conference_.relay(CVmSvrSessAppData{conference_.signature(),
+                                                    conference_.channelOf(session, name), flags,
+                                                    media.data.DuplicatePackage()});
             });
     }
 
@@ -289,7 +291,7 @@ private:
     void tellAll(const auto& message) {
         CDataPackage package;
         if (CVmLiveOnDemandBase::Encode(message, package) == RESULT_OK)
-            conference_.sendToAll(lodSession, theServer, package.FlattenPackage());
+            conference_.sendToAll(lodSession, conference_.signature(), package.FlattenPackage());
     }
 
     Conference& conference_;

@@ -8,6 +8,11 @@ namespace local::live {
 /// What a client asks on its way into a class, and the start of an upload.
 enum class Step { Ping, Join, Bind, Register, Session, Upload };
 
+/// How a server signs what it says itself. Ours does it with the id that it has announced. The
+/// others use one that they haven't, or, for what somebody has asked, his own; and they give ids
+/// again.
+enum class Manner { Ours, Unannounced, Askers };
+
 /// What a test wants to go wrong.
 class Troubles {
 public:

@@ -43,6 +43,9 @@ private:
     }
     void OnLeaveConfirm(int reason) override { note("left", reason); }
     void OnLeaveIndication(int reason) override { note("out", reason); }
+    bool HasSay(UserId sender, UserId user) const override {
+        return sender == user || sender == UserId{} || sender == UNLISTED_USER;
+    }
     void OnRoster(const std::vector<RosterUpdateItem>& changes) override {
         std::string list;
         for (const auto& [action, user] : changes)

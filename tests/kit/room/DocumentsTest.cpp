@@ -39,7 +39,7 @@ protected:
     uint32_t doc = 0;
 };
 
-TEST_F(Documents, PagesAndStepsReachTheClassUntilTheyAreClosed) {
+TEST_P(Documents, PagesAndStepsReachTheClassUntilTheyAreClosed) {
     EXPECT_THAT(student.news(), UnorderedElementsAre("open limits", "page 1 0", "ready p0",
                                                      "ready p1", "ready p2"));
     teacher->DocGotoAnimation(doc, 1, 70000, true);
@@ -59,7 +59,7 @@ TEST_F(Documents, PagesAndStepsReachTheClassUntilTheyAreClosed) {
     EXPECT_FALSE(student->DocGetCurrent());
 }
 
-TEST_F(Documents, AStrokeTravelsInBatchesAndAPageHasOnePointer) {
+TEST_P(Documents, AStrokeTravelsInBatchesAndAPageHasOnePointer) {
     forget();
     EXPECT_FALSE(draw(STROKE_CONTINUE, 0));
     EXPECT_TRUE(draw(STROKE_START, 0));
@@ -93,7 +93,7 @@ TEST_F(Documents, AStrokeTravelsInBatchesAndAPageHasOnePointer) {
     EXPECT_THAT(annosOf(student), IsEmpty());
 }
 
-TEST_F(Documents, AreBackAfterTheServerWasLostOrReplaced) {
+TEST_P(Documents, AreBackAfterTheServerWasLostOrReplaced) {
     KtAnnoCircle circle;
     teacher->DocAddAnno(doc, 1, circle);
     for (const bool replaced : {false, true}) {
@@ -113,7 +113,7 @@ TEST_F(Documents, AreBackAfterTheServerWasLostOrReplaced) {
                 IsSupersetOf({"open limits", "page 1 0", "ready p1", "ready p2", "anno 5"}));
 }
 
-TEST_F(Documents, TheShownPageOutlastsWhoeverTurnedToIt) {
+TEST_P(Documents, TheShownPageOutlastsWhoeverTurnedToIt) {
     enter(latecomer, "ann", 3, ROLE_PANELIST);
     EXPECT_TRUE(latecomer->DocGotoPage(doc, 2, true));
     deliver();
@@ -132,9 +132,25 @@ TEST_F(Documents, TheShownPageOutlastsWhoeverTurnedToIt) {
     deliver();
     enterLatecomer();
     EXPECT_THAT(latecomer.news(), testing::Contains("page 0 0"));
+
+    student->DocGotoPage(doc, 1, true);
+    EXPECT_THAT(news(teacher), testing::Not(testing::Contains("page 1 0")));
+    organizer.meeting->SetUserPrivilege(~0ull, studentId);
+    deliver();
+    student->DocGotoPage(doc, 1, true);
+    EXPECT_THAT(news(teacher), testing::Contains("page 1 0"));
 }
 
-TEST_F(Documents, OneWithoutAnOwnerBelongsToItsSender) {
+TEST_P(Documents, TheKeptOnesAreShownThoughAClassmateHasTheIdOfWhoOpenedThem) {
+    teacher->RoomLeave(false);
+    deliver();
+    enterLatecomer(); // some servers give her the teacher's id
+    Attendee later;
+    enter(later, "bob", 4);
+    EXPECT_THAT(later.news(), IsSupersetOf({"open limits", "page 1 0"}));
+}
+
+TEST_P(Documents, OneWithoutAnOwnerBelongsToItsSender) {
     forget();
     Participant other(4, ROLE_ATTENDEE, server.albUrl());
     enter(other);
@@ -145,6 +161,8 @@ TEST_F(Documents, OneWithoutAnOwnerBelongsToItsSender) {
     other[SESSION_DOC].sendToAll(*toBytes(DocCommand{PD_CMD_CLOSED, homework.id}));
     EXPECT_THAT(news(student), ElementsAre("open homework", "close"));
 }
+
+INSTANTIATE_TEST_SUITE_P(On, Documents, servers, serverName);
 
 const std::string head = "07 00 00 00 00 00 00 00 08 00 00 00 09 00 00 00 0A 00 00 00 ";
 const std::string box = "01 00 00 00 02 00 00 00 03 00 00 00 04 00 00 00 ";

@@ -129,7 +129,7 @@ protected:
     }
 };
 
-TEST_F(Modules, ChatReachesThoseForWhomItIsMeant) {
+TEST_P(Modules, ChatReachesThoseForWhomItIsMeant) {
     EXPECT_TRUE(teacher->ChatSendToPublic("a\nb]]>c", ""));
     EXPECT_TRUE(teacher->ChatSendToUser("psst", "", UserId{2}));
     deliver();
@@ -147,7 +147,17 @@ TEST_F(Modules, ChatReachesThoseForWhomItIsMeant) {
     EXPECT_THAT(latecomer.heard, ElementsAre(toAll));
 }
 
-TEST_F(Modules, AQuestionIsAnsweredAndALatecomerHearsItsHistory) {
+TEST_P(Modules, AClassThatIsBegunAnewForbidsNobodyToWrite) {
+    Participant assistant(4, ROLE_PANELIST, server.albUrl());
+    enter(assistant);
+    assistant[SESSION_CHAT].update(UpdateAction::Add, {.type = 26, .value = 0});
+    EXPECT_THAT(news(student), Contains("data chat.mode 0"));
+    server.failOver();
+    awaitEntry(student, 2);
+    EXPECT_THAT(student.news(), Contains("data chat.mode 1"));
+}
+
+TEST_P(Modules, AQuestionIsAnsweredAndALatecomerHearsItsHistory) {
     EXPECT_TRUE(student->QaAddQuestion("a\r\nb\tc"));
     deliver();
     EXPECT_FALSE(teacher->QaAddAnswer("unknown", "yes"));
@@ -165,7 +175,7 @@ TEST_F(Modules, AQuestionIsAnsweredAndALatecomerHearsItsHistory) {
     }
 }
 
-TEST_F(Modules, AVoteCountsEachUserOnceAndACardShowsItsResult) {
+TEST_P(Modules, AVoteCountsEachUserOnceAndACardShowsItsResult) {
     EXPECT_TRUE(teacher->VoteAddGroup(
         {.id = "g",
          .questions = {
@@ -193,7 +203,7 @@ TEST_F(Modules, AVoteCountsEachUserOnceAndACardShowsItsResult) {
     EXPECT_FALSE(student->VoteCardSubmit({2}));
 }
 
-TEST_F(Modules, AnOfferedFileIsSavedWholeUntilItIsWithdrawn) {
+TEST_P(Modules, AnOfferedFileIsSavedWholeUntilItIsWithdrawn) {
     const std::string path = testing::TempDir() + "offered-" + to_string(getpid());
     std::string content;
     while (content.size() < 150'000) content += to_string(content.size());
@@ -216,7 +226,7 @@ TEST_F(Modules, AnOfferedFileIsSavedWholeUntilItIsWithdrawn) {
     std::filesystem::remove(path);
 }
 
-TEST_F(Modules, ASharedDesktopIsSeenAlsoByALatecomerUntilSomebodyAsksForItsEnd) {
+TEST_P(Modules, ASharedDesktopIsSeenAlsoByALatecomerUntilSomebodyAsksForItsEnd) {
     EXPECT_TRUE(teacher->AsBegin(false));
     ASSERT_TRUE(KitClock::passUntil([&] { return !student.picture.empty(); }));
     EXPECT_EQ(student.picture.size(), 320u * 240 * 3);
@@ -231,7 +241,7 @@ TEST_F(Modules, ASharedDesktopIsSeenAlsoByALatecomerUntilSomebodyAsksForItsEnd) 
         EXPECT_THAT(person->heard, ElementsAre("share 1", "share end"));
 }
 
-TEST_F(Modules, TheTeacherIsHeardUnlessHeIsMuted) {
+TEST_P(Modules, TheTeacherIsHeardUnlessHeIsMuted) {
     EXPECT_TRUE(student->AudioSpeakerOpen());
     EXPECT_TRUE(teacher->AudioMicOpen());
     EXPECT_TRUE(teacher->AudioMuteMic(true));
@@ -243,7 +253,7 @@ TEST_F(Modules, TheTeacherIsHeardUnlessHeIsMuted) {
     EXPECT_THAT(student.heard, Contains("voice 1"));
 }
 
-TEST_F(Modules, TwoWhoSpeakAtOnceAreBothHeard) {
+TEST_P(Modules, TwoWhoSpeakAtOnceAreBothHeard) {
     enterLatecomer();
     latecomer->AudioSpeakerOpen();
     const Sound question = spokenSentence("Where does the second term come from?");
@@ -270,7 +280,7 @@ TEST_F(Modules, TwoWhoSpeakAtOnceAreBothHeard) {
     EXPECT_THAT(latecomer.heard, testing::IsSupersetOf({"voice 1", "voice 2"}));
 }
 
-TEST_F(Modules, GoOnAfterTheServerWasLostOrReplaced) {
+TEST_P(Modules, GoOnAfterTheServerWasLostOrReplaced) {
     student->AudioSpeakerOpen();
     student->QaAddQuestion("old");
     deliver();
@@ -315,7 +325,7 @@ pdu_qa_history historyOf(const std::string& messages) {
     return {static_cast<uint32_t>(messages.size()), packed.substr(0, length)};
 }
 
-TEST_F(Modules, NobodySpeaksForTheServerOrForAnother) {
+TEST_P(Modules, NobodyWhoIsListedSpeaksForTheServerAndNobodyWritesAsAnother) {
     teacher->VoteAddGroup({.id = "g"});
     teacher->AsBegin(false);
     student->QaAddQuestion("why?");
@@ -334,6 +344,8 @@ TEST_F(Modules, NobodySpeaksForTheServerOrForAnother) {
         tellStudent(SESSION_QA, historyOf(*toBytes(pdu_qa_question{{.id = "q"}})));
         tellStudent(SESSION_QA,
                     pdu_qa_answer{{student.question}, {"a", "because", "teacher", teacherId}});
+        tellStudent(SESSION_QA,
+                    pdu_qa_question{{.id = "n", .ownerName = "teacher", .ownerId = UserId{99}}});
         tellStudent(SESSION_AS, pdu_as_command{AS_CMD_END});
         tellStudent(SESSION_VOTE,
                     pdu_vote_command{VOTE_CMD_FEEDBACK, "g", teacherId,
@@ -349,17 +361,20 @@ TEST_F(Modules, NobodySpeaksForTheServerOrForAnother) {
         cheat[SESSION_VIDEO].update(UpdateAction::Add, {RESOURCE_CHANNEL, "VIDEO_2", studentId});
         deliver();
 
-        std::vector<std::string> underHisOwnName{"user 4 to me <span>no exam</span>",
-                                                 "user 4 to all <span>no exam</span>"};
-        if (hidden) underHisOwnName.clear();
-        EXPECT_EQ(std::exchange(student.heard, {}), underHisOwnName);
         EXPECT_THAT(teacher.heard, Not(Contains(HasSubstr("joe to me"))));
-        EXPECT_THAT(student.vote.users, IsEmpty());
         EXPECT_FALSE(student.camera);
+        EXPECT_NE(student.question.ownerName, "teacher");
+        // Whoever hides may be a server that hands on what it has kept.
+        const std::vector<std::string> ofAServer{"teacher to all <span>no exam</span>", "share end",
+                                                 "lottery 2me", "question 0", "question 0"};
+        const std::vector<std::string> underHisOwnName{"user 4 to me <span>no exam</span>",
+                                                       "user 4 to all <span>no exam</span>"};
+        EXPECT_EQ(std::exchange(student.heard, {}), hidden ? ofAServer : underHisOwnName);
+        EXPECT_EQ(student.vote.users.size(), hidden);
     }
 }
 
-TEST_F(Modules, WhoeverSitsAtABrowserIsHeardThroughItsServer) {
+TEST_P(Modules, WhoeverSitsAtABrowserIsHeardThroughItsServer) {
     const UserId guest{5};
     server.addVisitors(Participant::confId,
                        {{.userId = guest, .role = ROLE_WEB_ATTENDEE, .name = "guest"}});
@@ -382,7 +397,7 @@ TEST_F(Modules, WhoeverSitsAtABrowserIsHeardThroughItsServer) {
     EXPECT_THAT(teacher.news(), Contains("present 5"));
 }
 
-TEST_F(Modules, NobodyChangesWhatAnotherHasGivenTheClass) {
+TEST_P(Modules, NobodyChangesWhatAnotherHasGivenTheClass) {
     const std::string path = testing::TempDir() + "given-" + to_string(getpid());
     std::ofstream(path) << std::string(100'000, 'x');
     teacher->FtSendFile(path);
@@ -441,7 +456,7 @@ TEST_F(Modules, NobodyChangesWhatAnotherHasGivenTheClass) {
     std::filesystem::remove(path);
 }
 
-TEST_F(Modules, WhoSpeaksIsHeardAmongAnyNumberOfOpenMicrophones) {
+TEST_P(Modules, WhoSpeaksIsHeardAmongAnyNumberOfOpenMicrophones) {
     student->AudioSpeakerOpen();
     std::list<Person> quiet;
     for (int id = 10; id < 16; ++id) {
@@ -466,7 +481,7 @@ TEST_F(Modules, WhoSpeaksIsHeardAmongAnyNumberOfOpenMicrophones) {
     EXPECT_THAT(student.heard, Contains("voice 1"));
 }
 
-TEST_F(Modules, NobodyIsHeardOrSeenAsAnother) {
+TEST_P(Modules, NobodyIsHeardOrSeenAsAnother) {
     student->AudioSpeakerOpen();
     teacher->AudioMicOpen();
     teacher->AsBegin(false);
@@ -499,7 +514,7 @@ TEST_F(Modules, NobodyIsHeardOrSeenAsAnother) {
     EXPECT_THAT(student.heard, IsEmpty());
 }
 
-TEST_F(Modules, AServerThatNobodyKnowsHandsOnVoicesAndSaysWhoseVideoIsTheMainOne) {
+TEST_P(Modules, AServerThatNobodyKnowsHandsOnVoicesAndSaysWhoseVideoIsTheMainOne) {
     student->AudioSpeakerOpen();
     teacher->AudioMicOpen();
     teacher->VideoOpenCamera();
@@ -527,7 +542,7 @@ TEST_F(Modules, AServerThatNobodyKnowsHandsOnVoicesAndSaysWhoseVideoIsTheMainOne
     EXPECT_THAT(news(student), Contains("main 1 1"));
 }
 
-TEST_F(Modules, DevicesEndWithTheClassAndTheNextOneStartsAfresh) {
+TEST_P(Modules, DevicesEndWithTheClassAndTheNextOneStartsAfresh) {
     std::string nextClass = launchText("joe", 2, ROLE_ATTENDEE);
     nextClass.replace(nextClass.find(Participant::confId), 7, "class 2");
     const std::function<void()> ways[] = {[&] { student->RoomLeave(false); },
@@ -560,7 +575,7 @@ TEST_F(Modules, DevicesEndWithTheClassAndTheNextOneStartsAfresh) {
     }
 }
 
-TEST_F(Modules, AMicrophoneThatWasBusyIsThereWhenItOpens) {
+TEST_P(Modules, AMicrophoneThatWasBusyIsThereWhenItOpens) {
     student.sound.hasMicrophone = false;
     EXPECT_FALSE(student->AudioMicOpen());
     EXPECT_FALSE(student.microphoneThere);
@@ -572,7 +587,7 @@ TEST_F(Modules, AMicrophoneThatWasBusyIsThereWhenItOpens) {
     EXPECT_EQ(teacher->GetUser(studentId)->status & 0x5, 0x5u);
 }
 
-TEST_F(Modules, AHistoryIsReadAsFarAsItIsSound) {
+TEST_P(Modules, AHistoryIsReadAsFarAsItIsSound) {
     const std::string asked = *toBytes(pdu_qa_question{{.id = "q"}});
     const auto ofLength = [&](uint32_t length) {
         return pdu_qa_history{length, historyOf(asked).data};
@@ -592,9 +607,11 @@ TEST_F(Modules, AHistoryIsReadAsFarAsItIsSound) {
     }
 }
 
+INSTANTIATE_TEST_SUITE_P(On, Modules, servers, serverName);
+
 using ModulesAndTheSite = RoomTest<Person>;
 
-TEST_F(ModulesAndTheSite, ATemplateBecomesOneVoteForAllAndAnAnswerIsPushed) {
+TEST_P(ModulesAndTheSite, ATemplateBecomesOneVoteForAllAndAnAnswerIsPushed) {
     HttpPeer templates;
     HttpPeer answers;
     const CVoteGroup form{.id = "form", .subject = "How was it?"};
@@ -621,5 +638,7 @@ TEST_F(ModulesAndTheSite, ATemplateBecomesOneVoteForAllAndAnAnswerIsPushed) {
     EXPECT_EQ(DecodeVoteXml(votes, true).size(), 1u);
     EXPECT_NE(student.vote.id, form.id);
 }
+
+INSTANTIATE_TEST_SUITE_P(On, ModulesAndTheSite, servers, serverName);
 
 } // namespace

@@ -22,7 +22,7 @@ using Step = local::LiveServer::Step;
 
 using Room = RoomTest<>;
 
-TEST_F(Room, ALatecomerFindsTheClassAsItIs) {
+TEST_P(Room, ALatecomerFindsTheClassAsItIs) {
     setSettings(R"(<broadcast enable="true" automode="1"/><record automode="2"/>)");
     enterBoth();
     KitClock::pass(12s);
@@ -53,7 +53,7 @@ TEST_F(Room, ALatecomerFindsTheClassAsItIs) {
     EXPECT_EQ(student.webLayout, 2);
 }
 
-TEST_F(Room, TheTeacherControlsAStudentAndNotTheOtherWayRound) {
+TEST_P(Room, TheTeacherControlsAStudentAndNotTheOtherWayRound) {
     enterBoth();
     student->RoomHandUp("");
     EXPECT_FALSE(student->RoomHandUp(""));
@@ -77,68 +77,81 @@ TEST_F(Room, TheTeacherControlsAStudentAndNotTheOtherWayRound) {
     EXPECT_FALSE(student.sound.isRecording());
 }
 
-TEST_F(Room, OnlyListedStaffActsOnOthers) {
-    enterBoth();
-    KitClock::pass(2min); // what the server has kept comes with the join
-    forget();
-    const SendFlags text = SendFlags::Command | SendFlags::Xml;
-    for (const bool hidden : {true, false}) {
-        SCOPED_TRACE(hidden);
-        Participant cheat(4, ROLE_ATTENDEE, server.albUrl());
-        enter(cheat, hidden);
-        const auto openMicrophone = [&] {
-            cheat.meeting->SendToUser(
-                studentId, SendFlags::Command,
-                bytesOf("01 03 10 01 02 00 00 00 00 00 00 00 00 00 00 00 00 00"));
-        };
-        cheat.meeting->UpdateMyInfo({.userId = cheat.id, .role = 7, .privilege = 0xFF});
-        cheat.meeting->SetUserRole(7, cheat.id);
-        IMeetingSink& room = static_cast<RoutineCore&>(*student.routine).GetRoom();
-        room.OnUserRole({.user = cheat.id, .by = cheat.id}, 7); // as another server might tell it
-        deliver();
-        openMicrophone();
-        for (const char* message :
-             {"01 03 10 03 02 00 00 00 00 00 00 00 00 00 00 00 00 00", // open the camera
-              "01 03 10 06 02 00 00 00 00 00 00 00 00 00 00 00 00 00", // forbid the chat
-              "01 04 10 04 00 00 00 00"})                              // send the log
-            cheat.meeting->SendToUser(studentId, SendFlags::Command, bytesOf(message));
-        for (const char* message :
-             {R"(<ems type="rollCall" timeout="9"/>)", R"(<ems type="publicMsg">no exam</ems>)"})
-            for (const SendFlags kept : {SendFlags{}, SendFlags{0x1000}})
-                cheat.meeting->SendToUser(studentId, text | kept, message);
-        cheat.meeting->SendToUser(teacherId, text, R"(<ems type="rollCall2Ack" senderId="2"/>)");
-        cheat.meeting->SetUserStatus(STATUS_CHAT_FORBIDDEN, studentId);
-        cheat.meeting->EjectUser(studentId);
-        EXPECT_THAT(news(student), IsEmpty());
-        EXPECT_THAT(news(teacher), IsEmpty());
-        EXPECT_FALSE(student.sound.isRecording());
-        EXPECT_FALSE(student.camera);
+class SayInTheRoom : public Room {
+protected:
+    static constexpr SendFlags text = SendFlags::Command | SendFlags::Xml;
 
-        if (hidden) continue;
-        EXPECT_EQ(student->GetUser(cheat.id)->role, 8u);
-        enterLatecomer();
-        EXPECT_EQ(latecomer->GetUser(cheat.id)->role, 8u);
-        teacher->RoomGrantRole2(cheat.id);
-        deliver();
-        openMicrophone();
-        deliver();
-        EXPECT_TRUE(student.sound.isRecording());
+    static std::string command(const std::string& op) { // for the student
+        return bytesOf("01 03 10 " + op + " 02 00 00 00 00 00 00 00 00 00 00 00 00 00");
     }
-}
+    void tellStudent(Participant& who, const std::string& bytes,
+                     SendFlags flags = SendFlags::Command) {
+        who.meeting->SendToUser(studentId, flags, bytes);
+    }
+    void askForDevicesAndLogs(Participant& who) {
+        for (const char* op : {"01", "03"}) tellStudent(who, command(op));
+        tellStudent(who, bytesOf("01 04 10 04 00 00 00 00"));
+    }
+    /// What anybody may do whom the server lets.
+    void lead(Participant& who) {
+        tellStudent(who, command("06"));
+        tellStudent(who, R"(<ems type="rollCall" timeout="9"/>)", text);
+        tellStudent(who, R"(<ems type="publicMsg">no exam</ems>)", text | SendFlags{0x1000});
+        who.meeting->SendToUser(teacherId, text, R"(<ems type="rollCall2Ack" senderId="2"/>)");
+        who.meeting->EjectUser(studentId);
+    }
+};
 
-TEST_F(Room, ANoticeDuringTheJoinNeedsNoListedSender) {
+TEST_P(SayInTheRoom, AListedParticipantHasNoneUntilHeIsOfTheStaff) {
     enterBoth();
-    teacher->RoomLeave(false);
-    deliver();
+    Participant cheat(4, ROLE_ATTENDEE, server.albUrl());
+    enter(cheat);
+    cheat.meeting->UpdateMyInfo({.userId = cheat.id, .role = 7, .privilege = 0xFF});
+    cheat.meeting->SetUserRole(7, cheat.id);
     IMeetingSink& room = static_cast<RoutineCore&>(*student.routine).GetRoom();
-    for (const UserId sender : {teacherId, UNLISTED_USER})
-        room.OnUnicast(SendFlags::Command | SendFlags::Xml, sender,
-                       R"(<ems type="publicMsg">no class tomorrow</ems>)");
-    EXPECT_THAT(news(student),
-                ElementsAre("gone 1", "notice no class tomorrow", "notice no class tomorrow"));
+    room.OnUserRole({.user = cheat.id, .by = cheat.id}, 7); // as another server might tell it
+    deliver();
+    askForDevicesAndLogs(cheat);
+    cheat.meeting->SetUserStatus(STATUS_CHAT_FORBIDDEN, studentId);
+    lead(cheat);
+    EXPECT_THAT(news(student), IsEmpty());
+    EXPECT_THAT(news(teacher), IsEmpty());
+    EXPECT_FALSE(student.sound.isRecording());
+    EXPECT_EQ(student->GetUser(cheat.id)->role, 8u);
+    enterLatecomer();
+    EXPECT_EQ(latecomer->GetUser(cheat.id)->role, 8u);
+
+    teacher->RoomGrantRole2(cheat.id);
+    deliver();
+    askForDevicesAndLogs(cheat);
+    EXPECT_THAT(news(student), IsSupersetOf({"camera 320 240 10", "send log"}));
+    EXPECT_TRUE(student.sound.isRecording());
 }
 
-TEST_F(Room, WhoLeftWhileTheLineWasLostIsNoLongerListed) {
+TEST_P(SayInTheRoom, WhoeverHidesHasItButForDevicesAndLogs) {
+    enterBoth();
+    Participant assistant(4, ROLE_PANELIST, server.albUrl());
+    enter(assistant);
+    assistant.meeting->Leave(false);
+    deliver();
+    Participant hidden(5, ROLE_ATTENDEE, server.albUrl());
+    enter(hidden, true); // some servers give him the assistant's id
+    EXPECT_EQ(assistant.join(), RESULT_OK);
+    deliver();
+    forget();
+
+    askForDevicesAndLogs(hidden);
+    EXPECT_THAT(news(student), IsEmpty());
+    EXPECT_FALSE(student.sound.isRecording());
+    lead(hidden);
+    EXPECT_THAT(news(student),
+                IsSupersetOf({"chat 0", "roll call 9", "notice no exam", "leave 1"}));
+    EXPECT_THAT(teacher.news(), Contains("present 2"));
+}
+
+INSTANTIATE_TEST_SUITE_P(On, SayInTheRoom, servers, serverName);
+
+TEST_P(Room, WhoLeftWhileTheLineWasLostIsNoLongerListed) {
     enterBoth();
     enterLatecomer();
     server.stall(local::LiveServer::Step::Join);
@@ -151,7 +164,7 @@ TEST_F(Room, WhoLeftWhileTheLineWasLostIsNoLongerListed) {
     EXPECT_TRUE(student->GetUser(teacherId));
 }
 
-TEST_F(Room, CommandsAreWrittenAndReadAsOtherClientsDo) {
+TEST_P(Room, CommandsAreWrittenAndReadAsOtherClientsDo) {
     enterBoth();
     Participant client(4, ROLE_PANELIST, server.albUrl());
     Participant browser(5, ROLE_WEB_ATTENDEE, server.albUrl());
@@ -179,7 +192,7 @@ TEST_F(Room, CommandsAreWrittenAndReadAsOtherClientsDo) {
     EXPECT_TRUE(student.sound.isRecording());
 }
 
-TEST_F(Room, ARollCallNotesWhoAnswersInTime) {
+TEST_P(Room, ARollCallNotesWhoAnswersInTime) {
     enterBoth();
     enterLatecomer();
     Participant assistant(4, ROLE_PANELIST, server.albUrl());
@@ -205,7 +218,7 @@ TEST_F(Room, ARollCallNotesWhoAnswersInTime) {
     EXPECT_TRUE(teacher->RoomRollcall(30));
 }
 
-TEST_F(Room, ALeaveIsToldOnceAndTheRoutineCanJoinAgain) {
+TEST_P(Room, ALeaveIsToldOnceAndTheRoutineCanJoinAgain) {
     enterBoth();
     const std::pair<std::function<void()>, const char*> ways[] = {
         {[&] { teacher->RoomEjectUser(studentId, false); }, "leave 1"},
@@ -225,7 +238,7 @@ TEST_F(Room, ALeaveIsToldOnceAndTheRoutineCanJoinAgain) {
     }
 }
 
-TEST_F(Room, ASecondLaunchDuringTheClassWaitsForTheNextJoin) {
+TEST_P(Room, ASecondLaunchDuringTheClassWaitsForTheNextJoin) {
     enterBoth();
     student->ConnectWithKeyValue(launchText("joe", 7, ROLE_ATTENDEE));
     EXPECT_FALSE(student->RoomJoin());
@@ -239,7 +252,7 @@ TEST_F(Room, ASecondLaunchDuringTheClassWaitsForTheNextJoin) {
     EXPECT_THAT(student.news(), ElementsAre("join 2 7 0"));
 }
 
-TEST_F(Room, GoesOnAfterTheServerWasLostOrReplaced) {
+TEST_P(Room, GoesOnAfterTheServerWasLostOrReplaced) {
     enterBoth();
     teacher->RoomPublish(STATE_RUNNING);
     forget();
@@ -258,7 +271,7 @@ TEST_F(Room, GoesOnAfterTheServerWasLostOrReplaced) {
     }
 }
 
-TEST_F(Room, NobodyIsPutBackWhoLeftDuringAJoinOrARejoin) {
+TEST_P(Room, NobodyIsPutBackWhoLeftDuringAJoinOrARejoin) {
     const auto leaveForGood = [&] {
         EXPECT_TRUE(student->RoomLeave(false));
         server.recover();
@@ -284,7 +297,7 @@ TEST_F(Room, NobodyIsPutBackWhoLeftDuringAJoinOrARejoin) {
     }
 }
 
-TEST_F(Room, TheRoutineMayBeReleasedOrLeaveInsideAnyCallback) {
+TEST_P(Room, TheRoutineMayBeReleasedOrLeaveInsideAnyCallback) {
     enter(teacher, "teacher", 1, ROLE_STAFF);
     const uint32_t doc = teacher->DocOpen("slides")->id;
     KtPage page;
@@ -323,7 +336,7 @@ TEST_F(Room, TheRoutineMayBeReleasedOrLeaveInsideAnyCallback) {
     }
 }
 
-TEST_F(Room, TheApplicationsRoutineIsANewOneRightAfterItsRelease) {
+TEST_P(Room, TheApplicationsRoutineIsANewOneRightAfterItsRelease) {
     student.onEvent = [&](const std::string& event) {
         if (event != "join 0 2 0") return;
         RoutineRelease();
@@ -341,7 +354,7 @@ TEST_F(Room, TheApplicationsRoutineIsANewOneRightAfterItsRelease) {
     RoutineRelease();
 }
 
-TEST_F(Room, RedPacketsAndUploadsWorkOnceInside) {
+TEST_P(Room, RedPacketsAndUploadsWorkOnceInside) {
     EXPECT_FALSE(student->HongbaoQueryBalance());
     enterBoth();
     const std::string packet = teacher->HongbaoCreate(100, 1, 60, false, "well done");
@@ -367,7 +380,7 @@ TEST_F(Room, RedPacketsAndUploadsWorkOnceInside) {
     std::filesystem::remove(testing::TempDir() + name);
 }
 
-TEST_F(Room, AMediaFileIsPlayedByItsOwnerAndOnlyIfHeOffersIt) {
+TEST_P(Room, AMediaFileIsPlayedByItsOwnerAndOnlyIfHeOffersIt) {
     setSettings(R"(<lod enable="true"><record><name>film</name><url>f.mp4</url></record>
                    <record codecType="5"><url>other codec</url></record></lod>)");
     enterBoth();
@@ -394,5 +407,7 @@ TEST_F(Room, AMediaFileIsPlayedByItsOwnerAndOnlyIfHeOffersIt) {
     EXPECT_TRUE(teacher->LodStop("local*2*song*s"));
     EXPECT_THAT(news(student), Contains("stop song"));
 }
+
+INSTANTIATE_TEST_SUITE_P(On, Room, servers, serverName);
 
 } // namespace

@@ -39,7 +39,7 @@ protected:
     }
 };
 
-TEST_F(Video, TheTeacherIsSeenByWhoAsksAlsoByALatecomer) {
+TEST_P(Video, TheTeacherIsSeenByWhoAsksAlsoByALatecomer) {
     EXPECT_FALSE(student->VideoDisplay(teacherId));
     EXPECT_TRUE(teacher->VideoOpenCamera());
     EXPECT_FALSE(teacher->VideoOpenCamera());
@@ -63,7 +63,7 @@ TEST_F(Video, TheTeacherIsSeenByWhoAsksAlsoByALatecomer) {
     EXPECT_FALSE(teacher.camera);
 }
 
-TEST_F(Video, TwoAreSeenAtOnce) {
+TEST_P(Video, TwoAreSeenAtOnce) {
     enterLatecomer();
     for (Attendee* shown : {&teacher, &student}) {
         EXPECT_TRUE((*shown)->VideoOpenCamera());
@@ -74,7 +74,7 @@ TEST_F(Video, TwoAreSeenAtOnce) {
     EXPECT_TRUE(sees(latecomer, {{&teacher, 200}, {&student, 90}}));
 }
 
-TEST_F(Video, ForcedParametersCountOnlyWithinBounds) {
+TEST_P(Video, ForcedParametersCountOnlyWithinBounds) {
     teacher->VideoOpenCamera();
     deliver();
     student->VideoDisplay(teacherId);
@@ -87,7 +87,7 @@ TEST_F(Video, ForcedParametersCountOnlyWithinBounds) {
     EXPECT_EQ(teacher.settings["save.video.fps"], "5");
 }
 
-TEST_F(Video, TheCameraRunsOnlyWhileItIsWantedInTheRoom) {
+TEST_P(Video, TheCameraRunsOnlyWhileItIsWantedInTheRoom) {
     teacher->VideoOpenCamera();
     teacher->VideoCloseCamera();
     deliver();
@@ -107,5 +107,7 @@ TEST_F(Video, TheCameraRunsOnlyWhileItIsWantedInTheRoom) {
     EXPECT_THAT(news(student), Contains("video gone 1"));
     EXPECT_FALSE(teacher.camera);
 }
+
+INSTANTIATE_TEST_SUITE_P(On, Video, servers, serverName);
 
 } // namespace

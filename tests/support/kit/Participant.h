@@ -118,6 +118,7 @@ private:
         leaves.push_back(reason);
         roster.clear();
     }
+    bool HasSay(UserId, UserId) const override { return true; }
     void OnRoster(const std::vector<RosterUpdateItem>& changes) override {
         for (const auto& [action, user] : changes) {
             if (action == UpdateAction::Remove) roster.erase(user.userId);

@@ -6,15 +6,30 @@
 #include "support/kit/KitTest.h"
 #include "support/kit/Participant.h"
 
+namespace local::live {
+
+inline void PrintTo(Manner manner, std::ostream* out) {
+    *out << std::array{"Ours", "Unannounced", "Askers"}[static_cast<int>(manner)];
+}
+
+} // namespace local::live
+
+using Manner = local::LiveServer::Manner;
+
+// Every suite is run with them: INSTANTIATE_TEST_SUITE_P(On, Suite, servers, serverName);
+inline const auto servers = testing::Values(Manner::Ours, Manner::Unannounced, Manner::Askers);
+inline const testing::PrintToStringParamName serverName;
+
 /// A class with all modules on the local servers, under a held clock, and three who may enter it.
 template <std::derived_from<Attendee> Who = Attendee>
-class RoomTest : public KitTest {
+class RoomTest : public KitTest, public testing::WithParamInterface<Manner> {
 protected:
     static constexpr UserId teacherId{1};
     static constexpr UserId studentId{2};
 
     RoomTest() {
         KitClock::hold();
+        server.imitate(GetParam());
         setSettings("");
     }
 

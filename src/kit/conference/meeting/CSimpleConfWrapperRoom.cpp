@@ -150,11 +150,16 @@ void CSimpleConfWrapper::OnEjectUserEx(UserChange<NodeId> change, uint32_t value
     TellAbout(change, &IMeetingSink::OnEjectUserEx, value);
 }
 
+// Members send each other what has changed about themselves.
 void CSimpleConfWrapper::OnRoster(NodeId by, const std::vector<RosterUpdateItem>& changes) {
-    const bool isMine = inRoom(by) == inRoom(myRoomNode_); // the answer to my own request
-    const std::vector<RosterUpdateItem> news =
-        users_.Apply(isMine ? changes : users_.BelievedOf(by, changes));
-    if (sink_) sink_->OnRoster(news);
+    if (!sink_) return;
+    const UserId sender = users_.SenderOf(by);
+    std::vector<RosterUpdateItem> believed = changes;
+    std::erase_if(believed, [&](const RosterUpdateItem& change) {
+        return !sink_->HasSay(sender, change.user.userId) ||
+               !sink_->HasSay(sender, users_.UserOf(change.user.nodeId));
+    });
+    sink_->OnRoster(users_.Apply(believed));
 }
 
 void CSimpleConfWrapper::OnUpdateResource(const std::vector<ResourceUpdateItem>& updates) {

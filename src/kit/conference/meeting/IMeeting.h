@@ -18,6 +18,8 @@ public:
     /// Out without having asked. After a lost connection (7, 8) Join works again.
     virtual void OnLeaveIndication(int reason) = 0;
 
+    /// Whether to believe the sender what he tells of the user.
+    virtual bool HasSay(UserId sender, UserId user) const = 0;
     virtual void OnRoster(const std::vector<RosterUpdateItem>& changes) = 0;
     /// Take a reference to keep the session. `last`: of those that were announced together.
     virtual void OnSessionIndication(uint16_t type, IMeetingSession* session, bool last) = 0;

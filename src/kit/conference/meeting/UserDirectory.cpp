@@ -14,8 +14,11 @@ UserId UserDirectory::UserOf(NodeId node) const {
 
 UserId UserDirectory::SenderOf(NodeId node) const {
     const UserId user = UserOf(node);
-    const bool isServer = !isUserNode(node) || servers_.contains(inRoom(node));
-    return user == UserId{} && !isServer ? UNLISTED_USER : user;
+    const bool isHis = present_.contains(inRoom(node)) || !nodes_.contains(user);
+    if (user != UserId{} && isHis) return user;
+    const bool isServer = !isUserNode(node) || servers_.contains(inRoom(node)) ||
+                          inRoom(node) == inRoom(serverOf(node));
+    return isServer ? UserId{} : UNLISTED_USER;
 }
 
 UserChange<UserId> UserDirectory::UsersOf(UserChange<NodeId> change) const {
@@ -27,19 +30,6 @@ void UserDirectory::AddServer(uint32_t id) { servers_.insert(inRoom(NodeId{id}))
 NodeId UserDirectory::NodeOf(UserId user) const {
     const auto found = nodes_.find(user);
     return found == nodes_.end() ? NodeId{} : found->second;
-}
-
-std::vector<RosterUpdateItem> UserDirectory::BelievedOf(
-    NodeId sender, std::vector<RosterUpdateItem> changes) const {
-    const UserId user = UserOf(sender);
-    if (user == UserId{}) return changes;
-    std::erase_if(changes, [&](const RosterUpdateItem& change) {
-        const bool ownNews =
-            change.user.userId == user && inRoom(change.user.nodeId) == inRoom(sender);
-        return change.action == UpdateAction::Add ||
-               (change.action == UpdateAction::Modify && !ownNews);
-    });
-    return changes;
 }
 
 std::vector<RosterUpdateItem> UserDirectory::Apply(const std::vector<RosterUpdateItem>& changes) {

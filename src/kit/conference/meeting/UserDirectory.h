@@ -10,15 +10,12 @@ class UserDirectory {
 public:
     /// Takes node ids of the room and of its sessions, also of users who have left.
     UserId UserOf(NodeId node) const;
-    /// Tells the server, which is 0, from an UNLISTED_USER.
+    /// Tells the server, which is 0, from an UNLISTED_USER. Who has come back under another id is
+    /// no longer meant by the one before.
     UserId SenderOf(NodeId node) const;
     UserChange<UserId> UsersOf(UserChange<NodeId> change) const;
     NodeId NodeOf(UserId user) const;
 
-    /// Members send each other what has changed about themselves. It doesn't make them another
-    /// user, nor list anybody.
-    std::vector<RosterUpdateItem> BelievedOf(NodeId sender,
-                                             std::vector<RosterUpdateItem> changes) const;
     /// Gives those of the changes that are news about a user.
     std::vector<RosterUpdateItem> Apply(const std::vector<RosterUpdateItem>& changes);
     /// The server speaks under several ids.

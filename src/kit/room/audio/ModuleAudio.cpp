@@ -7,6 +7,7 @@
 #include "kit/media/RtpHeader.h"
 #include "kit/room/config/ConferenceSettings.h"
 #include "kit/room/routine/RoutineCore.h"
+#include "kit/room/users/UserMgr.h"
 
 namespace {
 
@@ -95,9 +96,8 @@ void ModuleAudio::OnUpdateResource(const std::vector<MeetingResourceUpdate>& upd
 void ModuleAudio::OnData(SendFlags flags, UserId sender, std::string_view bytes) {
     const CRTPPacket header(asBytes(bytes.substr(0, rtpHeaderSize)));
     const UserId speaker = FindUser(NodeId{header.GetSSRC()});
-    // Servers hand on what others say, also from telephones.
-    const bool poses = speaker != UserId{} && speaker != sender && routine_.GetUser(sender);
-    if (!poses) engine_.ReceiveData(flags, bytes);
+    if (speaker == UserId{} || routine_.GetUserTable().HasSay(sender, speaker))
+        engine_.ReceiveData(flags, bytes);
 }
 
 void ModuleAudio::SendAudioData(std::string_view packet) {

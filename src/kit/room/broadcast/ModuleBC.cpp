@@ -9,7 +9,7 @@ bool ModuleBC::SendLottery(LotteryCommand command, const std::string& winners) {
 }
 
 void ModuleBC::OnData(SendFlags flags, UserId sender, std::string_view bytes) {
-    if (!routine_.GetUserTable().SpeaksForStaff(sender)) return;
+    if (!routine_.GetUserTable().HasSay(sender)) return;
     if (hasAny(flags, SendFlags::Xml)) return ReceiveXml(bytes);
     if (moduleTypeOf(bytes) == pdu_bc_lottery::type) ReceiveLottery(bytes);
 }

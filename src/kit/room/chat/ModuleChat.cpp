@@ -53,8 +53,7 @@ void ModuleChat::OnUpdateResource(const std::vector<MeetingResourceUpdate>& upda
 void ModuleChat::OnSessionData(SendFlags flags, UserId sender, std::string_view bytes) {
     if (hasAny(flags, SendFlags::Xml)) return OnLine(Kind::Private, sender, bytes);
 
-    // Its entries name their own senders, so it is taken from the server only.
-    if (sender != UserId{}) return;
+    if (!routine_.GetUserTable().HasSay(sender)) return;
     decodeModulePdu<ChatPdu>(bytes).Dispatch([this](const pdu_chat_cache& cache) {
         for (const CHAT_CACHE_INFO& entry : cache.entries)
             if (const auto ems = parseLine(entry.xml))
@@ -75,8 +74,12 @@ uint32_t ModuleChat::GetPanelistChannel() const {
 void ModuleChat::FollowResources() {
     const uint32_t panelists = GetPanelistChannel();
     if (panelists != 0 && routine_.Me().HasRole(ROLE_STAFF)) JoinChannel(panelists);
-    if (const auto mode = GetResources().GetValue(RESOURCE_CHAT_MODE))
-        routine_.OnRoomData("chat.mode", *mode & 1);
+
+    // All may write until somebody says otherwise. Who comes back to a class that was begun anew
+    // would never hear that they may again.
+    const auto mode = GetResources().GetValue(RESOURCE_CHAT_MODE);
+    const bool hadMode = std::exchange(hasMode_, mode.has_value());
+    if (mode || hadMode) routine_.OnRoomData("chat.mode", mode.value_or(1) & 1);
 }
 
 const UserInfo* ModuleChat::WriterNamedIn(const TiXmlElement& ems) const {
@@ -86,11 +89,10 @@ const UserInfo* ModuleChat::WriterNamedIn(const TiXmlElement& ems) const {
 void ModuleChat::OnLine(Kind kind, UserId sender, std::string_view text) {
     const auto ems = parseLine(text);
     if (!ems) return;
-    if (sender != UserId{} && sender != UNLISTED_USER)
-        return Report(kind, routine_.GetUser(sender), *ems);
+    if (const UserInfo* writer = routine_.GetUser(sender)) return Report(kind, writer, *ems);
     // Only the line says who wrote it in a browser.
     const UserInfo* named = WriterNamedIn(*ems);
-    if (named && routine_.GetUserTable().MaySpeakFor(named->id, sender)) Report(kind, named, *ems);
+    if (named && routine_.GetUserTable().MayWriteFor(named->id, sender)) Report(kind, named, *ems);
 }
 
 void ModuleChat::Report(Kind kind, const UserInfo* writer, const TiXmlElement& ems) {

@@ -202,13 +202,13 @@ void ModuleAs::OnData(SendFlags, UserId sender, std::string_view bytes) {
 }
 
 bool ModuleAs::IsSharer(UserId sender) const {
-    return sender == owner_ || sender == UserId{} || owner_ == UserId{};
+    return sender == owner_ || owner_ == UserId{} || !routine_.GetUser(sender);
 }
 
 /// Nobody replaces the desktop of somebody else in the class but the staff.
 bool ModuleAs::MayTakeOver(UserId sender) const {
     const UserMgr& users = routine_.GetUserTable();
-    return !users.FindUser(owner_) || users.MaySpeakFor(owner_, sender);
+    return !users.FindUser(owner_) || users.HasSay(sender, owner_);
 }
 
 void ModuleAs::HandleCommand(AsCommand command, UserId sender) {

@@ -118,7 +118,7 @@ int64_t ModuleDoc::NewAnnoId() {
 
 /// Others than the staff leave alone what they haven't drawn themselves.
 bool ModuleDoc::MayDraw(const KtPage& page, const KtAnnoBase& anno, UserId sender) const {
-    if (routine_.GetUserTable().MayLead(sender)) return true;
+    if (routine_.GetUserTable().HasSay(sender)) return true;
     const auto* cleaner = dynamic_cast<const KtAnnoCleaner*>(&anno);
     const KtAnnoBase* drawn = page.annos.Get(cleaner ? cleaner->removedId : anno.id);
     const auto onWire = [](UserId user) { return static_cast<uint32_t>(toNumber(user)); };

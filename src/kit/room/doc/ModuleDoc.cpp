@@ -255,23 +255,24 @@ void ModuleDoc::OnRequestCacheData(FileBlockId block, std::string_view bytes) {
 
 void ModuleDoc::OnData(SendFlags, UserId sender, std::string_view bytes) {
     const UserMgr& users = routine_.GetUserTable();
+    // Until a page is shown, the server tells what it has kept. Whoever was allowed to say it may
+    // have left since, and another be known by his id.
+    const bool isKept = !active_;
     if (moduleTypeOf(bytes) == PDU_TYPE_PD_DOC) {
         const auto document = std::make_shared<KtDocument>(decodeDocument(bytes));
         if (document->owner == UserId{}) document->owner = sender; // some clients leave it out
-        if (users.MayHaveSpokenFor(document->owner, sender)) OnDocument(document);
+        if (isKept || users.HasSay(sender, document->owner)) OnDocument(document);
         return;
     }
     const bool isAnno = !decodeModulePdu<DocPdu>(bytes).Dispatch(
         [&](const DocCommand& command) {
             const Document document = FindDoc(command.docId);
-            // A latecomer also sees the page to which somebody turned who was allowed to then.
-            const bool isFirstPage = document && !active_ && command.code == PD_CMD_ACTIVE;
-            if (isFirstPage || (document ? users.MayHaveSpokenFor(document->owner, sender)
-                                         : users.MayLead(sender)))
+            if ((isKept && command.code == PD_CMD_ACTIVE) ||
+                users.HasSay(sender, document ? document->owner : UserId{}))
                 OnCommand(command);
         },
         [&](const pdu_file_handle& handle) {
-            if (sender == UserId{} && handle.value != 0) fileHandles_.push_back(handle.value);
+            if (handle.value != 0 && users.HasSay(sender)) fileHandles_.push_back(handle.value);
         });
     if (!isAnno) return;
     if (const auto anno = decodeAnno(bytes)) OnAnno(anno, sender);

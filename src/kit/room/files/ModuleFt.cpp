@@ -119,7 +119,7 @@ void ModuleFt::OnData(SendFlags, UserId sender, std::string_view bytes) {
 }
 
 void ModuleFt::HandleOffer(const pdu_ft_offer& offer, UserId sender) {
-    if (!routine_.GetUserTable().MayHaveSpokenFor(offer.owner, sender)) return;
+    if (!routine_.GetUserTable().HasSay(sender, offer.owner)) return;
     logInfo("ModuleFt::OnFtReceiveData, handle=", offer.handle, ", size=", offer.size,
             " this=", this);
     const auto [entry, isNew] = files_.try_emplace(offer.handle);
@@ -136,9 +136,7 @@ void ModuleFt::HandleOffer(const pdu_ft_offer& offer, UserId sender) {
 void ModuleFt::HandleWithdraw(const pdu_ft_withdraw& withdraw, UserId sender) {
     if (withdraw.flag != 1) return;
     const auto file = files_.find(withdraw.handle);
-    if (file != files_.end() &&
-        !routine_.GetUserTable().MayHaveSpokenFor(file->second.owner, sender))
-        return;
+    if (file != files_.end() && !routine_.GetUserTable().HasSay(sender, file->second.owner)) return;
     CancelCacheData(withdraw.handle);
     if (IsSaving(withdraw.handle)) CancelRequestCacheData(withdraw.handle);
     files_.erase(withdraw.handle);

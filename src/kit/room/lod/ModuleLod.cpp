@@ -4,6 +4,7 @@
 
 #include "kit/room/config/ConferenceSettings.h"
 #include "kit/room/routine/RoutineCore.h"
+#include "kit/room/users/UserMgr.h"
 
 namespace {
 
@@ -167,7 +168,7 @@ bool ModuleLod::Carry(const LodCommand& command) {
 
 void ModuleLod::OnData(SendFlags, UserId sender, std::string_view bytes) {
     if (moduleTypeOf(bytes) != LodCommand::type) {
-        if (sender == UserId{}) client_.ReceivedData(bytes);
+        if (routine_.GetUserTable().HasSay(sender)) client_.ReceivedData(bytes);
         return;
     }
     decodeModulePdu<LodPdu>(bytes).Dispatch(this, &ModuleLod::OnCommand);

@@ -204,9 +204,10 @@ void ModuleQa::OnData(SendFlags, UserId sender, std::string_view bytes) {
     }
     logInfo("ModuleQa::ReceiveData, zipData lenght=", bytes.size(),
             " , _history_off = ", historyOff.load(), " this=", this);
-    // A small one may unpack to millions of messages, so it is taken from the server only.
-    if (historyOff == 1 || sender != UserId{}) return;
-    worker_.Post([this, copy = std::string(bytes), origin] { UnpackHistory(copy, origin); });
+    if (historyOff == 1 || !routine_.GetUserTable().HasSay(sender)) return;
+    worker_.Post([this, copy = std::string(bytes), fromServer = Origin{{}, classNumber_}] {
+        UnpackHistory(copy, fromServer);
+    });
 }
 
 void ModuleQa::UnpackHistory(std::string_view bytes, Origin origin) {
@@ -239,7 +240,7 @@ void ModuleQa::ProcessData(const QaPdu& pdu, Origin origin) {
     pdu.Dispatch([&](const pdu_qa_question& message) { HandleQuestion(message, origin.sender); },
                  [&](const pdu_qa_answer& message) { HandleAnswer(message, origin.sender); },
                  [&](const pdu_qa_command& message) {
-                     if (routine_.GetUserTable().MayLead(origin.sender)) HandleCommand(message);
+                     if (routine_.GetUserTable().HasSay(origin.sender)) HandleCommand(message);
                  }) ||
         pdu.Dispatch(this, &ModuleQa::HandlePublish, &ModuleQa::HandleReplyingText);
 }
@@ -247,9 +248,11 @@ void ModuleQa::ProcessData(const QaPdu& pdu, Origin origin) {
 /// False for a message in another's name. A participant goes by the one that he has in the roster.
 bool ModuleQa::CheckAuthor(UserId id, std::string& name, UserId sender) const {
     const UserMgr& users = routine_.GetUserTable();
-    if (!users.MaySpeakFor(id, sender)) return false;
-    const UserInfo* author = users.FindUser(id);
-    if (author && !users.SpeaksForStaff(sender)) name = author->name;
+    if (!users.MayWriteFor(id, sender)) return false;
+    if (sender == UserId{}) return true;
+    const auto bearsIt = [&](const UserInfo* user) { return user->name == name; };
+    if (const UserInfo* author = users.FindUser(id)) name = author->name;
+    else if (std::ranges::any_of(users.GetUsers(), bearsIt)) name.clear();
     return true;
 }
 
@@ -259,7 +262,7 @@ void ModuleQa::HandleQuestion(pdu_qa_question message, UserId sender) {
     asked.content = onOneLine(asked.content);
     const auto [entry, isNew] = byId_.try_emplace(asked.id);
     if (!isNew) {
-        if (!routine_.GetUserTable().MaySpeakFor(entry->second->ownerId, sender)) return;
+        if (!routine_.GetUserTable().HasSay(sender, entry->second->ownerId)) return;
         questions_.erase(entry->second);
     }
     entry->second = questions_.insert(questions_.end(), std::move(asked));
@@ -272,8 +275,7 @@ void ModuleQa::HandleAnswer(pdu_qa_answer message, UserId sender) {
     if (!question || !CheckAuthor(answer.ownerId, answer.ownerName, sender)) return;
     answer.content = onOneLine(answer.content);
     const auto given = std::ranges::find(question->answers, answer.id, &CQaAnswer::id);
-    if (given != question->answers.end() &&
-        !routine_.GetUserTable().MaySpeakFor(given->ownerId, sender))
+    if (given != question->answers.end() && !routine_.GetUserTable().HasSay(sender, given->ownerId))
         return;
     std::erase_if(question->answers, [&](const CQaAnswer& old) { return old.id == answer.id; });
     question->answers.push_back(std::move(answer));

@@ -10,7 +10,6 @@ namespace {
 
 constexpr uint32_t ejectReason = 0x10001;
 constexpr SendFlags keptByServer{0x1000};
-constexpr auto joinTakes = 1min;
 
 void addWebCommand(TiXmlDocument& document, ControlOp op, const std::string& myName) {
     const auto add = [&](std::initializer_list<xml::Attribute> attributes) {
@@ -126,10 +125,7 @@ void RoomImpl::OnBroadcastData(SendFlags flags, UserId sender, uint32_t, std::st
 }
 
 void RoomImpl::OnUnicast(SendFlags flags, UserId sender, std::string_view bytes) {
-    if (hasAny(flags, SendFlags::Xml)) return OnXmlMessage(sender, bytes);
-    // Devices and logs are for listed members of the staff alone.
-    const UserInfo* user = users_.FindUser(sender);
-    if (user && user->HasRole(ROLE_STAFF)) OnCommand(bytes);
+    hasAny(flags, SendFlags::Xml) ? OnXmlMessage(sender, bytes) : OnCommand(sender, bytes);
 }
 
 void RoomImpl::OnXmlMessage(UserId sender, std::string_view text) {
@@ -144,25 +140,29 @@ void RoomImpl::OnXmlMessage(UserId sender, std::string_view text) {
     };
     if (type == "rollCall2Ack") {
         const UserId present = namedSender({});
-        if (present != UserId{} && users_.MaySpeakFor(present, sender)) OnRollcallAnswer(present);
+        if (present != UserId{} && users_.HasSay(sender, present)) OnRollcallAnswer(present);
         return;
     }
 
-    // All else is for the staff to say. During the join a notice may come before the roster, or be
-    // from one who has left, as the server keeps some: later, somebody who hides says so.
-    const bool early = !users_.FindUser(sender) && steadyNow() - enteredAt_ < joinTakes;
-    if (!early && !users_.SpeaksForStaff(sender)) return;
+    if (!users_.HasSay(sender)) return;
     if (type == "publicMsg" && !xml::text(ems).empty())
         routine_.Sink<IRoomEvent>()->OnBroadcastMessage(xml::text(ems));
-    if (early) return;
     if (type == "rollCall") OnRollcallRequest(sender, xml::number(ems, "timeout"));
     if (type == "rollCall2")
         OnRollcallRequest(namedSender(class_.rollcallSender), xml::number(ems, "timeout"));
 }
 
-void RoomImpl::OnCommand(std::string_view bytes) {
+// My devices and logs are opened only by listed members of the staff.
+void RoomImpl::OnCommand(UserId sender, std::string_view bytes) {
+    const UserInfo* user = users_.FindUser(sender);
+    const bool isStaff = user && user->HasRole(ROLE_STAFF);
+    const auto may = [&](ControlOp op) {
+        const bool opens = op == ControlOp::OpenMic || op == ControlOp::OpenCamera;
+        return opens ? isStaff : users_.HasSay(sender);
+    };
     decodeModulePdu<ControlPdu>(bytes).Dispatch(
-        [this](const ControlByNode& control) {
+        [&](const ControlByNode& control) {
+            if (!may(control.op)) return;
             logInfo("GcVMRoom.OnReceiveData: type=PDU_TYPE_ROOM_AV_CTRL this=", this);
             if (control.target == NodeId{}) return OnRoomAvControl(control.op, EVERYONE);
             // Any session knows the nodes of the room. One that none knows isn't everyone.
@@ -170,11 +170,13 @@ void RoomImpl::OnCommand(std::string_view bytes) {
                 if (const UserId user = module->FindUser(control.target); user != EVERYONE)
                     return OnRoomAvControl(control.op, user);
         },
-        [this](const ControlByUser& control) {
+        [&](const ControlByUser& control) {
             logInfo("GcVMRoom.OnReceiveData: type=PDU_TYPE_ROOM_AV_CTRL_2 this=", this);
-            OnRoomAvControl(control.op, control.target);
+            if (may(control.op)) OnRoomAvControl(control.op, control.target);
         },
-        [this](const UserLogQuery& query) { OnUserLogQuery(query); });
+        [&](const UserLogQuery& query) {
+            if (isStaff) OnUserLogQuery(query);
+        });
 }
 
 void RoomImpl::OnRoomAvControl(ControlOp op, UserId target) {

@@ -122,7 +122,6 @@ void RoomImpl::OnJoinConfirm(int result, const std::vector<MeetingResource>& res
 
 void RoomImpl::Enter(const std::vector<MeetingResource>& resources) {
     state_ = State::Joined;
-    enteredAt_ = steadyNow();
     for (const MeetingResource& resource : resources) resources_.Add(resource);
     defaultChannel_ = resources_.FindChannel("GEN_ROOM_DEF_CHANN_A");
     // The application still shows the ban, and would never hear of its end if it were dropped here.

@@ -120,6 +120,7 @@ private:
     void OnJoinConfirm(int result, const std::vector<MeetingResource>& resources) override;
     void OnLeaveConfirm(int reason) override;
     void OnLeaveIndication(int reason) override;
+    bool HasSay(UserId sender, UserId user) const override { return users_.HasSay(sender, user); }
     void OnRoster(const std::vector<RosterUpdateItem>& changes) override;
     void OnSessionIndication(uint16_t type, IMeetingSession* session, bool last) override;
     void OnUpdateRoomData(const std::vector<MeetingResourceUpdate>& updates) override;
@@ -170,7 +171,7 @@ private:
     bool SendToAll(SendFlags flags, std::string_view bytes, bool reliable = false);
     bool ControlWebUser(ControlOp op, UserId target);
     void OnXmlMessage(UserId sender, std::string_view text);
-    void OnCommand(std::string_view bytes);
+    void OnCommand(UserId sender, std::string_view bytes);
     void OnRoomAvControl(ControlOp op, UserId target);
     void OnUserLogQuery(const UserLogQuery& query);
     void OnRollcallRequest(UserId sender, int seconds);
@@ -184,7 +185,6 @@ private:
     ClassState class_;
     uint32_t defaultChannel_ = 0;
     uint32_t myStatus_ = 0;
-    CTimeValueWrapper enteredAt_{};
 
     // Of the roll call that I have made. Times are seconds since 1970.
     std::map<UserId, RollcallEntry> rollcall_;

@@ -51,7 +51,7 @@ void RoomImpl::OnUserRole(UserChange<UserId> change, uint32_t role) {
     logInfo("RoomImpl::OnUserRole: userId=", change.user, ", role=", role & 0xff,
             ", llSetUserID=", change.by, " this=", this);
     UserInfo* user = users_.FindUser(change.user);
-    if (!user || !users_.SpeaksForStaff(change.by)) return;
+    if (!user || !users_.HasSay(change.by)) return;
     user->role = role;
     if (user == &users_.Me()) routine_.GetConfig().launch.me.role = role; // for the next join
     ReportUser(*user, USER_UPDATE_ROLE);
@@ -60,7 +60,7 @@ void RoomImpl::OnUserRole(UserChange<UserId> change, uint32_t role) {
 void RoomImpl::OnUserPriviledge(UserChange<UserId> change, uint64_t privilege) {
     logInfo("RoomImpl::OnUserPriviledge: userId=", change.user, " this=", this);
     UserInfo* user = users_.FindUser(change.user);
-    if (!user || !users_.SpeaksForStaff(change.by)) return;
+    if (!user || !users_.HasSay(change.by)) return;
     user->privilege = privilege;
     ReportUser(*user, USER_UPDATE_PRIVILEGE);
 }
@@ -69,7 +69,7 @@ void RoomImpl::OnStatus(UserChange<UserId> change, uint32_t status) {
     logInfo("RoomImpl::OnStatus: userId=", change.user, ", llOperatorUserID=", change.by,
             ", dwStatus=", status, " this=", this);
     UserInfo* known = users_.FindUser(change.user);
-    if (!known || !users_.MaySpeakFor(change.user, change.by)) return;
+    if (!known || !users_.HasSay(change.by, change.user)) return;
     const uint32_t changed = std::exchange(known->status, status) ^ status;
     const UserInfo user = *known;
     ReportUser(user, USER_UPDATE_STATUS);
@@ -107,7 +107,6 @@ void RoomImpl::OnEjectUserEx(UserChange<UserId> change, uint32_t value) {
 }
 
 void RoomImpl::OnEjected(UserChange<UserId> change, bool withReason) {
-    if (change.user == users_.Me().id && state_ == State::Joined &&
-        users_.SpeaksForStaff(change.by))
+    if (change.user == users_.Me().id && state_ == State::Joined && users_.HasSay(change.by))
         routine_.OnEjected(withReason);
 }

@@ -32,24 +32,16 @@ std::vector<const UserInfo*> UserMgr::GetUsers() const {
     return users;
 }
 
-bool UserMgr::SpeaksForStaff(UserId sender) const {
+bool UserMgr::HasSay(UserId sender, UserId owner) const {
     const UserInfo* user = FindUser(sender);
-    return sender == UserId{} || (user && user->HasRole(ROLE_STAFF));
+    return !user || user == &me_ || sender == owner || user->HasRole(ROLE_STAFF) ||
+           (user->privilege & ~privileges_.GetRoleBits(user->role));
 }
 
-bool UserMgr::MaySpeakFor(UserId author, UserId sender) const {
-    const UserInfo* user = FindUser(author);
-    return sender == author || SpeaksForStaff(sender) ||
-           (sender == UNLISTED_USER && (!user || user->HasRole(ROLE_WEB_ATTENDEE)));
-}
-
-bool UserMgr::MayHaveSpokenFor(UserId author, UserId sender) const {
-    return !FindUser(sender) || MaySpeakFor(author, sender);
-}
-
-bool UserMgr::MayLead(UserId sender) const {
-    const UserInfo* user = FindUser(sender);
-    return !user || user->HasRole(ROLE_STAFF);
+bool UserMgr::MayWriteFor(UserId author, UserId sender) const {
+    const UserInfo* named = FindUser(author);
+    const bool nameIsFree = !named || named->HasRole(ROLE_WEB_ATTENDEE);
+    return HasSay(sender, author) && (nameIsFree || sender == UserId{} || FindUser(sender));
 }
 
 void UserMgr::SetMyId(UserId id) {

@@ -19,18 +19,15 @@ public:
     UserInfo* FindUser(UserId id);
     std::vector<const UserInfo*> GetUsers() const; // by id
 
-    /// A listed member of the staff, or the server.
-    bool SpeaksForStaff(UserId sender) const;
-    /// Whether to believe the sender that what he sends is the author's. Staff and server hand on
-    /// what others have said. Of what the server keeps, they aren't always named as the senders,
-    /// nor are those at a browser of what they say.
-    bool MaySpeakFor(UserId author, UserId sender) const;
-    /// The same for a session whose messages the server keeps: who sent one may have left, or lost
-    /// the connection since from which it comes.
-    bool MayHaveSpokenFor(UserId author, UserId sender) const;
-    /// Whether to believe the sender what bears no name, and so passes for the teacher's. False for
-    /// a listed participant who isn't of the staff.
-    bool MayLead(UserId sender) const;
+    /// Whether to do what the sender says about what is the owner's; what has none is the
+    /// teacher's. The server hands on only what it allows. So only somebody listed is refused, who
+    /// has no role of the staff and no rights beyond those of his role. My own id stands on the
+    /// server's answers.
+    bool HasSay(UserId sender, UserId owner = {}) const;
+    /// The same for a text that says itself who wrote it. Somebody unlisted, unless he is the
+    /// server, gives it the name of nobody listed but of those at a browser, who have no sender of
+    /// their own.
+    bool MayWriteFor(UserId author, UserId sender) const;
 
     void SetMyId(UserId id);
     void SetMyPrivilege(uint64_t privilege) { me_.privilege = privilege; }

@@ -287,8 +287,7 @@ void ModuleVideo::OnCommand(UserId sender, std::string_view bytes) {
 
     const bool mineIsActive = activeChannel_ == myChannel_;
     const auto follow = [&](const auto& notice) {
-        // Not every server of the class is known by its id.
-        if (routine_.GetUserTable().MayLead(sender))
+        if (routine_.GetUserTable().HasSay(sender))
             WhenActiveChange(notice.channelId, notice.active);
     };
     pdu.Dispatch(

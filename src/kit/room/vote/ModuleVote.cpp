@@ -264,7 +264,7 @@ void ModuleVote::OnData(SendFlags, UserId sender, std::string_view bytes) {
         [&](const pdu_vote_posturl& message) {
             logInfo("ModuleVote::recieveVoteData: PDU_TYPE_VOTE_POSTURL, sender=", sender,
                     " this=", this);
-            if (routine_.GetUserTable().MayLead(sender))
+            if (routine_.GetUserTable().HasSay(sender))
                 routine_.Sink<IVoteEvent>()->OnVotePostUrl(message.url, {});
         },
         [&](const pdu_vote_command& message) {
@@ -273,10 +273,10 @@ void ModuleVote::OnData(SendFlags, UserId sender, std::string_view bytes) {
             if (message.command == VOTE_CMD_FEEDBACK || message.command == CARD_CMD_SUBMIT)
                 return HandleSubmission(message, sender);
             const UserMgr& users = routine_.GetUserTable();
-            if (!users.MayHaveSpokenFor(message.owner, sender)) return;
+            if (!users.HasSay(sender, message.owner)) return;
             if (message.command < CARD_CMD_PUBLISH) {
                 if (IsReady()) HandleVoteCommand(message, sender);
-            } else if (users.MayLead(sender)) {
+            } else if (users.HasSay(sender)) {
                 HandleCardCommand(message);
             }
         });
@@ -284,7 +284,7 @@ void ModuleVote::OnData(SendFlags, UserId sender, std::string_view bytes) {
 
 void ModuleVote::HandleVoteCommand(const pdu_vote_command& message, UserId sender) {
     const auto mayChange = [&](const CVoteGroup* group) {
-        return !group || routine_.GetUserTable().MayHaveSpokenFor(group->owner, sender);
+        return !group || routine_.GetUserTable().HasSay(sender, group->owner);
     };
     if (message.command == VOTE_CMD_NEW) {
         for (CVoteGroup& group : DecodeVoteXml(message.xml, true)) {
@@ -326,7 +326,7 @@ void ModuleVote::HandleCardCommand(const pdu_vote_command& message) {
 
 void ModuleVote::HandleSubmission(const pdu_vote_command& message, UserId sender) {
     const auto isSenders = [&](const xml::Element* element) {
-        return routine_.GetUserTable().MaySpeakFor(userOf(element), sender);
+        return routine_.GetUserTable().HasSay(sender, userOf(element));
     };
     const auto modules = xml::parseAll(message.xml);
     if (modules.empty() || !isSenders(modules[0].get())) return;
