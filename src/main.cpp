@@ -35,8 +35,6 @@ static void joinDesktop() {
 /// second one would write the same files.
 int main(int count, char** arguments) {
     platform::tuneHeaps();
-    // OpenAL would tell the terminal of each kind of sound card that isn't there.
-    setenv("ALSOFT_LOGLEVEL", "0", 0);
     // For the web page, once one opens. Only where OpenGL draws: it loads the graphics driver.
     QGuiApplication::setAttribute(Qt::AA_ShareOpenGLContexts, !ui::drawsInSoftware());
     QGuiApplication::setApplicationName("corvina");

@@ -18,7 +18,7 @@ TEST(FirstFrame, WaitsForNoLibraryThatItDoesNotShow) {
     ASSERT_TRUE(loaded.contains("/libQt6Quick."));
     for (const QByteArray name :
          {"avcodec", "avutil", "swscale", "swresample", "x264", "speex", "faad", "webrtc",
-          "SoundTouch", "openal", "mpv", "v4l", "ZXing", "ssl", "crypto", "Qt6WebEngine"})
+          "SoundTouch", "pulse", "asound", "mpv", "v4l", "ZXing", "ssl", "crypto", "Qt6WebEngine"})
         EXPECT_FALSE(loaded.contains("/lib" + name)) << name.constData();
 }
 

@@ -27,7 +27,6 @@ private:
 
     std::vector<std::string> GetOutputNames() override { return {}; }
     std::vector<std::string> GetInputNames() override { return {"lesson"}; }
-    std::unique_ptr<ISoundOutput> OpenOutput(const std::string&) override { return nullptr; }
     std::unique_ptr<ISoundStream> Play(const std::string&, size_t, Fill) override {
         return nullptr;
     }

@@ -9,29 +9,22 @@
 
 #include "kit/base/codec/Sound.h"
 
-/// Plays block after block. One thread at a time uses it; deleting it closes the device.
-class ISoundOutput {
-public:
-    virtual ~ISoundOutput() = default;
-
-    /// Copies the block and plays it behind the others, also after a Stop or when they ran out.
-    /// Answers 0 or the device's error. Played blocks are freed as it goes.
-    virtual int Queue(std::span<const int16_t> samples) = 0;
-    /// The blocks that aren't played to their end yet.
-    virtual int GetQueueLength() = 0;
-    /// Drops what waits.
-    virtual void Stop() = 0;
-};
-
 /// A device that calls back on a thread of its own until this is deleted, which waits for a running
-/// call. When the device goes away, the calls pause until it is there again.
+/// call and for nothing else. While there is no device, or it doesn't answer, the calls pause.
 class ISoundStream {
 public:
+    enum class Device : uint8_t { Sought, Open, None };
+
     virtual ~ISoundStream() = default;
+    virtual Device GetDevice() const { return Device::Open; }
 };
 
-/// The sound devices of the machine. An empty name is the default device; what can't be opened is
-/// null. Nothing is loaded before the first call.
+inline ISoundStream::Device stateOf(const std::unique_ptr<ISoundStream>& stream) {
+    return stream ? stream->GetDevice() : ISoundStream::Device::None;
+}
+
+/// The sound devices of the machine. An empty name is the default device, also when another one
+/// becomes it. What another program plays is no input. Nothing is loaded before the first call.
 class ISoundSystem {
 public:
     using Fill = std::function<void(std::span<int16_t>)>;
@@ -47,7 +40,7 @@ public:
     virtual std::vector<std::string> GetOutputNames() = 0;
     virtual std::vector<std::string> GetInputNames() = 0;
 
-    virtual std::unique_ptr<ISoundOutput> OpenOutput(const std::string& name) = 0;
+    // Null for a system that has no such device. The machine's seeks one until it is there.
     /// Asks for blocks of that many samples, a few ahead of what is heard.
     virtual std::unique_ptr<ISoundStream> Play(const std::string& name, size_t block,
                                                Fill fill) = 0;

@@ -4,6 +4,7 @@
 #include "kit/facade/views/OVDocView.h"
 #include "kit/facade/views/OVVideoView.h"
 #include "platform/core/Callback.h"
+#include "platform/view/screens/Dialogs.h"
 
 using namespace std::chrono_literals;
 
@@ -20,6 +21,10 @@ void LXOVVideoLiveView::forgetDisplay() {
 void LXOVVideoLiveView::endStall() {
     nextPicture_.stop();
     if (std::exchange(isStalled_, false)) call(onStall, false);
+}
+
+void LXOVVideoLiveView::isMicrophoneAvailable(OVBroadcastManager&, bool available) {
+    if (!available) ui::toast("没有找到麦克风，老师听不到你说话");
 }
 
 void LXOVVideoLiveView::didUserJoinVideo(OVBroadcastManager& manager, const OVUserInfo& user) {

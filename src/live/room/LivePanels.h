@@ -21,6 +21,8 @@ public:
 
     void forgetDisplay(); // the class is left or lost, which reports no end of anything
 
+    void isMicrophoneAvailable(OVBroadcastManager&, bool available) override;
+
     void didUserJoinVideo(OVBroadcastManager& manager, const OVUserInfo& user) override;
     void didUserQuitVideo(OVBroadcastManager& manager, qint64 userID) override;
     void didSetVideo(OVBroadcastManager& manager, const OVUserInfo& user, bool active) override;

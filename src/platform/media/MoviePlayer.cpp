@@ -35,10 +35,7 @@ MoviePlayer::MoviePlayer(const QRectF& frame) : PictureSurface(frame), next_(new
     });
 }
 
-MoviePlayer::~MoviePlayer() {
-    close();
-    if (next_) next_->close();
-}
+MoviePlayer::~MoviePlayer() = default;
 
 void MoviePlayer::setContentUrl(const QUrl& url) {
     url_ = url;
@@ -49,7 +46,7 @@ void MoviePlayer::prepareToPlay() {
     if (playback_) return;
     duration_ = 0;
     turn_ = std::make_shared<char>();
-    playback_ = next_ ? std::exchange(next_, nullptr).get() : new Playback;
+    playback_ = next_ ? std::move(next_) : std::make_unique<Playback>();
     sendWishes();
     playback_->open(sourceOf(url_), [this] { takeStatus(); });
 }
@@ -97,7 +94,7 @@ void MoviePlayer::takeStatus() {
     if (std::exchange(duration_, status.duration) <= 0 && duration_ > 0) durationAvailable();
     if (turn.expired() || status.stage == Stage::Opening) return;
 
-    if (!next_) next_ = new Playback; // no sooner, or it would hold this one up
+    if (!next_) next_ = std::make_unique<Playback>(); // no sooner, or it would hold this one up
     if (status.stage == Stage::Failed) return finish(Finish::Error);
     const auto state = status.stage == Stage::Stalled ? LoadState::Stalled : LoadState::Playable;
     if (std::exchange(loadState_, state) != state) loadStateChanged();
@@ -121,7 +118,7 @@ void MoviePlayer::finish(Finish reason) {
 
 void MoviePlayer::close() {
     position_ = currentPlaybackTime();
-    if (playback_) std::exchange(playback_, nullptr)->close();
+    playback_.reset();
     turn_ = std::make_shared<char>();
     loadState_ = LoadState::Unknown;
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QPointer>
 #include <QUrl>
 
 #include "platform/core/Signal.h"
@@ -61,9 +60,9 @@ private:
     QSize room() const;
 
     QUrl url_;
-    QPointer<platform::Playback> playback_; // null while no movie is open
-    QPointer<platform::Playback> next_;     // gets ready for the movie to come
-    std::shared_ptr<const void> turn_;      // replaced whenever a movie is opened or closed
+    std::unique_ptr<platform::Playback> playback_; // null while no movie is open
+    std::unique_ptr<platform::Playback> next_;     // gets ready for the movie to come
+    std::shared_ptr<const void> turn_;             // replaced whenever a movie is opened or closed
     LoadState loadState_ = LoadState::Unknown;
     PlaybackState playbackState_ = PlaybackState::Stopped;
     double duration_ = 0;

@@ -50,10 +50,11 @@ constexpr std::tuple<Property, const char*, mpv_format> observed[] = {
 constexpr quint64 seekTag = 1;
 constexpr double nearEnd = 3; // seconds: durations are often a little off
 
-/// Outputs that find nothing take long over it and complain on the terminal; only PulseAudio, which
-/// PipeWire speaks too, fails quietly.
-const char* soundOutputs() {
-    return deviceFiles("/dev/snd", {"pcm*p"}).isEmpty() ? "pulse" : "pulse,alsa";
+/// A server that doesn't answer would hold up the movie. Without one or a card it plays silently.
+const char* soundOutput(CSoundServerWatch::Server server) {
+    using enum CSoundServerWatch::Server;
+    if (server == Answers) return "pulse";
+    return server == Silent || deviceFiles("/dev/snd", {"pcm*p"}).isEmpty() ? "null" : "alsa";
 }
 
 void call(void* function) { (*static_cast<std::function<void()>*>(function))(); }
@@ -73,6 +74,7 @@ MpvEngine::MpvEngine(std::function<void()> wake)
 }
 
 MpvEngine::~MpvEngine() {
+    watch_.reset();
     if (renderer_) mpv_->render_context_free(renderer_);
     if (core_) mpv_->terminate_destroy(core_);
 }
@@ -82,7 +84,7 @@ bool MpvEngine::startCore() {
     core_ = mpv_->create();
     if (!core_) return false;
     for (const auto& [name, value] : options) mpv_->set_option_string(core_, name, value);
-    mpv_->set_option_string(core_, "ao", soundOutputs());
+    mpv_->set_option_string(core_, "ao", soundOutput(soundsWith_));
     if (mpv_->initialize(core_) < 0) return false;
 
     mpv_render_param inMemory[] = {
@@ -100,6 +102,10 @@ void MpvEngine::open(const QByteArray& source) {
     if (source.isEmpty()) {
         hasFailed_ = true;
     } else {
+        watch_.emplace([this](Server server) {
+            server_ = server;
+            wake_();
+        });
         command({"loadfile", source});
     }
 }
@@ -122,6 +128,8 @@ std::optional<double> MpvEngine::step(const Playback::Wishes& wishes) {
 }
 
 void MpvEngine::apply(const Playback::Wishes& wishes) {
+    if (const Server server = server_; std::exchange(soundsWith_, server) != server)
+        command({"set", "ao", soundOutput(server)});
     if (hasStarted_ && !seeking_ && wishes.seek && wishes.seek != reached_) {
         seeking_ = wishes.seek;
         command({"seek", QByteArray::number(*seeking_, 'f', 3), "absolute"}, seekTag);

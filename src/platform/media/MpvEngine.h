@@ -1,5 +1,8 @@
 #pragma once
 
+#include <atomic>
+
+#include "kit/sound/CSoundServerWatch.h"
 #include "platform/media/Playback.h"
 
 struct mpv_event;
@@ -39,6 +42,11 @@ private:
     std::function<void()> wake_;
     mpv_handle* core_ = nullptr;
     mpv_render_context* renderer_ = nullptr;
+
+    using Server = CSoundServerWatch::Server;
+    std::atomic<Server> server_{Server::Silent};
+    Server soundsWith_ = Server::Silent;
+    std::optional<CSoundServerWatch> watch_; // while a movie is open
 
     std::optional<Playback::Wishes> applied_;
     std::optional<double> seeking_;

@@ -18,7 +18,7 @@ public:
     bool hasMicrophone = true;
 
     bool isRecording() { return count(&Device::take) > 0; }
-    bool isPlaying() { return count(&Device::plays) > 0; }
+    bool isPlaying() { return count(&Device::fill) > 0; }
 
     /// Into every open microphone, which passes on whole blocks.
     void speak(std::span<const int16_t> samples) {
@@ -40,16 +40,15 @@ public:
         std::scoped_lock lock(lock_);
         std::vector<int16_t> heard(count);
         for (Device* device : devices_) {
-            if (!device->plays) continue;
-            while (device->fill && device->samples.size() < count) {
+            if (!device->fill) continue;
+            while (device->samples.size() < count) {
                 std::vector<int16_t> block(device->block);
                 device->fill(block);
-                device->Queue(block);
+                device->samples.insert(device->samples.end(), block.begin(), block.end());
             }
-            for (size_t i = 0; i < count && !device->samples.empty(); ++i) {
-                heard[i] = static_cast<int16_t>(heard[i] + device->samples.front());
+            for (int16_t& sample : heard) {
+                sample = static_cast<int16_t>(sample + device->samples.front());
                 device->samples.pop_front();
-                if (--device->blocks.front() == 0) device->blocks.pop_front();
             }
         }
         return heard;
@@ -62,9 +61,6 @@ public:
         return std::vector<std::string>(hasMicrophone ? 1 : 0, "hand microphone");
     }
 
-    std::unique_ptr<ISoundOutput> OpenOutput(const std::string&) override {
-        return hasSpeaker ? std::make_unique<Device>(*this, 0, nullptr, nullptr) : nullptr;
-    }
     std::unique_ptr<ISoundStream> Play(const std::string&, size_t block, Fill fill) override {
         return hasSpeaker ? std::make_unique<Device>(*this, block, fill, nullptr) : nullptr;
     }
@@ -73,7 +69,7 @@ public:
     }
 
 private:
-    struct Device final : ISoundOutput, ISoundStream {
+    struct Device final : ISoundStream {
         Device(HandSound& owner, size_t block, Fill fill, Take take)
             : owner(owner), block(block), fill(std::move(fill)), take(std::move(take)) {
             std::scoped_lock lock(owner.lock_);
@@ -84,29 +80,16 @@ private:
             owner.devices_.remove(this);
         }
 
-        int Queue(std::span<const int16_t> more) override {
-            std::scoped_lock lock(owner.lock_);
-            samples.insert(samples.end(), more.begin(), more.end());
-            if (!more.empty()) blocks.push_back(more.size());
-            return 0;
-        }
-        int GetQueueLength() override {
-            std::scoped_lock lock(owner.lock_);
-            return static_cast<int>(blocks.size());
-        }
-        void Stop() override {
-            std::scoped_lock lock(owner.lock_);
-            samples.clear();
-            blocks.clear();
+        ISoundStream::Device GetDevice() const override {
+            using enum ISoundStream::Device;
+            return (take ? owner.hasMicrophone : owner.hasSpeaker) ? Open : None;
         }
 
         HandSound& owner;
         const size_t block;
         const Fill fill;
         const Take take;
-        const bool plays = !take;
         std::deque<int16_t> samples;
-        std::deque<size_t> blocks; // what is left of each
     };
 
     ptrdiff_t count(auto member) {

@@ -133,9 +133,20 @@ int CVmAudioEngine::MuteMic(bool mute) {
 
 int CVmAudioEngine::Opened(Side& side, bool success) {
     side.started = success;
+    side.reported = ISoundStream::Device::Sought;
     if (success) (sink_->*side.saveDefault)(side.current->GetGuid());
-    Report(side, success ? AUDIO_DEVICE_OPENED : AUDIO_DEVICE_NONE);
+    if (success) Follow(side);
+    else Report(side, AUDIO_DEVICE_NONE);
     return success ? RESULT_OK : RESULT_FAILURE;
+}
+
+// A device may open only after its start, be unplugged and come back.
+void CVmAudioEngine::Follow(Side& side) {
+    const ISoundStream::Device now = (*voice_.*side.getState)();
+    if (!side.started || now == ISoundStream::Device::Sought ||
+        std::exchange(side.reported, now) == now)
+        return;
+    Report(side, now == ISoundStream::Device::Open ? AUDIO_DEVICE_OPENED : AUDIO_DEVICE_NONE);
 }
 
 int CVmAudioEngine::SendData(int, std::span<const uint8_t> packet) {
@@ -301,6 +312,9 @@ void CVmAudioEngine::OnTimer(CTimerWrapper* timer) {
 // Each report may be the one on which the user leaves the class.
 void CVmAudioEngine::ReportLevels() {
     const std::weak_ptr alive = voice_;
+    for (Side* side : {&mic_, &speaker_})
+        if (!alive.expired()) Follow(*side);
+    if (alive.expired()) return;
     const uint16_t in = reported(voice_->GetInputLevel());
     const uint16_t out = reported(voice_->GetOutputLevel(IVOE_Engine::allChannels));
     const auto speakers = slots_->TakeLevels();

@@ -106,9 +106,11 @@ private:
         void (IAudioEngineSink::*const saveDefault)(const std::string&);
         void (IAudioEngineSink::*const queryDefault)(std::string&);
         int (IVOE_Engine::*const setDevice)(int, const std::string&);
+        ISoundStream::Device (IVOE_Engine::*const getState)();
 
         std::unique_ptr<CVmDeviceManager> devices{};
         bool started = false;
+        ISoundStream::Device reported = ISoundStream::Device::Sought; // while it is started
         CDevice* current = nullptr;
         CDevice* tested = nullptr;
         CWaveLevelIndication* levels = nullptr;
@@ -129,6 +131,7 @@ private:
     bool UseActiveDevice(Side& side);
     bool Select(Side& side, const CDevice* device);
     int Opened(Side& side, bool success);
+    void Follow(Side& side);
 
     int SendData(int channel, std::span<const uint8_t> packet) override;
     void OnDeviceAddNotice(CDevice* device, int count) override;
@@ -151,10 +154,11 @@ private:
     IAudioEngineSink* sink_ = nullptr;
     CVmIOSVoiceDeviceMgr deviceList_;
     Side mic_{&IAudioEngineSink::OnMicDeviceStatusNotify, &IAudioEngineSink::SaveDefaultMic,
-              &IAudioEngineSink::QueryDefaultMic, &IVOE_Engine::SetRecordDevice};
+              &IAudioEngineSink::QueryDefaultMic, &IVOE_Engine::SetRecordDevice,
+              &IVOE_Engine::GetMicrophone};
     Side speaker_{&IAudioEngineSink::OnSpeakerDeviceStatusNotify,
                   &IAudioEngineSink::SaveDefaultSpeaker, &IAudioEngineSink::QueryDefaultSpeaker,
-                  &IVOE_Engine::SetPlayoutDevice};
+                  &IVOE_Engine::SetPlayoutDevice, &IVOE_Engine::GetSpeaker};
     bool speakerMuted_ = false;
     CTimerWrapper levelTimer_;
 

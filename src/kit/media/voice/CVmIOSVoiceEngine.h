@@ -54,6 +54,8 @@ public:
     int PauseReader(int channel, bool pause) override;
     int StopReader(int channel) override;
 
+    ISoundStream::Device GetMicrophone() override { return capture_->GetMicrophone(); }
+    ISoundStream::Device GetSpeaker() override { return playback_->GetSpeaker(); }
     int GetInputLevel() override { return inputLevel_; }
     int GetOutputLevel(int channel) override { return playback_->GetOutputLevel(channel); }
 

@@ -6,7 +6,6 @@
 #include "kit/media/voice/IVOE_Engine.h"
 #include "kit/media/voice/core/CPlayChannel.h"
 #include "kit/media/voice/core/CSendChannel.h"
-#include "kit/sound/ISoundSystem.h"
 
 /// Channels between the sound devices and RTP. A device is open for as long as a channel uses it.
 class CVoiceEngineBase : public IVOE_Engine {
@@ -48,6 +47,8 @@ public:
     int GetInputLevel() override;
     int GetOutputLevel(int channel) override;
 
+    ISoundStream::Device GetMicrophone() override { return stateOf(microphone_); }
+    ISoundStream::Device GetSpeaker() override { return stateOf(speaker_); }
     int SetRecordDevice(int index, const std::string& guid) override;
     int SetPlayoutDevice(int index, const std::string& guid) override;
 

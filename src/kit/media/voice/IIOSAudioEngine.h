@@ -4,7 +4,7 @@
 #include <memory>
 #include <span>
 
-class ISoundSystem;
+#include "kit/sound/ISoundSystem.h"
 
 class IIOSAudioEngineSink {
 public:
@@ -23,6 +23,7 @@ public:
     /// These wait for a running call of the sink.
     virtual void PauseCapture() = 0;
     virtual void StopCapture() = 0;
+    virtual ISoundStream::Device GetMicrophone() const = 0;
 };
 
 /// Without devices of its own it takes the machine's.

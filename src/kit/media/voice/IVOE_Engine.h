@@ -5,6 +5,7 @@
 #include <string>
 
 #include "kit/media/voice/IVoiceObject.h"
+#include "kit/sound/ISoundSystem.h"
 
 /// Called on the threads of the devices.
 class IVOE_EngineSink {
@@ -65,6 +66,10 @@ public:
     // From 0 to 9.
     virtual int GetInputLevel() = 0;
     virtual int GetOutputLevel(int channel) = 0;
+
+    // What became of the devices that were started.
+    virtual ISoundStream::Device GetMicrophone() = 0;
+    virtual ISoundStream::Device GetSpeaker() = 0;
 
     // What follows is without effect in an engine that doesn't have it.
 

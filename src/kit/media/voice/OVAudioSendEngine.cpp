@@ -1,5 +1,4 @@
 #include "kit/media/voice/IIOSAudioEngine.h"
-#include "kit/sound/ISoundSystem.h"
 
 namespace {
 
@@ -19,6 +18,7 @@ public:
     // Closed for a pause, too: the system shows the user an open microphone as one that listens.
     void PauseCapture() override { queue_.reset(); }
     void StopCapture() override { queue_.reset(); }
+    ISoundStream::Device GetMicrophone() const override { return stateOf(queue_); }
 
 private:
     IIOSAudioEngineSink& audioDataSender_;

@@ -1,7 +1,6 @@
 #include "kit/replay-facade/player/HYOpenALHelper.h"
 
 #include <cstring>
-#include <numeric>
 
 #include "kit/base/core/CLogWrapper.h"
 #include "kit/sound/ISoundSystem.h"
@@ -10,6 +9,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
+constexpr size_t deviceBlock = soundRate * 20 / 1000;
 constexpr size_t mostToSpare = soundRate * 100 / 1000;
 
 } // namespace
@@ -18,7 +18,9 @@ HYOpenALHelper::HYOpenALHelper() = default;
 HYOpenALHelper::~HYOpenALHelper() = default;
 
 bool HYOpenALHelper::initOpenAL() {
-    if (!output_) output_ = ISoundSystem::Instance().OpenOutput("");
+    if (!output_)
+        output_ =
+            ISoundSystem::Instance().Play("", deviceBlock, [this](auto samples) { fill(samples); });
     if (!output_) {
         logWarn("HYOpenALHelper::initOpenAL, no sound output");
         return false;
@@ -33,32 +35,48 @@ void HYOpenALHelper::insertPCMDataToQueue(std::span<const uint8_t> block) {
     if (!output_) return;
     std::memcpy(samples.data(), block.data(), samples.size() * sizeof(int16_t));
 
-    const size_t waiting = waitingSamples();
+    const std::scoped_lock lock(lock_);
+    size_t waiting = 0; // behind the block that is being played
+    for (size_t next = 1; next < blocks_.size(); ++next) waiting += blocks_[next].size();
     leastWaiting_ = std::min(waiting, leastWaiting_.value_or(waiting));
-    if (const int error = output_->Queue(samples))
-        return logWarn("将缓存区插入队列发生错误, 错误信息: ", error);
-    blocks_.push_back(samples.size());
+    blocks_.push_back(std::move(samples));
 }
 
 void HYOpenALHelper::stop() {
-    if (output_) output_->Stop();
+    const std::scoped_lock lock(lock_);
     blocks_.clear();
+    played_ = 0;
     leastWaiting_.reset();
 }
 
-int HYOpenALHelper::queueLength() { return output_ ? output_->GetQueueLength() : 0; }
-
-void HYOpenALHelper::getInfo() {
-    logInfo("process = ", std::ssize(blocks_) - queueLength(), ", queued = ", blocks_.size());
+int HYOpenALHelper::queueLength() {
+    const std::scoped_lock lock(lock_);
+    return static_cast<int>(blocks_.size());
 }
 
-/// Behind the block that is being played.
-size_t HYOpenALHelper::waitingSamples() {
-    for (const int queued = queueLength(); std::ssize(blocks_) > queued;) blocks_.pop_front();
-    return blocks_.empty() ? 0 : std::accumulate(blocks_.begin() + 1, blocks_.end(), size_t(0));
+void HYOpenALHelper::getInfo() { logInfo("queued = ", queueLength()); }
+
+/// Silence where nothing waits.
+void HYOpenALHelper::fill(std::span<int16_t> samples) {
+    const std::scoped_lock lock(lock_);
+    while (!samples.empty() && !blocks_.empty()) {
+        const auto rest = std::span(blocks_.front()).subspan(played_);
+        const size_t count = std::min(rest.size(), samples.size());
+        std::ranges::copy(rest.first(count), samples.begin());
+        samples = samples.subspan(count);
+        played_ += count;
+        if (count < rest.size()) break;
+        blocks_.pop_front();
+        played_ = 0;
+    }
+    std::ranges::fill(samples, 0);
 }
 
 // Blocks come in bursts; what was never needed in a whole second is delay.
 void HYOpenALHelper::cleanBuffers() {
-    if (std::exchange(leastWaiting_, {}).value_or(0) > mostToSpare) stop();
+    const auto least = [this] {
+        const std::scoped_lock lock(lock_);
+        return std::exchange(leastWaiting_, {});
+    }();
+    if (least.value_or(0) > mostToSpare) stop();
 }

@@ -2,12 +2,14 @@
 
 #include <deque>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <span>
+#include <vector>
 
 #include "platform/core/Clock.h"
 
-class ISoundOutput;
+class ISoundStream;
 
 /// Plays the sound of a replay as it arrives: mono, 16 bits, 16 kHz. The device is open as long as
 /// this lives; without one the sound is dropped.
@@ -22,15 +24,17 @@ public:
     bool initOpenAL();
     void insertPCMDataToQueue(std::span<const uint8_t> block); // and plays, also after stop()
     void stop();                                               // drops what waits
-    int queueLength();                                         // blocks not yet played to their end
-    void getInfo(); // logs how many blocks are queued, and played of those
+    int queueLength();                                         // blocks not played to their end
+    void getInfo();                                            // logs that
 
 private:
-    size_t waitingSamples();
+    void fill(std::span<int16_t> samples); // on the device's thread
     void cleanBuffers();
 
-    std::unique_ptr<ISoundOutput> output_;
-    std::deque<size_t> blocks_;          // the samples of each that is queued
+    std::mutex lock_; // for what waits
+    std::deque<std::vector<int16_t>> blocks_;
+    size_t played_ = 0;                  // samples of the first block
     std::optional<size_t> leastWaiting_; // when a block came, in this second
     platform::Timer timer_;
+    std::unique_ptr<ISoundStream> output_;
 };

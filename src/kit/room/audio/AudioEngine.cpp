@@ -41,9 +41,16 @@ bool AudioEngine::ReceiveData(SendFlags flags, std::string_view packet) {
     return engine_ && engine_->ReceiveData(static_cast<uint32_t>(flags), package) == RESULT_OK;
 }
 
-bool AudioEngine::StartMic() { return engine_ && engine_->StartMic() == RESULT_OK; }
+bool AudioEngine::StartMic() {
+    micStarted_ = true; // who hears that it is open may stop it at once
+    if (engine_ && engine_->StartMic() == RESULT_OK) return true;
+    return micStarted_ = false;
+}
 
-bool AudioEngine::StopMic() { return engine_ && engine_->StopMic() == RESULT_OK; }
+bool AudioEngine::StopMic() {
+    micStarted_ = false;
+    return engine_ && engine_->StopMic() == RESULT_OK;
+}
 
 bool AudioEngine::MuteMic(bool mute) { return engine_ && engine_->MuteMic(mute) == RESULT_OK; }
 

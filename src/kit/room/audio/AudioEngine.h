@@ -23,6 +23,8 @@ public:
 
     bool StartMic();
     bool StopMic();
+    /// Also while there is none: it opens once it is there.
+    bool IsMicStarted() const { return micStarted_; }
     bool MuteMic(bool mute);
     bool SetMicVolume(uint16_t volume);
     uint16_t GetMicVolume();
@@ -72,6 +74,7 @@ private:
     std::shared_ptr<IAudioEngine> engine_;
     Device mic_;
     Device speaker_;
+    bool micStarted_ = false;
     bool destructing_ = false;
     std::map<uint32_t, Speaker> speakers_; // by source id
     CTimerWrapper silenceTimer_;

@@ -52,7 +52,7 @@ void ModuleAudio::SetFeature(const ConferenceSettings& settings) {
 }
 
 void ModuleAudio::OnClassEnd() {
-    if (opened_ || opening_ || openPending_) MicClose();
+    if (engine_.IsMicStarted() || openPending_) MicClose();
 }
 
 void ModuleAudio::OnRegisterConfirm(int result, const std::vector<MeetingResource>& resources,
@@ -80,7 +80,7 @@ void ModuleAudio::OnRegisterConfirm(int result, const std::vector<MeetingResourc
 void ModuleAudio::OnUnRegister(int reason) {
     ModuleBase::OnUnRegister(reason);
     opening_ = false;
-    if (opened_) engine_.StopMic(); // nobody hears it any more
+    if (engine_.IsMicStarted()) engine_.StopMic(); // nobody hears it any more
 }
 
 void ModuleAudio::OnUpdateResource(const std::vector<MeetingResourceUpdate>& updates) {
@@ -139,7 +139,7 @@ void ModuleAudio::whenMicClosed() {
 void ModuleAudio::whenBeginLod() {
     logInfo("Audio.ModuleAudio::whenBeginLod this=", this);
     lodActive_ = true;
-    if (!opened_) return SwtichAudioChannel(Mode::LiveOnDemand);
+    if (!engine_.IsMicStarted()) return SwtichAudioChannel(Mode::LiveOnDemand);
     openPending_ = true;
     engine_.StopMic();
 }
@@ -148,6 +148,6 @@ void ModuleAudio::whenEndLod() {
     logInfo("Audio.ModuleAudio::whenEndLod this=", this);
     lodActive_ = false;
     // A microphone that doesn't start again must not leave its user on no channel at all.
-    if (std::exchange(openPending_, false) && engine_.StartMic()) return;
+    if (std::exchange(openPending_, false) && engine_.StartMic() && opened_) return;
     SwtichAudioChannel(opened_ ? Mode::Speak : Mode::Listen);
 }

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <atomic>
+
+#include "kit/base/thread/DeviceThread.h"
+#include "kit/sound/ISoundSystem.h"
+
+/// What a stream asks of the thread of its device.
+class CSoundTask : public CDeviceTask {
+public:
+    using Device = ISoundStream::Device;
+
+    CSoundTask(std::string name, size_t block, ISoundSystem::Fill fill, ISoundSystem::Take take)
+        : name(std::move(name)), block(block), fill_(std::move(fill)), take_(std::move(take)) {}
+
+    const std::string name;
+    const size_t block; // samples
+    std::atomic<Device> device{Device::Sought};
+
+    bool Records() const { return take_ != nullptr; }
+    bool Fill(std::span<int16_t> samples) {
+        return Call([&] { fill_(samples); });
+    }
+    /// Passes on whole blocks, and keeps the rest for the next time.
+    bool Take(std::span<const int16_t> samples);
+
+private:
+    const ISoundSystem::Fill fill_;
+    const ISoundSystem::Take take_;
+    std::vector<int16_t> taken_;
+};
