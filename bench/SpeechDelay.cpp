@@ -50,6 +50,44 @@ void run(int jitterMs, double drift, int seconds) {
         60 + jitterMs + 100, 100.0 * gaps * stepMs / 1000 / seconds);
 }
 
+double hertzOf(std::span<const int16_t> sound) {
+    int crossings = 0;
+    for (size_t i = 1; i < sound.size(); ++i) crossings += (sound[i - 1] < 0) != (sound[i] < 0);
+    return crossings / 2.0 * soundRate / std::ssize(sound);
+}
+
+/// The line hangs once, and then all comes at once. Each second has a pitch of its own, which tells
+/// when it was said.
+void runWithHang(int hangMs) {
+    constexpr int start = 20'000;
+    constexpr size_t window = 5 * stepSamples;
+    const auto pitchOf = [](int second) { return 300 + 100 * (second % 30); };
+    Talker teacher(1), student(2);
+    teacher.engine->StartMic();
+    student.engine->StartSpeaker();
+    std::vector<std::string> held;
+    Sound heard;
+    int second = 0;
+    std::printf("after %5d ms without packets, the delay of each second:", hangMs);
+    for (int now = 0; now < start + hangMs + 15'000; now += stepMs) {
+        Sound spoken = tone(pitchOf(now / 1000), soundRate);
+        teacher.sound.speak(std::span(spoken).first(stepSamples));
+        for (std::string& packet : std::exchange(teacher.sent, {})) held.push_back(packet);
+        if (now < start || now >= start + hangMs)
+            for (const std::string& packet : std::exchange(held, {})) student.receive(packet);
+        std::ranges::copy(student.sound.hear(stepSamples), std::back_inserter(heard));
+        if (heard.size() < 2 * window) continue;
+        const double before = hertzOf(std::span(heard).last(2 * window).first(window));
+        const double last = hertzOf(std::span(heard).last(window));
+        for (int said = std::max(second + 1, now / 1000 - 15); said <= now / 1000; ++said)
+            if (std::max(std::abs(before - pitchOf(said)), std::abs(last - pitchOf(said))) < 40) {
+                second = said;
+                if (now > start) std::printf(" %d", now - 2 * 5 * stepMs - said * 1000);
+            }
+    }
+    std::printf("\n");
+}
+
 } // namespace
 
 int main() {
@@ -57,5 +95,6 @@ int main() {
     for (const int jitter : {0, 60, 200}) run(jitter, 0, 180);
     run(60, -0.001, 300);
     run(60, 0.001, 3600);
+    for (const int hang : {500, 1000, 2000, 3000, 10'000}) runWithHang(hang);
     CThreadManager::Shutdown();
 }

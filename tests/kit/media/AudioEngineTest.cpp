@@ -164,12 +164,26 @@ TEST_F(AudioEngine, ALossIsConcealedAndAfterBadPacketsTheNextGoodOnesPlay) {
     EXPECT_GT(likeness(tone(300, 25 * packetSamples), play(rest)), 0.8);
 }
 
+TEST_F(AudioEngine, AVoiceIsInTimeAgainAfterTheLineHung) {
+    const auto packets = packetsOf(tone(300, 60 * packetSamples));
+    play({packets.begin(), packets.begin() + 10});
+    student.sound.hear(50 * packetSamples);
+    for (const std::string& packet : packets) student.receive(packet);
+    play(packetsOf(tone(500, soundRate)));
+    const Sound next = tone(700, soundRate);
+    EXPECT_GT(likeness(next, play(packetsOf(next))), 0.8);
+}
+
 TEST_F(AudioEngine, FiveSpeakAtOnceAndASixthGetsTheSlotOfOneWhoStopped) {
     const auto packets = packetsOf(tone(300, 4 * packetSamples, 3000));
     for (int key = 0; key < 5; ++key)
         for (const std::string& packet : packets) EXPECT_EQ(student.receive(from(key, packet)), 0);
     EXPECT_EQ(student.receive(from(5, packets[0])), -1);
     EXPECT_GT(loudness(student.sound.hear(3200)), 4 * 1500);
+    std::string next = from(4, packets[0]); // the server gave the key to another
+    next[11] = 7;
+    EXPECT_EQ(student.receive(next), 0);
+    EXPECT_EQ(student.receive(from(4, packets[0])), 0);
 
     KitClock::pass(1100ms);
     ASSERT_EQ(student.speakerLevels.size(), 5u * 4);
@@ -206,6 +220,15 @@ TEST_F(AudioEngine, AMachineWithoutSoundSaysSoAndTriesAgainLater) {
     EXPECT_THAT(deaf.speakerStatus,
                 ElementsAre(AUDIO_DEVICE_PRESENT, AUDIO_DEVICE_NONE, AUDIO_DEVICE_OPENED));
     EXPECT_EQ(CreateAudioEngine(deaf.sound)->StartMic(), RESULT_FAILURE); // before Init
+}
+
+TEST_F(AudioEngine, TellsWhenTheMicrophoneIsUnpluggedAndBack) {
+    teacher.micStatus.clear();
+    for (const bool isThere : {false, true}) {
+        teacher.sound.hasMicrophone = isThere;
+        KitClock::pass(400ms);
+    }
+    EXPECT_THAT(teacher.micStatus, ElementsAre(AUDIO_DEVICE_NONE, AUDIO_DEVICE_OPENED));
 }
 
 namespace {

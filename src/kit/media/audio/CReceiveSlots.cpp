@@ -1,6 +1,7 @@
 #include "kit/media/audio/CReceiveSlots.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kit/base/core/CLogWrapper.h"
 #include "kit/base/core/TimeValue.h"
@@ -46,8 +47,10 @@ int CReceiveSlots::Receive(std::span<const uint8_t> packet, uint32_t source) {
 }
 
 CReceiveSlots::Slot* CReceiveSlots::SlotFor(const Stream& stream, int level) {
-    if (auto* own = std::ranges::find(slots_, stream, &Slot::stream); own != slots_.end())
+    if (auto* own = std::ranges::find(slots_, stream, &Slot::stream); own != slots_.end()) {
+        if (std::exchange(own->stream, stream)->source != stream.source) own->legacy = {};
         return own;
+    }
 
     const auto silence = [level, now = GetTickCount()](const Slot& slot) {
         return slot.stream ? now - slot.lastTicks[level] : UINT32_MAX;

@@ -29,12 +29,15 @@ public:
     std::vector<Level> TakeLevels();
 
 private:
-    /// A server may leave the keys as the senders write them, all alike.
+    /// The server keeps a key for one voice at a time. Where it leaves the keys as the senders
+    /// write them, 0, each source is a stream.
     struct Stream {
         int key;
         uint32_t source;
 
-        bool operator==(const Stream&) const = default;
+        bool operator==(const Stream& other) const {
+            return key == other.key && (key != 0 || source == other.source);
+        }
     };
 
     struct Slot {

@@ -27,6 +27,7 @@ const Jitter* jitter() { return loadLibrary<Jitter>(); }
 constexpr int frameSpan = 320; // in the library's units, which it is tuned for
 constexpr size_t largestFrame = 4096;
 constexpr int longestGap = 20; // frames
+constexpr int mostWaiting = 50 * frameSpan;
 
 } // namespace
 
@@ -53,8 +54,8 @@ void CFrameBuffer::Put(uint32_t number, std::span<const std::vector<uint8_t>> fr
     if (!end_ || static_cast<int32_t>(end - *end_) > 0) {
         // After a stall even the newest comes too late, and the library would throw good frames
         // away for seconds.
-        const uint32_t next = jitter()->get_pointer_timestamp(buffer_.get());
-        if (started_ && static_cast<int32_t>(end - next) < 0) Reset();
+        if (started_ && static_cast<int32_t>(end - Next()) < 0) Reset();
+        if (!end_) begin_ = time;
         end_ = end;
     }
     for (const std::vector<uint8_t>& frame : frames) {
@@ -69,8 +70,18 @@ void CFrameBuffer::Put(uint32_t number, std::span<const std::vector<uint8_t>> fr
     }
 }
 
+uint32_t CFrameBuffer::Next() const {
+    return started_ ? jitter()->get_pointer_timestamp(buffer_.get()) : begin_;
+}
+
 std::vector<uint8_t> CFrameBuffer::Take() {
     if (!buffer_) return {};
+    // After the line hung, all comes at once. The library would stay that late for a minute, so the
+    // speaker begins anew with what he says next.
+    if (end_ && static_cast<int32_t>(*end_ - Next()) > mostWaiting) {
+        Reset();
+        return {};
+    }
     if (owed_ > 0) {
         jitter()->remaining_span(buffer_.get(), --owed_ * frameSpan);
         return {};

@@ -27,7 +27,10 @@ private:
         void operator()(JitterBuffer_* buffer) const;
     };
 
+    uint32_t Next() const;
+
     std::unique_ptr<JitterBuffer_, Destroy> buffer_;
+    uint32_t begin_ = 0;          // of the first packet
     std::optional<uint32_t> end_; // of the newest packet
     bool started_ = false;
     int owed_ = 0; // frames of a gap that are still to come
