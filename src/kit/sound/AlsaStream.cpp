@@ -3,6 +3,7 @@
 #include <alsa/asoundlib.h>
 
 #include "kit/base/core/CSharedLibrary.h"
+#include "kit/base/core/TimeValue.h"
 
 namespace {
 
@@ -66,9 +67,19 @@ void serveWithAlsa(CSoundTask& task) {
     Card card(*alsa, task.Records());
     std::vector<int16_t> block(task.block);
     if (card.IsGood()) task.device = CSoundTask::Device::Open;
+    auto begin = std::chrono::steady_clock::now();
+    size_t sinceBegin = 0;
     while (card.IsGood() && task.IsWanted()) {
         if (!task.Records()) task.Fill(block);
         const size_t moved = card.Move(block);
         if (task.Records()) task.Take(std::span(block).first(moved));
+
+        // A configured device may be none, which takes and gives as fast as it is asked.
+        sinceBegin += moved;
+        if (sinceBegin < soundRate) continue;
+        const auto passed = std::chrono::steady_clock::now() - begin;
+        if (passed < 500ms) task.Wait(duration_cast<std::chrono::milliseconds>(1s - passed));
+        begin = std::chrono::steady_clock::now();
+        sinceBegin = 0;
     }
 }

@@ -9,6 +9,7 @@
 #include "platform/view/base/Window.h"
 #include "support/Hands.h"
 #include "support/WaitFor.h"
+#include "support/kit/SoundServer.h"
 
 using namespace std::chrono_literals;
 using ui::MoviePlayer;
@@ -166,6 +167,21 @@ TEST_F(Movie, ListenersMayPlayTheNextOneAndDestroyIt) {
     play(url, 60);
     waitFor([this] { return !player; });
     EXPECT_EQ(hands::joined(events), "playing, duration, stopped, ended, playing, duration");
+}
+
+TEST_F(Movie, PlaysWhileTheSoundServerHangsAndSoundsAfterItsRestart) {
+    const auto sounds = [] { return !SoundServer::control("list short sink-inputs").empty(); };
+    SoundServer server;
+    server.start();
+    server.tell(SIGSTOP);
+    play(file(bytes()));
+    waitFor([this] { return player->currentPlaybackTime() > 0.3; });
+    server.tell(SIGCONT);
+    waitFor(sounds);
+
+    server.tell(SIGKILL);
+    server.start();
+    waitFor(sounds);
 }
 
 } // namespace
