@@ -107,9 +107,21 @@ TEST_F(Replay, ListsTheChatPageByPageAlsoAfterAFailure) {
 
 TEST_F(Replay, WaitsOnMobileDataAndWhileTheApplicationIsLeft) {
     platform::Reachability::shared().set(Reach::Cellular);
+    open("2");
+    showControls();
+    EXPECT_FALSE(plays());
+    platform::Reachability::shared().set(Reach::Wifi);
+    EXPECT_TRUE(plays());
+    app.screen()->popView();
+
+    platform::Reachability::shared().set(Reach::Cellular);
+    app.service().forgetRequests();
     open("1");
     showControls();
-    app.pass(5s).tap("继续观看");
+    app.pass(5s);
+    for (const auto& request : app.service().requests())
+        EXPECT_FALSE(request.path.startsWith("/replay/records")) << "she hasn't agreed";
+    app.tap("继续观看");
     EXPECT_LE(second(), 1);
     EXPECT_TRUE(plays());
 
@@ -214,15 +226,18 @@ TEST_F(Replay, ShowsThatItWaitsForDataAndCanBeUsedMeanwhile) {
 }
 
 TEST_F(Replay, OfTwoOpenedOverEachOtherTheOneThatIsSeenPlays) {
-    open("1");
+    open("1").pass(6s);
     open("2");
     showControls();
     EXPECT_TRUE(plays());
+    EXPECT_LT(second(), 5);
 
     app.screen()->popView();
     app.pass(1s);
     showControls();
     EXPECT_TRUE(plays());
+    EXPECT_GE(second(), 8) << "where she was";
+    EXPECT_LT(second(), 12);
     EXPECT_EQ(chat().chatMessage.size(), 10);
 }
 

@@ -19,13 +19,12 @@ constexpr int blocksForPosition = 11;
 // The one core player. It keeps the cache folder and the chat address that it was made with, so
 // each play has a new one.
 IOfflinePlayer* core = nullptr;
-std::string coreCacheFolder;
 
 void destroyCore() {
-    if (!std::exchange(core, nullptr)) return;
-    DestroyOfflinePlayer();
-    // No later play would use it: the core empties its cache before it begins.
-    if (!coreCacheFolder.empty()) QDir(QString::fromStdString(coreCacheFolder)).removeRecursively();
+    if (std::exchange(core, nullptr)) DestroyOfflinePlayer();
+    // No later play would use it: the core empties its cache before it begins. A program that was
+    // killed has left its own.
+    QDir(onlineFolder()).removeRecursively();
 }
 
 std::vector<VodDocInfo> docInfosOf(std::span<const CDocumentPageInfo> documents) {
@@ -94,11 +93,11 @@ void VodPlayer::play(const QString& record, const QString& cacheFolder, bool cha
     const auto site = uint64_t(playItem_.llSiteID);
     const auto user = uint64_t(playItem_.llUserID);
     const std::string chatUrl = chat ? playItem_.channelUrl().toStdString() : "";
-    coreCacheFolder = cacheFolder.toStdString();
-    core = online ? CreateOnlinePlayer(site, user, coreCacheFolder, chatUrl)
+    core = online ? CreateOnlinePlayer(site, user, cacheFolder.toStdString(), chatUrl)
                   : CreateOfflinePlayer(site, user, chatUrl);
     if (!core) return failToPlay(RESULT_FAILURE);
     core->CloseVideo(videoClosed_);
+    core->HoldLoading(holdsLoading_);
 
     // For a record on disk the delegate hears onInit inside this call.
     playing_ = true;
@@ -150,6 +149,11 @@ void VodPlayer::SpeedPlay(int index) {
 
 void VodPlayer::closeVideo(bool close) {
     if (core) core->CloseVideo(videoClosed_ = close);
+}
+
+void VodPlayer::holdLoading(bool hold) {
+    holdsLoading_ = hold;
+    if (core) core->HoldLoading(hold);
 }
 
 void VodPlayer::resetAudioPlayer() { mAudioPlay_.reset(); }

@@ -48,6 +48,8 @@ public:
     int seekTo(int position);  // 0, or the core's error; ends a pause
     void SpeedPlay(int index); // 0 to 8: 1, 1.25, 1.5, 1.75, 2, 2.5, 3, 3.5 and 4 times
     void closeVideo(bool close);
+    /// Nothing more is loaded from the service until that ends, in later plays too.
+    void holdLoading(bool hold);
     void resetAudioPlayer();
     bool isPlaying() const { return playing_; }
     static std::optional<QString> VodOnLinePlayPath(const QString& recordId); // made when missing
@@ -103,6 +105,7 @@ private:
     QSize videoSize_;
     bool videoStart_ = false;
     bool videoClosed_ = false;
+    bool holdsLoading_ = false;
 
     VodCreateDoc docManage_;
     DocType docType_ = DocType::None;

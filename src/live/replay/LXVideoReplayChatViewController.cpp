@@ -73,9 +73,10 @@ void LXVideoReplayChatViewController::viewDidLoad() {
 }
 
 void LXVideoReplayChatViewController::begin() {
+    const auto network = platform::Reachability::shared().state();
+    if (network == platform::Reach::Cellular) return showTip(Status::Cellular);
     startPlaying();
-    const auto& network = platform::Reachability::shared();
-    if (!network.isWifi()) networkChanged(network.state());
+    networkChanged(network);
 }
 
 void LXVideoReplayChatViewController::viewWillAppear(bool animated) {
@@ -136,11 +137,13 @@ void LXVideoReplayChatViewController::initVodPlayerWith(const downItem& item) {
     vodplayer_->docSwfView = docView_->docSwfView();
     vodplayer_->msDocView = docView_->docPictureView();
     vodplayer_->setDelegate(this);
+    vodplayer_->holdLoading(asksForMobileData_);
     vodplayer_->OnlinePlay(true);
 }
 
 void LXVideoReplayChatViewController::startPlaying() {
     plays_ = true;
+    heldForMobileData_ = false;
     if (phase_ == Phase::Halted) {
         phase_ = Phase::Opening;
         downItem_ ? initVodPlayerWith(*downItem_) : addItem();
@@ -156,11 +159,17 @@ void LXVideoReplayChatViewController::onInit(int result, bool, int duration,
     switchView()->removePlaceholder();
     loadChatData();
     if (result != 0) return halt(Status::NetworkFailed);
+    if (position_ > 0) vodplayer_->seekTo(position_); // another replay has had the player
     follow();
 }
 
 void LXVideoReplayChatViewController::onPosition(int position) {
-    switchView()->setCurrentPostion(position);
+    switchView()->setCurrentPostion(position_ = position);
+}
+
+void LXVideoReplayChatViewController::onStop() {
+    position_ = 0;
+    halt(Status::Ended);
 }
 
 void LXVideoReplayChatViewController::OnBuffer(bool buffering) {
@@ -186,6 +195,7 @@ void LXVideoReplayChatViewController::follow() {
     const bool waits = phase_ == Phase::Opening || (phase_ == Phase::Open && waits_ && plays_);
     switchView()->setBusy(waits && !switchView()->showsTip()); // which has a button
     if (phase_ == Phase::Halted || !hasPlayer()) return;
+    vodplayer_->holdLoading(asksForMobileData_);
     plays_ && !isApplicationLeft_ && !isCovered_ ? vodplayer_->resume() : vodplayer_->pause();
 }
 
@@ -200,6 +210,7 @@ void LXVideoReplayChatViewController::halt(Status status) {
 }
 
 void LXVideoReplayChatViewController::showTip(Status status) {
+    asksForMobileData_ = status == Status::Cellular;
     switchView()->showVideoStatusWith(status);
     follow();
 }
@@ -217,10 +228,8 @@ void LXVideoReplayChatViewController::switchViewUpdateWith(LXOVSwitchView::Event
             return setPlaying(true); // a seek ends a pause
         case Replay:
         case Retry:
-            return startPlaying();
         case Continue:
-            setPlaying(true);
-            return showTip(Status::Clear);
+            return startPlaying();
         default:
             return StageScreen::switchViewUpdateWith(event);
     }
@@ -228,6 +237,7 @@ void LXVideoReplayChatViewController::switchViewUpdateWith(LXOVSwitchView::Event
 
 void LXVideoReplayChatViewController::networkChanged(platform::Reach reach) {
     using enum platform::Reach;
+    if (phase_ == Phase::Halted && asksForMobileData_ && reach == Wifi) return startPlaying();
     if (phase_ == Phase::Halted || reach == Unknown) return;
     if (reach == None) return showTip(Status::NetworkFailed); // what is here still plays
     if (reach == Cellular) {

@@ -52,8 +52,8 @@ private:
 
     void onInit(int result, bool haveVideo, int duration, const std::vector<VodDocInfo>&) override;
     void onPosition(int position) override;
+    void onStop() override;
     void OnBuffer(bool buffering) override;
-    void onStop() override { halt(Status::Ended); }
 
     void loadChatData();
     void vodRecChatList(const std::vector<VodChatEntry>& list, bool more, int page) override;
@@ -66,6 +66,8 @@ private:
     Phase phase_ = Phase::Halted;
     bool plays_ = false;             // as far as the student is concerned
     bool heldForMobileData_ = false; // it played until then
+    bool asksForMobileData_ = false;
+    int position_ = 0; // where a play begins, milliseconds
     bool isApplicationLeft_ = false;
     bool isCovered_ = false; // by a class or another replay
     bool waits_ = false;     // for data

@@ -56,6 +56,7 @@ protected:
 };
 
 TEST_F(Player, PlaysOneRecordAfterTheOtherToItsEnd) {
+    write(document("onLine/vod-9/media.flv")); // a killed program left it
     open("segments");
     for (const auto* record : {"segments", "parts"}) {
         SCOPED_TRACE(record);

@@ -112,6 +112,22 @@ TEST_F(Download, GoesOnWhereItWasStopped) {
     EXPECT_EQ(site.requests("/parts/record.xml").size(), 1u);
 }
 
+TEST_F(Download, BeginsAnewWhenTheRecordWasPublishedAnewMeanwhile) {
+    site.trouble("/parts/part4.flv", {.stallAt = 2000, .times = 1});
+    download("parts");
+    EXPECT_TRUE(read("r/part0.flv") == sample("/parts/part0.flv"));
+
+    const std::string others[] = {"/record.xml", "/part0.flv", "/part4.flv", "/part8.flv"};
+    for (const auto& name : others)
+        site.answer("/parts" + name, {sample((name == "/record.xml" ? "/parts" : "/speex") +
+                                             (name == "/record.xml" ? name : "/media.flv"))});
+    download("parts");
+    EXPECT_THAT(statuses, ElementsAre(Started, Finished));
+    for (const char* name : {"part0.flv", "part4.flv", "part8.flv"})
+        EXPECT_TRUE(read("r/" + std::string(name)) == sample("/speex/media.flv")) << name;
+    EXPECT_EQ(site.requests("/parts/record.xml").size(), 2u);
+}
+
 TEST_F(Download, WhatAKilledProcessLeftIsNeverTakenForTheRecord) {
     const std::string index = sample("/speex/record.xml");
     const std::pair<std::string, std::string> leftovers[] = {

@@ -1,4 +1,7 @@
+#include <sys/resource.h>
+
 #include <cmath>
+#include <csignal>
 #include <cstring>
 
 #include "kit/base/core/Bytes.h"
@@ -111,6 +114,12 @@ struct Road {
     }
 };
 
+const Texts wholeClass{
+    "init 12",         "page 0",     "page 2000", "step 1",          "step 2", "step 3",
+    "annotation 3600", "page 4000",  "step 1",    "annotation 5100", "step 2", "page 6000",
+    "step 1",          "step 2",     "page 8000", "step 1",          "step 2", "step 3",
+    "annotation 9500", "page 10000", "step 1"};
+
 class Roads : public Playback, public testing::WithParamInterface<Road> {
 protected:
     int play() { return Playback::play(GetParam().record, GetParam().online); }
@@ -159,11 +168,7 @@ TEST_P(Roads, PlayTheWholeClassInItsTime) {
     ASSERT_TRUE(playToEnd());
 
     EXPECT_NEAR((steadyNow() - start) / 1ms, 12'100, 300);
-    EXPECT_THAT(viewer.events,
-                ElementsAre("init 12", "page 0", "page 2000", "step 1", "step 2", "step 3",
-                            "annotation 3600", "page 4000", "step 1", "annotation 5100", "step 2",
-                            "page 6000", "step 1", "step 2", "page 8000", "step 1", "step 2",
-                            "step 3", "annotation 9500", "page 10000", "step 1"));
+    EXPECT_EQ(viewer.events, wholeClass);
     EXPECT_EQ(viewer.chats.size(), 7u);
     ASSERT_EQ(viewer.pages.size(), 6u);
     EXPECT_EQ(viewer.pages[4].pages[0].title, "例题");
@@ -241,6 +246,18 @@ TEST_P(Roads, NothingIsLateAfterTheProgramStoodStill) {
     EXPECT_NEAR(viewer.sound.size() / 32.0, 12'000, 300);
 }
 
+TEST_P(Roads, ASlowProgramHearsTheWholeClassInItsTime) {
+    play();
+    ASSERT_TRUE(playTo(100));
+    const auto start = steadyNow();
+    while (!viewer.stopped && steadyNow() - start < 60s) {
+        KitClock::jump(steadyNow().count() % 2 ? 130ms : 150ms);
+        KitClock::settle();
+    }
+    EXPECT_NEAR((steadyNow() - start) / 1ms, 12'000, 500);
+    EXPECT_NEAR(viewer.sound.size() / 32.0, 12'000, 300);
+}
+
 TEST_P(Roads, EveryCallMayStopSeekPlayOrDestroy) {
     const std::function<void()> reactions[] = {
         [&] { player->Stop(); },
@@ -289,6 +306,81 @@ TEST_F(Playback, SaysThatItWaitsAndGoesOnWhenTheServerDoes) {
     }
 }
 
+TEST_F(Playback, ABreakInTheLineLosesNothing) {
+    for (const std::string record : {"parts", "speex", "segments"}) {
+        SCOPED_TRACE(record);
+        viewer = {};
+        viewer.trigger = "init";
+        viewer.reaction = [&] { site.breakLine(true); };
+        play(record);
+        KitClock::pass(5s);
+        site.breakLine(false);
+        ASSERT_TRUE(playToEnd());
+        EXPECT_EQ(viewer.events, wholeClass);
+        EXPECT_NEAR(viewer.sound.size() / 32.0, 12'000, 300);
+    }
+}
+
+TEST_F(Playback, AServiceThatIsAwayIsAskedUntilItIsBack) {
+    for (const auto& [record, file] : {std::pair("parts", "/parts/part0.flv"),
+                                       {"parts", "/parts/part4.flv"},
+                                       {"speex", "/speex/media.flv"},
+                                       {"segments", "/segments/hls/record1.ts"},
+                                       {"parts", "/parts/page3.swf"},
+                                       {"segments", "/segments/page3.swf"}}) {
+        SCOPED_TRACE(file);
+        viewer = {};
+        site.trouble(file, {.status = 503, .times = 5});
+        play(record);
+        ASSERT_TRUE(playToEnd());
+        EXPECT_EQ(viewer.events, wholeClass);
+        EXPECT_NEAR(viewer.sound.size() / 32.0, 12'000, 300);
+    }
+}
+
+TEST_F(Playback, GoesOnWhenTheDiskHasRoomAgain) {
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit full{20'000, before.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    for (const std::string record : {"speex", "segments"}) {
+        viewer = {};
+        setrlimit(RLIMIT_FSIZE, &full);
+        play(record);
+        KitClock::pass(20s);
+        EXPECT_TRUE(viewer.buffering);
+        setrlimit(RLIMIT_FSIZE, &before);
+        ASSERT_TRUE(playToEnd());
+        EXPECT_NEAR(viewer.sound.size() / 32.0, 12'000, 300);
+    }
+    EXPECT_LE(site.requests("/segments/hls/record0.ts").size(), 7u) << "it comes in vain each time";
+}
+
+TEST_F(Playback, LoadsNothingWhileThatIsHeld) {
+    for (const auto& [record, file] :
+         {std::pair("speex", "/speex/media.flv"), {"segments", "/segments/hls/record0.ts"}}) {
+        SCOPED_TRACE(record);
+        const auto requests = [&site = site, file = file] { return site.requests(file); };
+        viewer = {};
+        if (player) player->HoldLoading(true);
+        play(record);
+        player->HoldLoading(true);
+        KitClock::pass(5s);
+        EXPECT_THAT(viewer.events, IsEmpty());
+
+        site.trouble(file, {.stallAt = 30'000, .times = 1});
+        player->HoldLoading(false);
+        ASSERT_TRUE(KitClock::passUntil([&] { return !requests().empty(); }));
+        player->HoldLoading(true);
+        KitClock::pass(120s);
+        EXPECT_EQ(requests().size(), 1u);
+        player->HoldLoading(false);
+        ASSERT_TRUE(playToEnd());
+        EXPECT_EQ(viewer.events, wholeClass);
+        EXPECT_EQ(requests().back().from, record == std::string("speex") ? 30'000u : 0u);
+    }
+}
+
 TEST_F(Playback, ReportsWhyARecordDoesNotOpenAndCanTryAgain) {
     const std::string index = sample("/parts/record.xml");
     const std::pair<std::string, std::string> cases[] = {
@@ -318,15 +410,33 @@ TEST_F(Playback, ReportsWhyARecordDoesNotOpenAndCanTryAgain) {
 TEST_F(Playback, PassesSegmentsAndPagesThatAreOfNoUse) {
     site.answer(
         "/segments/hls/record.m3u8",
-        {"#EXTINF:1,\r\n../../outside.ts\r\n#EXTINF:3,\r\nempty.ts\r\n#EXTINF:4,\nrecord1.ts"});
+        {"#EXTINF:1,\r\n../../outside.ts\r\n#EXTINF:1,\r\nempty.ts\r\n#EXTINF:2,\nmissing.ts\n"
+         "#EXTINF:4,\nrecord1.ts"});
     site.answer("/segments/hls/empty.ts", {""});
     site.trouble("/segments/page3.swf", {.status = 404});
     play("segments");
     ASSERT_TRUE(playToEnd());
     EXPECT_NEAR(viewer.position, 8000, 200);
     EXPECT_THAT(viewer.events, Not(Contains("page 4000")));
+    EXPECT_THAT(viewer.events, Not(Contains("annotation 5100"))) << "drawn on another page";
     EXPECT_THAT(viewer.events, Contains("page 6000"));
     EXPECT_THAT(site.requests("/segments/hls/../../outside.ts"), IsEmpty());
+    EXPECT_EQ(site.requests("/segments/hls/missing.ts").size(), 1u);
+
+    site.trouble("/parts/part4.flv", {.status = 404});
+    viewer = {};
+    play("parts");
+    ASSERT_TRUE(playToEnd());
+    EXPECT_NEAR(viewer.sound.size() / 32.0, 8000, 300);
+}
+
+TEST_F(Playback, APageThatNeverComesHoldsUpNothingBehindIt) {
+    site.trouble("/segments/page3.swf", {.status = 503});
+    play("segments");
+    ASSERT_TRUE(playToEnd());
+    EXPECT_THAT(viewer.events, Not(Contains("annotation 5100")));
+    EXPECT_THAT(viewer.events, testing::IsSupersetOf({"page 6000", "annotation 9500"}));
+    EXPECT_EQ(viewer.chats.size(), 7u);
 }
 
 TEST_F(Playback, TheNextRecordFindsNothingOfTheOneBefore) {
@@ -428,6 +538,33 @@ TEST_F(Playback, OfThePagesOfOneMomentTheLastIsFetchedReadAndShown) {
         ASSERT_TRUE(playTo(1900));
         EXPECT_THAT(viewer.events, ElementsAre("init 12", "page 0", "page 1000"));
         EXPECT_TRUE(viewer.page == sample("/parts/page4.swf"));
+    }
+}
+
+TEST_F(Playback, WhereTheLastPageOfAMomentIsLostTheOneBeforeIsShown) {
+    const std::string pages = R"(<page content="other.swf" id="9" starttimestamp="1"/>
+        <page content="lost.swf" id="10" starttimestamp="1" stoptimestamp="2"/><page )";
+    const std::string other = sample("/parts/page4.swf");
+    for (const Road& road :
+         {Road{"parts", true, {}}, Road{"segments", true, {}}, Road{"parts", false, {}}}) {
+        SCOPED_TRACE(testing::PrintToString(road));
+        const std::string index = "/" + road.record + "/record.xml";
+        site.answer(index, {replaced(sample(index), "<page ", pages)});
+        site.answer("/" + road.record + "/other.swf", {other});
+        if (!road.online) {
+            std::filesystem::copy(SAMPLE_RECORDS "/" + road.record, folder + road.record);
+            write(index, replaced(sample(index), "<page ", pages));
+            write(road.record + "/other.swf", other);
+        }
+        viewer = {};
+        play(road.record, road.online);
+        for (const uint32_t place : {0, 1200}) {
+            if (place) player->Seek1(place);
+            viewer.position = 0;
+            viewer.page = {};
+            ASSERT_TRUE(playTo(1700));
+            EXPECT_TRUE(viewer.page == other) << place;
+        }
     }
 }
 

@@ -10,9 +10,15 @@
 
 namespace {
 
-uint64_t numberBehind(const std::string& head, const char* name) {
+std::string textBehind(const std::string& head, const char* name) {
     const size_t at = FindLastNoCase(head, name);
-    return at == head.npos ? 0 : std::strtoull(&head[at + std::strlen(name)], nullptr, 10);
+    if (at == head.npos) return {};
+    const size_t start = at + std::strlen(name);
+    return head.substr(start, head.find('\r', start) - start);
+}
+
+uint64_t numberBehind(const std::string& head, const char* name) {
+    return std::strtoull(textBehind(head, name).c_str(), nullptr, 10);
 }
 
 } // namespace
@@ -35,6 +41,7 @@ private:
         const size_t path = input_.find('/');
         site_.requests_.push_back({input_.substr(path, input_.find_first_of("? ", path) - path),
                                    numberBehind(input_, "Range: bytes="), body});
+        if (site_.broken_) return void(transport_->Disconnect(RESULT_OK));
         output_ = CDataPackage::Copy(Reply(site_.requests_.back()));
         OnSend(nullptr);
     }
@@ -49,11 +56,16 @@ private:
         auto body =
             answers.empty() ? readWholeFile(SAMPLE_RECORDS + request.path) : answers.front();
         if (answers.size() > 1) answers.erase(answers.begin());
-        const uint64_t from = trouble.ignoresRanges ? 0 : request.from;
+        const std::string version =
+            '"' + std::to_string(std::hash<std::string>()(body.value_or(""))) + '"';
+        const std::string known = textBehind(input_, "If-Range: ");
+        const bool isOther = !known.empty() && known != version;
+        const uint64_t from = trouble.ignoresRanges || isOther ? 0 : request.from;
         int status = trouble.status ? trouble.status : !body ? 404 : from ? 206 : 200;
         if (status == 206 && (trouble.refusesRanges || from >= body->size())) status = 416;
 
-        std::string head = "HTTP/1.1 " + std::to_string(status) + " -\r\nConnection: close\r\n";
+        std::string head = "HTTP/1.1 " + std::to_string(status) +
+                           " -\r\nConnection: close\r\nETag: " + version + "\r\n";
         if (status == 206)
             head += "Content-Range: bytes " + std::to_string(from) + "-" +
                     std::to_string(body->size() - 1) + "/" + std::to_string(body->size()) + "\r\n";
@@ -102,6 +114,13 @@ void RecordSite::answer(const std::string& path, std::vector<std::string> bodies
 
 void RecordSite::trouble(const std::string& path, const Trouble& trouble) {
     run([&] { troubles_[path] = trouble; });
+}
+
+void RecordSite::breakLine(bool broken) {
+    run([&] {
+        broken_ = broken;
+        if (broken) connections_.clear();
+    });
 }
 
 std::vector<RecordSite::Request> RecordSite::requests(const std::string& path) {

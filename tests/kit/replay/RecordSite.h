@@ -9,8 +9,8 @@
 
 class CTcpAcceptor;
 
-/// Serves the sample records as "/NAME/FILE", with ranges. It runs on the network thread of the
-/// kits, so the held clock waits for it.
+/// Serves the sample records as "/NAME/FILE", with ranges and versions. It runs on the network
+/// thread of the kits, so the held clock waits for it.
 class RecordSite {
 public:
     struct Trouble {
@@ -35,6 +35,8 @@ public:
     /// In place of the file. Several answers are given one after the other.
     void answer(const std::string& path, std::vector<std::string> bodies);
     void trouble(const std::string& path, const Trouble& trouble);
+    /// Connections are lost, and new ones too, until the line is whole again.
+    void breakLine(bool broken);
     std::vector<Request> requests(const std::string& path);
 
 private:
@@ -43,6 +45,7 @@ private:
     void run(const std::function<void()>& work);
 
     uint16_t port_ = 0;
+    bool broken_ = false;
     std::unique_ptr<CTcpAcceptor> acceptor_;
     std::list<Connection> connections_;
     std::map<std::string, std::vector<std::string>> answers_;

@@ -39,6 +39,7 @@ int CNetHttpRequest::Start(const std::string& text, IHttpRequestSink* sink, int 
     m_url = url;
     m_sink = sink;
     retries_ = retries;
+    status_ = 0;
 
     // Whatever came behind the last reply would be read as the start of the next.
     onKeptConnection_ = m_http_get && m_http_get->GetUrl()->IsSameServer(*m_url) &&
@@ -89,6 +90,7 @@ void CNetHttpRequest::OnReceive(CDataPackage& data, ITransport*) {
         return;
     }
     if (!ended || !getFlag(*m_http_get, HTTP_OPT_KEEP_ALIVE)) DropClient();
+    status_ = status;
     End(status == 200 ? RESULT_OK : RESULT_HTTP_STATUS, data);
 }
 

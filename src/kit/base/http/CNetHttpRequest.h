@@ -16,6 +16,7 @@ public:
     int GetInParts(const std::string& url, IHttpRequestSink* sink) override;
     int Post(const std::string& url, const CDataPackage& body, IHttpRequestSink* sink,
              int retries) override;
+    int GetStatus() const override { return status_; }
 
 private:
     int Start(const std::string& url, IHttpRequestSink* sink, int retries);
@@ -35,6 +36,7 @@ private:
     CSmartPointerT<IHttpClient> m_http_get;
     IHttpRequestSink* m_sink = nullptr;
     int retries_ = 0;
+    int status_ = 0;
     bool isGet_ = true;
     bool inParts_ = false;
     bool onKeptConnection_ = false; // which the server may have closed by now

@@ -30,6 +30,9 @@ public:
     /// last.
     [[gnu::warn_unused_result]] virtual int GetInParts(const std::string& url,
                                                        IHttpRequestSink* sink) = 0;
+
+    /// Of the reply that has ended the request; 0 when none did.
+    virtual int GetStatus() const = 0;
 };
 
 inline constexpr int RESULT_MORE_FOLLOWS = 1;

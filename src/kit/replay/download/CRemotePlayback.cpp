@@ -155,6 +155,19 @@ void CRemotePlayback::FetchFiles() {
     StartDown();
 }
 
+/// The record was published anew since an earlier run, so its old files don't fit the new ones.
+void CRemotePlayback::StartOver() {
+    logInfo("CRemotePlayback::StartOver, the record has changed");
+    startedOver_ = true;
+    for (auto* getter : {&pageRequest_, &mainRequest_, &secondRequest_}) getter->Destroy();
+    for (const auto& name : MediaNames()) std::remove(PathOf(name).c_str());
+    mediaQueue_.clear();
+    pageList_.clear();
+    redirectFolder_.clear();
+    indexKnown_ = job_.resume = false;
+    Init(Job(job_));
+}
+
 void CRemotePlayback::StartMedia(CHttpSimpleGet& getter) {
     if (mediaQueue_.empty() || failed_) return;
     const std::string name = std::move(mediaQueue_.front());
@@ -180,7 +193,10 @@ void CRemotePlayback::FetchChatHistory() {
 }
 
 void CRemotePlayback::OnInit(int result, CHttpSimpleGet& getter) {
-    if (result == RESULT_OK) return;
+    if (result == RESULT_OK) {
+        if (getter.HasChanged() && !startedOver_) StartOver();
+        return;
+    }
     if (!indexKnown_) return Fail("can't get xml file");
     if (&getter != &pageRequest_) return Fail("can't get flv file");
 

@@ -37,6 +37,7 @@ private:
     bool SaveDownloadInfo() const;
     void RemoveDownloadInfo() const;
     void FetchFiles();
+    void StartOver();
 
     void OnInit(int result, CHttpSimpleGet& getter) override;
     void OnEnd(int result, CHttpSimpleGet& getter) override;
@@ -58,6 +59,7 @@ private:
     CXmlReader index_;
     bool indexKnown_ = false;
     bool failed_ = false;
+    bool startedOver_ = false;
 
     std::vector<std::string> missing_; // all that isn't complete
     std::deque<std::string> mediaQueue_;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <ctime>
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -89,9 +90,16 @@ public:
     /// The sub-records or, of a record in one file, that file.
     std::vector<CSubRecord> MediaFiles() const;
 
+    /// Says of the file of a page that it can't be had.
+    using IsLost = std::function<bool(const std::string&)>;
+
     /// Null when none is left. Of the pages of one moment, only the last is ever seen: the others
-    /// are passed over, here as in what is fetched ahead.
-    const DataItem* GetNextDataItem();
+    /// are passed over, here as in what is fetched ahead, unless its file is lost.
+    const DataItem* GetNextDataItem(const IsLost& isLost = {});
+    /// Gives the items from that time on again.
+    void GoBackTo(uint32_t time) { cursor_ = FirstKeyOf(time); }
+    /// When the first page behind that time is shown.
+    std::optional<uint32_t> GetNextPageTime(uint32_t time) const;
     /// Goes to what has to be delivered again to show the class at that time. When that is a page,
     /// gives the document that was opened last.
     const DataItem* SetDataItemTimeStamp(uint32_t time);
@@ -114,6 +122,7 @@ private:
     // By start, and then in the order in which they came.
     using TimeLine = std::map<uint64_t, DataItem>;
     static constexpr uint64_t FirstKeyOf(uint32_t start) { return uint64_t{start} << 32; }
+    static constexpr uint64_t LastKeyOf(uint32_t start) { return FirstKeyOf(start) + UINT32_MAX; }
 
     int ParseHeader(std::string_view text, bool chatFromHeader);
     int ParseModules(std::string_view text);
@@ -131,7 +140,8 @@ private:
     bool LoadSideFile(const std::string& path, const std::string& module);
     const DataItem* Add(DataItem item);
     TimeLine::const_iterator FindPage(uint32_t time) const;
-    bool IsPageOfNoTime(TimeLine::const_iterator item) const;
+    TimeLine::const_iterator PageThatStays(TimeLine::const_iterator page,
+                                           const IsLost& isLost) const;
 
     bool withVotes_ = false;
     bool pageContent_ = false;

@@ -29,14 +29,23 @@ private:
 
 } // namespace
 
-const DataItem* CXmlReader::GetNextDataItem() {
+const DataItem* CXmlReader::GetNextDataItem(const IsLost& isLost) {
     if (pendingVideoParam_) return std::exchange(pendingVideoParam_, nullptr);
     if (pendingPhoto_) return std::exchange(pendingPhoto_, nullptr);
     auto next = items_.lower_bound(cursor_);
-    while (next != items_.end() && IsPageOfNoTime(next)) ++next;
     if (next == items_.end()) return nullptr;
+    const auto stays = PageThatStays(next, isLost);
+    while (next != stays && next->second.kind == DataKind::Page) ++next;
     cursor_ = next->first + 1;
     return &next->second;
+}
+
+std::optional<uint32_t> CXmlReader::GetNextPageTime(uint32_t time) const {
+    const auto page =
+        std::find_if(items_.lower_bound(LastKeyOf(time)), items_.end(),
+                     [](const auto& entry) { return entry.second.kind == DataKind::Page; });
+    if (page == items_.end()) return {};
+    return page->second.start;
 }
 
 const DataItem* CXmlReader::SetDataItemTimeStamp(uint32_t time) {
@@ -53,12 +62,17 @@ const DataItem* CXmlReader::SetDataItemTimeStamp(uint32_t time) {
 
     const DataItem* document = nullptr;
     std::optional<uint64_t> openScreen;
-    for (const auto& [key, item] : items_) {
+    const TimeLine::value_type* pageOfMoment = nullptr; // the first one
+    for (const auto& entry : items_) {
+        const auto& [key, item] = entry;
         cursor_ = key;
         if (item.kind == DataKind::Document) {
             document = &item;
         } else if (item.kind == DataKind::Page) {
-            if (item.end > time + shortestShowing) return document;
+            if (!pageOfMoment || pageOfMoment->second.start != item.start) pageOfMoment = &entry;
+            if (item.end <= time + shortestShowing) continue;
+            cursor_ = pageOfMoment->first; // which stands in for this one when its file is lost
+            return document;
         } else if (item.kind == DataKind::ScreenStart) {
             if (item.start >= time) return nullptr;
             openScreen = key;
@@ -82,7 +96,7 @@ void CXmlReader::GetFilesInRange(std::vector<std::string>& names, uint32_t from,
     }
     for (auto next = items_.lower_bound(FirstKeyOf(from)); next != items_.end(); ++next) {
         const DataItem& item = next->second;
-        if (item.kind != DataKind::Page || IsPageOfNoTime(next)) continue;
+        if (item.kind != DataKind::Page || PageThatStays(next, {}) != next) continue;
         if (item.start >= to || (list.Add(item.text) && item.end > to)) return;
     }
 }
@@ -133,14 +147,17 @@ CXmlReader::TimeLine::const_iterator CXmlReader::FindPage(uint32_t time) const {
     });
 }
 
-/// Whether another page takes its place as soon as it comes.
-bool CXmlReader::IsPageOfNoTime(TimeLine::const_iterator item) const {
-    const uint32_t start = item->second.start;
-    if (item->second.kind != DataKind::Page) return false;
-    do ++item;
-    while (item != items_.end() && item->second.start == start &&
-           item->second.kind != DataKind::Page);
-    return item != items_.end() && item->second.start == start;
+/// Of the pages of one moment, from the given one on: the last that can be had, or else the last.
+CXmlReader::TimeLine::const_iterator CXmlReader::PageThatStays(TimeLine::const_iterator page,
+                                                               const IsLost& isLost) const {
+    if (page->second.kind != DataKind::Page) return page;
+    auto last = page;
+    for (auto next = items_.lower_bound(LastKeyOf(page->second.start)); next != page;) {
+        if ((--next)->second.kind != DataKind::Page) continue;
+        if (!isLost || !isLost(next->second.text)) return next;
+        if (last == page) last = next;
+    }
+    return last;
 }
 
 std::vector<const DataItem*> CXmlReader::GetPageAndAnnotations(uint32_t time) const {

@@ -78,4 +78,7 @@ public:
     /// 0 to 8 stand for 1, 1.25, 1.5, 1.75, 2, 2.5, 3, 3.5 and 4 times.
     virtual int SpeedPlay(int index) = 0;
     virtual int CloseVideo(bool bClose) = 0;
+    /// Nothing more is brought from the service until that ends, in later plays too. What is here
+    /// goes on playing; a pause alone lets it load.
+    virtual void HoldLoading(bool hold) = 0;
 };

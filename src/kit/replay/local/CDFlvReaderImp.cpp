@@ -119,7 +119,7 @@ int CDFlvReaderImp::Start(uint32_t gatherSeconds, bool audioIsAac, bool deliverE
 
 void CDFlvReaderImp::OnTimer(CTimerWrapper* timer) {
     const CSmartPointerT self(this);
-    if (timer != &startTimer_) OnTick();
+    if (timer != &startTimer_) CRecordReader::OnTimer(timer);
     else if (!openResult_) LookAtDownload();
     else if (m_ps == Playing) GetStretch(gathered_);
 }

@@ -115,7 +115,9 @@ std::optional<MediaPackage> CLocalPlayback::NextPackage() {
 
     const MediaPackage* audio = Peek(audio_);
     Stream& earlier = audio && (!main || audio->timestamp < main->timestamp) ? audio_ : main_;
-    if (!item_) item_ = index_.GetNextDataItem();
+    if (!item_)
+        item_ = index_.GetNextDataItem(
+            [this](const std::string& name) { return fileSize(DownloadedFile(name)) == 0; });
     if (item_ && (!earlier.next || item_->start <= earlier.next->timestamp))
         return ItemPackage(*std::exchange(item_, nullptr));
     return std::exchange(earlier.next, {});
@@ -131,7 +133,7 @@ MediaPackage CLocalPlayback::ItemPackage(const DataItem& item) const {
     auto package = MediaPackage::Of(item);
     if (item.kind != DataKind::Photo && (item.kind != DataKind::Page || !options_.onlyGetData))
         return package;
-    const std::string downloaded = recordFile(folder_, downloadedName(item.text));
+    const std::string downloaded = DownloadedFile(item.text);
     if (!readPageFiles_) {
         package.item->text = downloaded;
         return package;
@@ -144,7 +146,7 @@ MediaPackage CLocalPlayback::ItemPackage(const DataItem& item) const {
 }
 
 void CLocalPlayback::AppendPageContent(const DataItem& page, PackageList& packages) const {
-    const std::string path = recordFile(folder_, downloadedName(page.text));
+    const std::string path = DownloadedFile(page.text);
     auto content = readPageFiles_ ? readWholeFile(path) : path;
     if (!content) return logWarn("CLocalPlayback::GetNextPagePackage, can't find the file=", path);
     packages.push_back({page.start,
@@ -155,6 +157,10 @@ void CLocalPlayback::AppendPageContent(const DataItem& page, PackageList& packag
                                  .id = page.id,
                                  .documentId = page.documentId,
                                  .text = std::move(*content)}});
+}
+
+std::string CLocalPlayback::DownloadedFile(const std::string& name) const {
+    return recordFile(folder_, downloadedName(name));
 }
 
 PackageList CLocalPlayback::AllPageContents() const {

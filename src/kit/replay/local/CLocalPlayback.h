@@ -62,6 +62,7 @@ private:
     const MediaPackage* Peek(Stream& stream);
     MediaPackage ItemPackage(const DataItem& item) const;
     void AppendPageContent(const DataItem& page, PackageList& packages) const;
+    std::string DownloadedFile(const std::string& name) const;
 
     void OnTimer(CTimerWrapper*) override { BuildAVIndex(); }
     void BuildAVIndex();

@@ -30,6 +30,15 @@ bool prepareFile(const std::string& path, bool append) {
     return file >= 0 && close(file) == 0;
 }
 
+/// By which a server knows whether the resource is still the same.
+std::string versionIn(const IHttpClient& client) {
+    std::string version;
+    client.GetResponseHeader("ETag", version);
+    if (version.empty() || version.starts_with("W/"))
+        client.GetResponseHeader("Last-Modified", version = {});
+    return version;
+}
+
 /// Of the whole resource, as the head of a reply names it.
 uint64_t lengthIn(const IHttpClient& client, bool continues) {
     if (continues) return static_cast<uint64_t>(contentRange(client).total);
@@ -45,11 +54,13 @@ class CHttpSimpleGet::CTransfer final : public CReferenceControlT<>,
                                         private IHttpClientSink,
                                         private CTimerWrapperSink {
 public:
-    CTransfer(CHttpSimpleGet* getter, std::string url, std::string file, bool force)
+    CTransfer(CHttpSimpleGet* getter, std::string url, std::string file, bool force, bool append)
         : owner_(getter),
           m_strURL(std::move(url)),
           file_(std::move(file)),
+          versionFile_(append ? file_ + ".version" : ""),
           m_bForce2Get(force),
+          version_(readWholeFile(versionFile_).value_or("")),
           m_dwRecved(fileSize(file_)) {}
 
     void Begin() {
@@ -74,6 +85,7 @@ private:
     using Slot = void (IHttpSimpleGetSink::*)(int, CHttpSimpleGet&);
 
     void Connect() {
+        m_nStatus = 0;
         CSmartPointerT<CHttpUrl> url;
         auto& factory = CHttpFactory::Instance();
         int result = factory.CreateHttpUrl(url, m_strURL);
@@ -90,8 +102,12 @@ private:
         }
         tune<uint8_t>(*m_httpclient, HTTP_OPT_NO_CONTENT_LENGTH, true);
         tune<uint8_t>(*m_httpclient, HTTP_OPT_RESPONSE_IN_PARTS, true);
-        if (m_dwRecved != 0)
+        // A redirect comes here with the same client, which would join the values.
+        for (const char* name : {"RANGE", "If-Range"}) m_httpclient->SetRequestHeader(name, "");
+        if (m_dwRecved != 0) {
             m_httpclient->SetRequestHeader("RANGE", "bytes=" + std::to_string(m_dwRecved) + "-");
+            m_httpclient->SetRequestHeader("If-Range", version_);
+        }
         m_bWaitHeader = true;
         m_dwLastRecvTick = GetTickCount();
         m_watchTimer.Schedule(this, watchInterval);
@@ -111,7 +127,9 @@ private:
         const bool ended = getFlag(*m_httpclient, HTTP_OPT_RESPONSE_ENDED);
         if (m_dwRecved >= m_dwLength || (ended && m_dwLength == unknown)) {
             Disconnect();
-            return Callback(&IHttpSimpleGetSink::OnEnd, SaveData() ? RESULT_OK : RESULT_FAILURE);
+            const bool saved = SaveData();
+            if (saved) std::remove(versionFile_.c_str());
+            return Callback(&IHttpSimpleGetSink::OnEnd, saved ? RESULT_OK : RESULT_FAILURE);
         }
         if (ended) return Restart(); // the server has chosen to send only a part
         if (m_strBuffer.size() >= writeSize && !SaveData() && m_strBuffer.size() > mostUnwritten)
@@ -120,13 +138,17 @@ private:
 
     /// False when the body is of no use.
     bool ReadHead() {
-        int status = 0;
-        m_httpclient->GetResponseStatus(status);
-        const bool continues =
-            status == 206 && std::cmp_equal(contentRange(*m_httpclient).first, m_dwRecved.load());
-        if (status != 200 && !continues) {
-            logInfo("CHttpSimpleGet::OnReceive, get wrong status, nStatus=", status);
-            const bool rangeRefused = m_dwRecved != 0 && (status == 416 || status == 206);
+        m_httpclient->GetResponseStatus(m_nStatus);
+        const bool isBody = m_nStatus == 200 || m_nStatus == 206;
+        const std::string version = isBody ? versionIn(*m_httpclient) : "";
+        const bool isOther =
+            m_dwRecved != 0 && !version.empty() && !version_.empty() && version != version_;
+        changed_ |= isOther;
+        const bool continues = m_nStatus == 206 && !isOther &&
+                               std::cmp_equal(contentRange(*m_httpclient).first, m_dwRecved.load());
+        if (m_nStatus != 200 && !continues) {
+            logInfo("CHttpSimpleGet::OnReceive, get wrong status, nStatus=", m_nStatus);
+            const bool rangeRefused = m_dwRecved != 0 && (m_nStatus == 416 || m_nStatus == 206);
             if (rangeRefused && Forget()) Restart();
             else Refused();
             return false;
@@ -136,7 +158,10 @@ private:
             return false;
         }
         m_dwLength = lengthIn(*m_httpclient, continues);
-        if (!std::exchange(begun_, true)) Callback(&IHttpSimpleGetSink::OnInit, RESULT_OK);
+        if (version != version_ && (!continues || !version.empty()))
+            writeWholeFile(versionFile_, version_ = version);
+        if (!std::exchange(begun_, true) || changed_)
+            Callback(&IHttpSimpleGetSink::OnInit, RESULT_OK);
         return true;
     }
 
@@ -199,11 +224,14 @@ private:
 
     void Callback(Slot slot, int result) {
         const bool last = slot == &IHttpSimpleGetSink::OnEnd || result != RESULT_OK;
-        user_->GetMsgQueue()->Post([self = CSmartPointerT(this), slot, result, last] {
+        user_->GetMsgQueue()->Post([self = CSmartPointerT(this), slot, result, last,
+                                    status = m_nStatus, changed = std::exchange(changed_, false)] {
             CHttpSimpleGet* getter = self->owner_;
             if (!getter) return;
             // Waiting for the network thread to leave this object lets it end on either thread.
             if (last) getter->Destroy();
+            getter->m_nStatus = status;
+            getter->changed_ = changed;
             if (getter->m_pSink) (getter->m_pSink->*slot)(result, *getter);
         });
     }
@@ -214,16 +242,20 @@ private:
         CThreadManager::Instance()->GetDefaultNetworkThread();
     const std::string m_strURL;
     const std::string file_;
+    const std::string versionFile_; // beside it, for who goes on later
     const bool m_bForce2Get;
 
     CSmartPointerT<IHttpClient> m_httpclient;
     CTimerWrapper m_restartTimer;
     CTimerWrapper m_watchTimer;
+    std::string version_; // of the resource
     std::string m_strBuffer;
     std::atomic<uint64_t> m_dwRecved; // in the file and in the buffer
     std::atomic<uint64_t> m_dwLength{unknown};
     bool m_bWaitHeader = false;
     bool begun_ = false; // the sink was told that data follows
+    bool changed_ = false;
+    int m_nStatus = 0;
     uint32_t m_dwLastRecvTick = 0;
 };
 
@@ -249,7 +281,7 @@ int CHttpSimpleGet::Init(const std::string& url, const std::string& saveFile,
     }
     m_pSink = sink;
     m_strSaveFile = saveFile;
-    transfer_ = makeCounted<CTransfer>(this, std::move(request), saveFile, force);
+    transfer_ = makeCounted<CTransfer>(this, std::move(request), saveFile, force, append);
     transfer_->Begin();
     return RESULT_OK;
 }

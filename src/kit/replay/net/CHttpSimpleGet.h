@@ -10,14 +10,16 @@ class CHttpSimpleGet;
 class IHttpSimpleGetSink {
 public:
     virtual ~IHttpSimpleGetSink() = default;
-    /// Data follows, or the request has ended without any.
+    /// Data follows, or the request has ended without any. Comes again when the data that follows
+    /// is of a changed resource.
     virtual void OnInit(int result, CHttpSimpleGet& getter) = 0;
     /// The whole body is in the file, or never will be.
     virtual void OnEnd(int result, CHttpSimpleGet& getter) = 0;
 };
 
 /// Brings one resource after the other into a file, and goes on where a connection broke or fell
-/// silent. The work is done on the network thread; the sink is called on the one that called Init.
+/// silent, from the start if the resource was changed meanwhile. The work is done on the network
+/// thread; the sink is called on the one that called Init.
 class CHttpSimpleGet {
 public:
     CHttpSimpleGet();
@@ -32,6 +34,10 @@ public:
 
     bool IsBusy() const { return bool(transfer_); }
     const std::string& GetSaveFile() const { return m_strSaveFile; }
+    /// Of the last answer, in a call of the sink.
+    int GetStatus() const { return m_nStatus; }
+    /// The same: whether what the file had held was of an older version.
+    bool HasChanged() const { return changed_; }
     /// Of the whole resource; 0 while its length is unknown.
     int GetPercent() const;
 
@@ -41,4 +47,6 @@ private:
     CSmartPointerT<CTransfer> transfer_;
     IHttpSimpleGetSink* m_pSink = nullptr;
     std::string m_strSaveFile;
+    int m_nStatus = 0;
+    bool changed_ = false;
 };

@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr int fileRetries = 3;
 constexpr size_t segmentsAhead = 6;
 
 bool SaveFileData(const std::string& path, const std::string& body) {
@@ -34,14 +33,14 @@ int CHlsPlayer::Init(uint32_t, bool playFlag, bool pageSource) {
     pagesInMemory_ = playFlag;
     showsMissingPages_ = false;
     pageSource_ = pageSource;
-    const int result = fileSize(indexFile_) > 0 ? ParseRecordXml() : Request(record_.url, 0);
+    const int result = fileSize(indexFile_) > 0 ? ParseRecordXml() : Request(record_.url);
     if (result != RESULT_OK) ReportInit(result);
     return result;
 }
 
-int CHlsPlayer::Request(const std::string& url, int retries) {
+int CHlsPlayer::Request(const std::string& url) {
     if (!mainRequest_) mainRequest_ = CNetHttpRequest::Create();
-    return mainRequest_->Get(url, this, retries);
+    return mainRequest_->Get(url, this, 0);
 }
 
 int CHlsPlayer::ParseRecordXml() {
@@ -56,14 +55,17 @@ int CHlsPlayer::ParseRecordXml() {
     }
     hlsBaseUrl_ = baseUrl_ + folderOf(list);
     step_ = Step::PlayList;
-    return Request(baseUrl_ + list, 0);
+    return Request(baseUrl_ + list);
 }
 
 void CHlsPlayer::OnRequestEnd(int result, IHttpRequest* request, CDataPackage& data) {
     const CSmartPointerT self(this);
     const std::string body = data.FlattenPackage();
-    if (dataRequest_ == request)
-        return OnFileEnd(result == RESULT_OK && SaveFileData(dataFile_, body));
+    const int status = request->GetStatus();
+    if (dataRequest_ == request) {
+        if (result == RESULT_OK && !SaveFileData(dataFile_, body)) result = RESULT_FAILURE;
+        return OnFileEnd(result, status);
+    }
 
     if (step_ != Step::Segments) {
         if (result == RESULT_OK) result = TakeOpeningFile(body);
@@ -74,13 +76,14 @@ void CHlsPlayer::OnRequestEnd(int result, IHttpRequest* request, CDataPackage& d
 
     const size_t segment = *std::exchange(downloading_, {});
     const std::string& name = segments_[segment].uri;
-    if (result == RESULT_OK && SaveFileData(CacheFile(name), body)) {
-        fetched_.insert(segment);
-        return Download();
-    }
-    logError("CHlsPlayer::OnRequestEnd main request file failed, code =", result,
-             " ts filename=", name);
-    retryTimer_.Schedule(this, 1s, 1);
+    if (result == RESULT_OK && !SaveFileData(CacheFile(name), body)) result = RESULT_FAILURE;
+    if (result != RESULT_OK)
+        logError("CHlsPlayer::OnRequestEnd main request file failed, code =", result,
+                 " ts filename=", name);
+    if (!SettleMedia(result, status)) return;
+    fetched_.insert(segment);
+    if (result != RESULT_OK) fetchedAgain_.insert(segment);
+    FetchMedia();
 }
 
 int CHlsPlayer::TakeOpeningFile(const std::string& body) {
@@ -94,7 +97,7 @@ int CHlsPlayer::TakeOpeningFile(const std::string& body) {
     step_ = audioOnly ? Step::Segments : Step::AudioPlayList;
     if (audioOnly) return RESULT_OK;
     segments_ = ParseM3u8(body);
-    return Request(baseUrl_ + header.hlsAudioOnly, 0);
+    return Request(baseUrl_ + header.hlsAudioOnly);
 }
 
 void CHlsPlayer::Opened() {
@@ -114,7 +117,13 @@ void CHlsPlayer::Opened() {
 bool CHlsPlayer::FetchFile(const std::string& name) {
     if (!dataRequest_) dataRequest_ = CNetHttpRequest::Create();
     dataFile_ = CacheFile(name);
-    return dataRequest_->Get(baseUrl_ + name, this, fileRetries) == RESULT_OK;
+    return dataRequest_->Get(baseUrl_ + name, this, 0) == RESULT_OK;
+}
+
+void CHlsPlayer::DropRequests() {
+    dataRequest_.reset();
+    if (downloading_) mainRequest_.reset();
+    downloading_.reset();
 }
 
 /// A segment whose name can't be a file counts as here, and is passed when its turn comes.
@@ -124,24 +133,24 @@ bool CHlsPlayer::IsHere(size_t segment) const {
 
 /// A download that is not the most urgent any more is given up.
 void CHlsPlayer::DownloadFrom(size_t first) {
-    const bool moved = std::exchange(windowStart_, first) != first;
+    windowStart_ = first;
     if (first < segments_.size() && !IsHere(first) && downloading_ && downloading_ != first) {
         mainRequest_.reset();
         downloading_.reset();
     }
-    if (moved) retryTimer_.Cancel();
-    if (!retryTimer_.IsScheduled()) Download();
+    if (!WaitsToAskAgain()) FetchMedia();
 }
 
-void CHlsPlayer::Download() {
-    if (downloading_ || m_ps == PS_INIT) return;
+void CHlsPlayer::FetchMedia() {
+    if (downloading_ || HoldsLoading() || m_ps == PS_INIT) return;
     const size_t end = std::min(windowStart_ + segmentsAhead, segments_.size());
     for (size_t next = windowStart_; next < end; ++next) {
         if (IsHere(next)) continue;
         const TsSegment& segment = segments_[next];
         WantFilesOf(segment.start, segment.stop);
-        if (Request(hlsBaseUrl_ + segment.uri, fileRetries) == RESULT_OK) downloading_ = next;
-        else retryTimer_.Schedule(this, 1s, 1);
+        const int result = Request(hlsBaseUrl_ + segment.uri);
+        if (result == RESULT_OK) downloading_ = next;
+        else SettleMedia(result, 0);
         return;
     }
 }
@@ -155,11 +164,6 @@ int CHlsPlayer::Start(uint32_t position, bool, bool) {
     uint32_t landing = 0;
     if (position != 0) Skip(position, landing);
     return RESULT_OK;
-}
-
-int CHlsPlayer::Stop() {
-    retryTimer_.Cancel();
-    return CStreamingReader::Stop();
 }
 
 int CHlsPlayer::Skip(uint32_t position, uint32_t& landing) {
@@ -240,11 +244,6 @@ bool CHlsPlayer::Play() {
         if (!taken) break;
     }
     return !m_tags.empty();
-}
-
-void CHlsPlayer::OnTimer(CTimerWrapper* timer) {
-    if (timer == &retryTimer_) Download();
-    else CRecordReader::OnTimer(timer);
 }
 
 void CHlsPlayer::OnTick() {

@@ -11,7 +11,6 @@ public:
     int Init(uint32_t position, bool playFlag, bool pageSource) override;
     /// Takes the position to begin at in place of the seconds to gather.
     int Start(uint32_t position, bool audioIsAac, bool deliverEverything) override;
-    int Stop() override;
     int Skip(uint32_t position, uint32_t& landing) override;
     int SkipByGetGroupVideo(uint32_t position, uint32_t& landing, PackageList& group) override;
 
@@ -20,18 +19,18 @@ private:
 
     using CStreamingReader::CStreamingReader;
 
-    int Request(const std::string& url, int retries);
+    int Request(const std::string& url);
     void OnRequestEnd(int result, IHttpRequest* request, CDataPackage& data) override;
     int TakeOpeningFile(const std::string& body);
     int ParseRecordXml();
     void Opened();
 
     bool FetchFile(const std::string& name) override;
+    void FetchMedia() override;
+    void DropRequests() override;
     bool IsHere(size_t segment) const;
     void DownloadFrom(size_t first);
-    void Download();
 
-    void OnTimer(CTimerWrapper* timer) override;
     void OnTick() override;
     bool Play();
     bool TakeSegment(size_t segment);
@@ -48,8 +47,7 @@ private:
     std::optional<size_t> downloading_;
     size_t windowStart_ = 0;
     std::set<size_t> fetched_;
-    std::set<size_t> fetchedAgain_;
-    CTimerWrapper retryTimer_;
+    std::set<size_t> fetchedAgain_; // or not to be had
 
     size_t m_dwCurIndex = 0; // the next segment to be taken
     std::optional<uint32_t> seekTime_;

@@ -47,7 +47,7 @@ void COnlineVodPlayer::GetXML() {
         m_ps = PS_INIT;
         segments_ = index_.MediaFiles();
         if (!index_.Header().namesChatFile) FetchChatHistory();
-        if (!segments_.empty()) Download(0);
+        DownloadBehind(0);
     }
     IndexEnded(result);
 }
@@ -75,10 +75,11 @@ void COnlineVodPlayer::OnInit(int result, CHttpSimpleGet& getter) {
 
 void COnlineVodPlayer::OnEnd(int result, CHttpSimpleGet& getter) {
     const CSmartPointerT self(this);
-    if (&getter == &pageRequest_) return OnFileEnd(result == RESULT_OK);
+    if (&getter == &pageRequest_) return OnFileEnd(result, getter.GetStatus());
     if (!indexResult_) return result == RESULT_OK ? GetXML() : IndexEnded(result);
     if (result != RESULT_OK)
-        return logWarn("COnlineVodPlayer::OnInit,CAN'T get file=", getter.GetSaveFile());
+        logWarn("COnlineVodPlayer::OnInit,CAN'T get file=", getter.GetSaveFile());
+    if (!SettleMedia(result, getter.GetStatus())) return;
 
     downloaded_.insert(m_nIndex);
     if (m_nIndex == current_ && m_ps != PS_INIT) {
@@ -92,22 +93,31 @@ bool COnlineVodPlayer::FetchFile(const std::string& name) {
     return pageRequest_.Init(baseUrl_ + name, CacheFile(name), this, true, true) == RESULT_OK;
 }
 
+void COnlineVodPlayer::DropRequests() {
+    pageRequest_.Destroy();
+    if (indexResult_) mainRequest_.Destroy();
+}
+
+/// A file whose name can't be one counts as here, and ends when its turn comes.
+bool COnlineVodPlayer::IsHere(size_t segment) const {
+    return downloaded_.contains(segment) || CacheFile(segments_[segment].file).empty();
+}
+
 void COnlineVodPlayer::Download(size_t segment) {
     logInfo("COnlineVodPlayer::Download,nIndex=", segment);
     const CSubRecord& part = segments_[segment];
     WantFilesOf(segment == 0 ? 0 : part.start, part.stop);
     mainRequest_.Destroy();
     m_nIndex = segment;
-    const bool append = index_.Header().version != absoluteTimesVersion;
-    if (mainRequest_.Init(baseUrl_ + part.file, CacheFile(part.file), this, true, append) !=
-        RESULT_OK)
-        logWarn("COnlineVodPlayer::Download,CAN'T get file=", part.file);
+    const int result =
+        mainRequest_.Init(baseUrl_ + part.file, CacheFile(part.file), this, true, true);
+    if (result != RESULT_OK) SettleMedia(result, 0);
 }
 
 void COnlineVodPlayer::DownloadBehind(size_t segment) {
-    while (downloaded_.contains(segment)) ++segment;
-    if (segment < segments_.size() && !(mainRequest_.IsBusy() && m_nIndex == segment))
-        Download(segment);
+    while (segment < segments_.size() && IsHere(segment)) ++segment;
+    const bool isUnderWay = mainRequest_.IsBusy() && m_nIndex == segment;
+    if (segment < segments_.size() && !isUnderWay && !HoldsLoading()) Download(segment);
 }
 
 int COnlineVodPlayer::Start(uint32_t, bool audioIsAac, bool) {
@@ -154,13 +164,13 @@ void COnlineVodPlayer::Play(size_t segment) {
 
     const bool underWay = mainRequest_.IsBusy() && m_nIndex == segment;
     DownloadBehind(segment);
-    if (underWay || downloaded_.contains(segment)) OpenSegment();
+    if (underWay || IsHere(segment)) OpenSegment();
     else openTimer_.Schedule(this, headStart, 1);
 }
 
 void COnlineVodPlayer::OpenSegment() {
     openTimer_.Cancel();
-    const bool complete = downloaded_.contains(current_);
+    const bool complete = IsHere(current_);
     m_reader = std::make_unique<CFlvReader>();
     FlvHeader header;
     const bool opened = m_reader->Open(CacheFile(segments_[current_].file),
@@ -174,7 +184,7 @@ void COnlineVodPlayer::OpenSegment() {
 void COnlineVodPlayer::OnTimer(CTimerWrapper* timer) {
     const CSmartPointerT self(this);
     if (timer == &openTimer_) OpenSegment();
-    else if (timer != &endTimer_) OnTick();
+    else if (timer != &endTimer_) CStreamingReader::OnTimer(timer);
     else if (m_ps != PS_INIT) ReportEnd(index_.GetDuration());
 }
 

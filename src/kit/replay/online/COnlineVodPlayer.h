@@ -34,6 +34,9 @@ private:
     void OnInit(int result, CHttpSimpleGet& getter) override;
     void OnEnd(int result, CHttpSimpleGet& getter) override;
     bool FetchFile(const std::string& name) override;
+    void FetchMedia() override { DownloadBehind(current_); }
+    void DropRequests() override;
+    bool IsHere(size_t segment) const;
     void Download(size_t segment);
     void DownloadBehind(size_t segment);
 
@@ -50,8 +53,8 @@ private:
     bool initCalled_ = false;
 
     std::vector<CSubRecord> segments_;
-    std::set<size_t> downloaded_;
-    size_t m_nIndex = 0; // the segment of the main request
+    std::set<size_t> downloaded_; // or not to be had
+    size_t m_nIndex = 0;          // the segment of the main request
     CHttpSimpleGet mainRequest_;
     CHttpSimpleGet pageRequest_;
 

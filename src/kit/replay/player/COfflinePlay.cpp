@@ -84,8 +84,20 @@ int COfflinePlay::PlayFromService(const std::string& url) {
     // The files of all records have the same names.
     RemoveDirectoryTree(m_strCachePath, false);
     m_strFileURL = url.substr(0, url.find('?'));
+    return holdsLoading_ ? RESULT_OK : FetchIndex();
+}
+
+int COfflinePlay::FetchIndex() {
     indexRequest_ = CNetHttpRequest::Create();
     return indexRequest_->Get(m_strFileURL, this, indexRetries);
+}
+
+void COfflinePlay::HoldLoading(bool hold) {
+    if (std::exchange(holdsLoading_, hold) == hold) return;
+    if (m_flv_reader) return m_flv_reader->HoldLoading(hold);
+    if (hold) indexRequest_.reset();
+    else if (!m_strFileURL.empty() && FetchIndex() != RESULT_OK)
+        ReportFailure(RESULT_INDEX_NOT_FETCHED);
 }
 
 int COfflinePlay::PlayFromDisk(const std::string& path) {
@@ -136,6 +148,7 @@ void COfflinePlay::EndPlay() {
     }
     startsPaused_ = buffering_ = false;
     lastSeek_ = m_dwLastDocID = 0;
+    lacksPage_ = false;
     audioDecoder_.reset();
     tempo_.reset();
     speed_ = 1;

@@ -35,10 +35,12 @@ public:
     int Seek1(uint32_t position) override;
     int SpeedPlay(int index) override;
     int CloseVideo(bool bClose) override;
+    void HoldLoading(bool hold) override;
 
 private:
     int PlayFromService(const std::string& url);
     int PlayFromDisk(const std::string& path);
+    int FetchIndex();
     void OnRequestEnd(int result, IHttpRequest* request, CDataPackage& data) override;
     int ParseRecordXml(const std::string& text);
     int SetPaused(bool paused);
@@ -76,6 +78,7 @@ private:
     CSmartPointerT<IHttpRequest> indexRequest_;
     CSmartPointerT<IDFlvReader> m_flv_reader;
     bool startsPaused_ = false;
+    bool holdsLoading_ = false;
     bool buffering_ = false;
     uint32_t lastSeek_ = 0;
 
@@ -93,6 +96,7 @@ private:
     std::map<std::pair<uint32_t, uint32_t>, std::string>
         pageTable_; // the files of a record on disk
     uint32_t m_dwLastDocID = 0;
+    bool lacksPage_ = false; // the newest couldn't be shown, nor is what belongs to it
     std::string animationFolder_;
     unsigned animationCount_ = 0;
 };

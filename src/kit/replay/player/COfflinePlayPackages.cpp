@@ -110,28 +110,29 @@ void COfflinePlay::HandleData(MediaPackage package) {
     } else if (item.kind == DataKind::Page) {
         ShowPage(std::move(package));
     } else if (item.kind == DataKind::Annotation) {
-        sink_->OnAnnotation(package.timestamp, item.text);
+        if (!lacksPage_) sink_->OnAnnotation(package.timestamp, item.text);
     } else if (item.kind == DataKind::Action) {
-        HandleAction(item.text);
+        if (!lacksPage_) HandleAction(item.text);
     } else if (item.kind == DataKind::Chat && package.timestamp >= lastSeek_) {
         sink_->OnChat(item.text);
     }
 }
 
 void COfflinePlay::ShowPage(MediaPackage package) {
-    const DataItem& item = *package.item;
+    DataItem& item = *package.item;
     const uint32_t document = item.documentId ? item.documentId : m_dwLastDocID;
     if (document == 0) return;
     if (m_strFileURL.empty()) {
         const auto file = pageTable_.find({document, item.id});
-        if (file == pageTable_.end()) return;
-        package.data = playFlag_ ? readWholeFile(file->second).value_or("") : file->second;
-        if (package.data.empty()) return logWarn("COfflinePlay, no page file=", file->second);
+        item.text = file == pageTable_.end() ? "" : file->second;
+        if (playFlag_) item.text = readWholeFile(item.text).value_or("");
     }
 
-    const std::string& bytes = package.data.empty() ? item.text : package.data;
+    const std::string& content = package.data.empty() ? item.text : package.data;
+    lacksPage_ = content.empty();
+    if (lacksPage_) return logWarn("COfflinePlay, no file of the page=", item.id);
     const PageInfo& page = item.Page();
-    sink_->OnPageWithAnimations(package.timestamp, asBytes(bytes), page.width, page.height,
+    sink_->OnPageWithAnimations(package.timestamp, asBytes(content), page.width, page.height,
                                 WriteAnimationFile(page.animation));
 }
 

@@ -43,11 +43,13 @@ std::span<const CDocumentPageInfo> CRecordReader::GetPageTimestampIndex() {
 
 void CRecordReader::OnTimer(CTimerWrapper*) {
     const CSmartPointerT self(this);
+    clock_.Turn();
     OnTick();
 }
 
 void CRecordReader::StartTicks() {
     m_ps = Playing;
+    clock_.Rest();
     playTimer_.Schedule(this, tickInterval_);
 }
 

@@ -48,6 +48,9 @@ public:
     /// Stays the reader's.
     virtual std::span<const CDocumentPageInfo> GetPageTimestampIndex() = 0;
 
+    /// Nothing more is brought from the service until that ends. What is here goes on playing.
+    virtual void HoldLoading(bool /*hold*/) {}
+
     // For records on disk only.
     virtual int GetNearKeyFrames(uint32_t /*position*/, uint32_t& /*before*/, uint32_t& /*after*/) {
         return RESULT_NOT_SUPPORTED;

@@ -1,29 +1,38 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 #include <utility>
 
 #include "kit/base/core/TimeValue.h"
 
-/// The time of the record. It goes on from one package that is asked for to the next, and hardly
-/// when that took long: data were missing, or the program itself stood still. So nothing is late
-/// then, which would come in a heap and be dropped.
+/// The time of the record. It goes on with the turns of the program in which a package is asked
+/// for, so it stands still while data are missing.
 class PlayClock {
 public:
     void Anchor(uint32_t time) {
         time_ = time;
-        lastAsked_ = steadyNow();
+        step_ = 0s;
     }
     /// Stands still until IsDue is asked for the next package, and goes on from that.
     void Release() { time_.reset(); }
     void SetSpeed(float speed) { speed_ = speed; }
 
+    /// The next turn counts from now.
+    void Rest() { lastTurn_ = steadyNow(); }
+    /// Hardly counts one that took far longer than those before, in which the program stood still:
+    /// all that is late would come in a heap and be dropped. Where every turn is long, each counts.
+    void Turn() {
+        const auto now = steadyNow();
+        const auto passed = now - std::exchange(lastTurn_, now);
+        step_ = passed > 2 * usualTurn_ ? shortestTurn : passed;
+        usualTurn_ = std::max(shortestTurn, (usualTurn_ + passed) / 2);
+    }
+
     bool IsDue(uint32_t time) {
         if (!time_) Anchor(time);
-        const auto now = steadyNow();
-        const auto passed = now - std::exchange(lastAsked_, now);
-        *time_ += speed_ * ((passed > longestGap ? usualGap : passed) / 1.0ms);
+        *time_ += speed_ * (std::exchange(step_, 0s) / 1.0ms);
         return HasReached(time);
     }
 
@@ -31,11 +40,11 @@ public:
     bool HasReached(uint32_t time) const { return time_ && time <= *time_; }
 
 private:
-    static constexpr CTimeValueWrapper usualGap = 50ms;
-    /// The sound output keeps so much in hand.
-    static constexpr CTimeValueWrapper longestGap = 100ms;
+    static constexpr CTimeValueWrapper shortestTurn = 50ms;
 
     std::optional<double> time_; // ms
-    CTimeValueWrapper lastAsked_{};
+    CTimeValueWrapper lastTurn_{};
+    CTimeValueWrapper usualTurn_ = shortestTurn;
+    CTimeValueWrapper step_{}; // of this turn, and not yet counted
     float speed_ = 1;
 };
