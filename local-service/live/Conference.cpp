@@ -135,7 +135,8 @@ NodeId Conference::signature() const {
     return premises_.manner == Manner::Unannounced ? anotherServer : theServer;
 }
 
-NodeId Conference::signature(const Member& asker, ScopeId scope) const {
+NodeId Conference::signature(const Member& asker, ScopeId scope, NodeId ours) const {
+    if (premises_.manner <= Manner::IdsAgain) return ours;
     return premises_.manner == Manner::Askers ? asker.id(scope) : signature();
 }
 

@@ -42,9 +42,9 @@ public:
     uint32_t channelOf(ScopeId scope) const { return scopes_.at(scope).channel; }
     uint32_t channelOf(ScopeId scope, std::string_view name) const; // 0 when there is none
     uint32_t newFileHandles(uint32_t count);
-    /// With which the server signs, also what it does for somebody who has asked.
-    NodeId signature() const;
-    NodeId signature(const Member& asker, ScopeId scope) const;
+    NodeId signature() const; // the server's own
+    /// The same for what goes to somebody who has asked.
+    NodeId signature(const Member& asker, ScopeId scope, NodeId ours) const;
     void sendToAll(ScopeId session, NodeId sender, std::string_view bytes);
     void update(ScopeId scope, NodeId by, const std::vector<ResourceUpdateItem>& updates);
 

@@ -51,13 +51,15 @@ protected:
         return std::span(entries_).subspan(member.returned ? seen_[member.user.userId] : 0);
     }
     void replay(const Member& to, const Entry& entry) const {
-        to.send(CVmSvrSessAppData{entry.sender, conference_.channelOf(session_), entry.flags,
+        to.send(CVmSvrSessAppData{conference_.signature(to, session_, entry.sender),
+                                  conference_.channelOf(session_), entry.flags,
                                   CDataPackage::Copy(entry.bytes)});
     }
     void answer(const Member& to, const std::optional<std::string>& bytes) const {
         if (!bytes) return;
-        to.send(CVmSvrSessAppData{conference_.signature(to, session_), to.channel(session_),
-                                  SendFlags::Command, CDataPackage::Copy(*bytes)});
+        to.send(CVmSvrSessAppData{conference_.signature(to, session_, conference_.signature()),
+                                  to.channel(session_), SendFlags::Command,
+                                  CDataPackage::Copy(*bytes)});
     }
     void tellAll(const auto& message) const {
         if (const auto bytes = toBytes(message))

@@ -133,7 +133,7 @@ std::vector<MeetingUserInfo> Conference::roster() const {
 // The roster goes first: the client knows people by it, and takes no session before it.
 void Conference::sendRoomState(const Member& to) const {
     const uint32_t channel = to.channel(theRoom);
-    CVmRosterNotifyRoom notice{signature(to, theRoom), channel};
+    CVmRosterNotifyRoom notice{signature(to, theRoom, signature()), channel};
     for (const auto& [node, member] : members_) {
         if (!member.isListed() && &member != &to) continue;
         if (notice.entries.size() == mostEntries) {
@@ -157,10 +157,10 @@ void Conference::sendRoomState(const Member& to) const {
 
 void Conference::tellRoster(UpdateAction action, const Member& member) const {
     if (member.isListed())
-        relay(
-            CVmRosterNotifyRoom{
-                signature(member, theRoom), channelOf(theRoom), {{action, member.user}}},
-            action == UpdateAction::Modify ? nullptr : &member);
+        relay(CVmRosterNotifyRoom{signature(member, theRoom, signature()),
+                                  channelOf(theRoom),
+                                  {{action, member.user}}},
+              action == UpdateAction::Modify ? nullptr : &member);
 }
 
 void Conference::leaveRoom(Member& member) {

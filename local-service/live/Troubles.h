@@ -8,10 +8,10 @@ namespace local::live {
 /// What a client asks on its way into a class, and the start of an upload.
 enum class Step { Ping, Join, Bind, Register, Session, Upload };
 
-/// How a server signs what it says itself. Ours does it with the id that it has announced. The
-/// others use one that they haven't, or, for what somebody has asked, his own; and they give ids
-/// again.
-enum class Manner { Ours, Unannounced, Askers };
+/// How a server deals with ids. Ours signs what it says itself with the one that it has announced,
+/// and gives none again. The others do, and two of them sign with one that they haven't announced,
+/// or with that of whoever has asked.
+enum class Manner { Ours, IdsAgain, Unannounced, Askers };
 
 /// What a test wants to go wrong.
 class Troubles {

@@ -237,8 +237,9 @@ TEST_P(Modules, ASharedDesktopIsSeenAlsoByALatecomerUntilSomebodyAsksForItsEnd) 
 
     EXPECT_TRUE(student->AsEnd());
     deliver();
-    for (const Person* person : {&teacher, &student, &latecomer})
+    for (const Person* person : {&teacher, &student})
         EXPECT_THAT(person->heard, ElementsAre("share 1", "share end"));
+    EXPECT_THAT(latecomer.heard, ElementsAre(testing::StartsWith("share "), "share end"));
 }
 
 TEST_P(Modules, TheTeacherIsHeardUnlessHeIsMuted) {
@@ -369,7 +370,8 @@ TEST_P(Modules, NobodyWhoIsListedSpeaksForTheServerAndNobodyWritesAsAnother) {
                                                  "lottery 2me", "question 0", "question 0"};
         const std::vector<std::string> underHisOwnName{"user 4 to me <span>no exam</span>",
                                                        "user 4 to all <span>no exam</span>"};
-        EXPECT_EQ(std::exchange(student.heard, {}), hidden ? ofAServer : underHisOwnName);
+        EXPECT_THAT(std::exchange(student.heard, {}),
+                    testing::UnorderedElementsAreArray(hidden ? ofAServer : underHisOwnName));
         EXPECT_EQ(student.vote.users.size(), hidden);
     }
 }

@@ -9,7 +9,7 @@
 namespace local::live {
 
 inline void PrintTo(Manner manner, std::ostream* out) {
-    *out << std::array{"Ours", "Unannounced", "Askers"}[static_cast<int>(manner)];
+    *out << std::array{"Ours", "IdsAgain", "Unannounced", "Askers"}[static_cast<int>(manner)];
 }
 
 } // namespace local::live
@@ -17,7 +17,8 @@ inline void PrintTo(Manner manner, std::ostream* out) {
 using Manner = local::LiveServer::Manner;
 
 // Every suite is run with them: INSTANTIATE_TEST_SUITE_P(On, Suite, servers, serverName);
-inline const auto servers = testing::Values(Manner::Ours, Manner::Unannounced, Manner::Askers);
+inline const auto servers =
+    testing::Values(Manner::Ours, Manner::IdsAgain, Manner::Unannounced, Manner::Askers);
 inline const testing::PrintToStringParamName serverName;
 
 /// A class with all modules on the local servers, under a held clock, and three who may enter it.

@@ -212,19 +212,20 @@ bool ModuleAs::MayTakeOver(UserId sender) const {
 }
 
 void ModuleAs::HandleCommand(AsCommand command, UserId sender) {
+    const bool isMine = sender == routine_.Me().id; // or the server's answer to me
     switch (command) {
         case AS_CMD_BEGIN:
         case AS_CMD_BEGIN_FLAGGED:
             logInfo("ModuleAs::recieveAsCmd: AS_CMD_BEGIN, AsOwner = ", sender,
                     ", myID = ", routine_.Me().id, " this=", this);
-            if (sender == routine_.Me().id || !MayTakeOver(sender)) return;
+            if ((isMine && encoder_) || !MayTakeOver(sender)) return;
             StopEncoding(); // two screens on one channel would ruin each other's pictures
             sharing_ = true;
-            owner_ = sender;
+            owner_ = isMine || !routine_.GetUser(sender) ? UserId{} : sender;
             if (early_ && early_->first == sender) HandleInfo(early_->second);
             early_.reset();
-            return routine_.Sink<IAsEvent>()->OnAsBegin(sender == UserId{} ? unknownSharer
-                                                                           : sender);
+            return routine_.Sink<IAsEvent>()->OnAsBegin(owner_ == UserId{} ? unknownSharer
+                                                                           : owner_);
         case AS_CMD_NOTIFY_END:
             logInfo("ModuleAs::recieveAsCmd: AS_CMD_NOTIFY_END this=", this);
             if (encoder_) AsEnd();

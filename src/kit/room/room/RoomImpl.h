@@ -2,7 +2,6 @@
 
 #include <map>
 
-#include "kit/base/core/TimeValue.h"
 #include "kit/conference/meeting/IMeeting.h"
 #include "kit/room/events/IRoomEvent.h"
 #include "kit/room/module/RoomResourceList.h"

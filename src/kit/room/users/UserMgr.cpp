@@ -34,8 +34,8 @@ std::vector<const UserInfo*> UserMgr::GetUsers() const {
 
 bool UserMgr::HasSay(UserId sender, UserId owner) const {
     const UserInfo* user = FindUser(sender);
-    return !user || user == &me_ || sender == owner || user->HasRole(ROLE_STAFF) ||
-           (user->privilege & ~privileges_.GetRoleBits(user->role));
+    if (!user || user == &me_ || sender == owner) return true;
+    return user->HasRole(ROLE_STAFF) || (user->privilege & ~privileges_.GetRoleBits(user->role));
 }
 
 bool UserMgr::MayWriteFor(UserId author, UserId sender) const {

@@ -19,14 +19,13 @@ public:
     UserInfo* FindUser(UserId id);
     std::vector<const UserInfo*> GetUsers() const; // by id
 
-    /// Whether to do what the sender says about what is the owner's; what has none is the
-    /// teacher's. The server hands on only what it allows. So only somebody listed is refused, who
-    /// has no role of the staff and no rights beyond those of his role. My own id stands on the
-    /// server's answers.
+    /// Whether to do what the sender says about something of the owner's, or of the teacher's where
+    /// none is named. The server hands on only what it allows, and signs with any id, also with
+    /// mine. So only somebody listed is refused, without a role of the staff or rights beyond those
+    /// of his role.
     bool HasSay(UserId sender, UserId owner = {}) const;
-    /// The same for a text that says itself who wrote it. Somebody unlisted, unless he is the
-    /// server, gives it the name of nobody listed but of those at a browser, who have no sender of
-    /// their own.
+    /// The same for a live text that names its author. Somebody unlisted who isn't the server gives
+    /// the name of nobody listed, but of those at a browser, who never send themselves.
     bool MayWriteFor(UserId author, UserId sender) const;
 
     void SetMyId(UserId id);
