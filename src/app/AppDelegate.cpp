@@ -155,11 +155,16 @@ void AppDelegate::finishClick() {
 void AppDelegate::addUserLoginStateObserver() {
     if (!tabBarController || intro_) return; // the start ends in the gate anyway
     const auto& user = UserDataCenter::defaultCenter();
-    if (!user.isLogined()) return presentAlone<routes::SignIn>(*tabBarController);
+    if (!user.isLogined()) {
+        presentAlone<routes::SignIn>(*tabBarController);
+        if (!std::exchange(isAway_, true)) signInEnded();
+        return;
+    }
     letIn(user.uid);
     if (user.isdone.value_or(0) == 0) return presentAlone<routes::CompleteInfo>(*tabBarController);
     tabBarController->dismiss(false);
     startVideoDownload();
+    if (std::exchange(isAway_, false)) sameStudentIsBack();
 }
 
 /// A student who comes back goes on where she was; another one finds nothing of hers.
@@ -167,6 +172,7 @@ void AppDelegate::letIn(const QString& uid) {
     const auto owner = std::exchange(owner_, uid);
     if (!platform::isBlank(owner) && owner != uid) {
         openTabs();
+        isAway_ = false;
         startVideoDownload(); // of her own lessons
     }
     LXAPIManager::sharedManager().repeatRefused();

@@ -60,10 +60,14 @@ public:
     std::shared_ptr<VideoDownload> downloadQueue;
     std::shared_ptr<LXViewController> payViewController; // waits for a payment's result
 
+    // Whatever ends a sign-in. Her screens stay, behind the sign-in page: what sounds, records or
+    // loads there for the student stops with the first, and may go on with the second.
+    platform::Signal<> signInEnded;
+    platform::Signal<> sameStudentIsBack; // never told of another one, who gets screens of her own
+
     // When features have something to do
-    platform::Signal<> startVideoDownload;   // a student is let in
-    platform::Signal<> pauseCurrentDownload; // she signs out
-    platform::Signal<> startPostIAPData;     // at each activation and sign-in
+    platform::Signal<> startVideoDownload; // a student is let in
+    platform::Signal<> startPostIAPData;   // at each activation and sign-in
 
 private:
     void setupAll();
@@ -86,6 +90,7 @@ private:
     std::unique_ptr<LXSplashManager> splash_;
     ui::IntroductionView* intro_ = nullptr;
     QString owner_;        // the student whose screens are open; empty before the first sign-in
+    bool isAway_ = false;  // her sign-in has ended since
     QString token_;        // of this device for push messages; null until it is registered
     double startTime_ = 0; // of the last activation, Unix time
 };

@@ -17,7 +17,7 @@ void VideoDownload::addTo(AppDelegate& delegate) {
     delegate.downloadQueue = std::make_shared<VideoDownload>(delegate);
     auto* queue = delegate.downloadQueue.get();
     delegate.startVideoDownload.connect(queue, [queue] { queue->startVideoDownload(); });
-    delegate.pauseCurrentDownload.connect(queue, [queue] { queue->pauseCurrentDownload(false); });
+    delegate.signInEnded.connect(queue, [queue] { queue->pauseCurrentDownload(); });
 }
 
 VideoDownload& VideoDownload::shared() { return *AppDelegate::shared().downloadQueue; }
@@ -73,12 +73,8 @@ void VideoDownload::startDownloadNextItem() {
     publish();
 }
 
-void VideoDownload::pauseCurrentDownload(bool suspends) {
-    if (suspends) {
-        putBack();
-    } else if (stop()) {
-        runNext();
-    }
+void VideoDownload::pauseCurrentDownload() {
+    putBack();
     publish();
 }
 

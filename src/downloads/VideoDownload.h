@@ -20,8 +20,7 @@ public:
 
     void startDownloadItem(const Download& item); // now, in place of the running one
     void startDownloadNextItem();                 // unless one runs
-    /// Suspended, the running one waits for its turn again; otherwise the next one starts.
-    void pauseCurrentDownload(bool suspends = true);
+    void pauseCurrentDownload();                  // it waits for its turn again
 
     // What the student asks for
     void pauseItems(const QList<Download>& items); // the next waiting one goes on

@@ -87,11 +87,11 @@ TEST_F(MyZone, ClearingTheCacheFollowsNoLink) {
 }
 
 TEST_F(MyZone, TheNextUserSeesNothingOfTheOneWhoSignedOut) {
-    int pauses = 0;
+    int ends = 0;
     auto& delegate = AppDelegate::shared();
-    delegate.pauseCurrentDownload.connect(&delegate, [&] { ++pauses; });
+    delegate.signInEnded.connect(&delegate, [&] { ++ends; });
     openSettings().tap("退出登录").tap("确定").pass(3s);
-    EXPECT_EQ(pauses, 1);
+    EXPECT_EQ(ends, 1);
     dynamic_cast<ui::TextField&>(*app.find("小雨")).setText("新同学");
     app.type("密码", "123456").tap("登录").pass(3s);
     EXPECT_EQ(app.screen()->title(), "完善资料");

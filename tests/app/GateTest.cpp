@@ -71,6 +71,24 @@ TEST_F(Gate, TheSameStudentGoesOnWhereSheWas) {
     EXPECT_TRUE(app.tap("点击加载重试").shows("去付款"));
 }
 
+TEST_F(Gate, WhatAStudentHasUnderWayHearsThatSheIsAwayAndBack) {
+    QStringList told;
+    auto& delegate = AppDelegate::shared();
+    delegate.signInEnded.connect(&delegate, [&] { told << "away"; });
+    delegate.sameStudentIsBack.connect(&delegate, [&] { told << "back"; });
+
+    openAfterTheEnd("/shop/order/list", routes::Orders{});
+    delegate.addUserLoginStateObserver();
+    EXPECT_EQ(told.join(' '), "away");
+    signIn();
+    delegate.addUserLoginStateObserver();
+    EXPECT_EQ(told.join(' '), "away back");
+
+    openAfterTheEnd("/shop/order/list", routes::Orders{});
+    signInAsAnother();
+    EXPECT_EQ(told.join(' '), "away back away");
+}
+
 TEST_F(Gate, AnotherStudentFindsNothingOfTheOneBefore) {
     const auto& tabs = AppDelegate::shared().tabBarController;
     for (int tab = 3; tab >= 0; --tab) {

@@ -133,7 +133,6 @@ void LXSettingViewController::signOut() {
         toastAnswer(output, failed);
         if (!output || output->state != 1) return;
         leave();
-        AppDelegate::shared().pauseCurrentDownload();
         AppDelegate::shared().addUserLoginStateObserver();
     };
     ui::showBusy(view());
