@@ -5,8 +5,10 @@
 #include <QFileInfo>
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QLocale>
 #include <QNetworkReply>
 #include <QUuid>
+#include <algorithm>
 
 #include "platform/core/Clock.h"
 #include "platform/core/Text.h"
@@ -138,9 +140,35 @@ QNetworkReply* sendAgainIfLost(const Hop& hop, QNetworkAccessManager& network) {
     return hop.form ? network.post(hop.request, *hop.form) : network.get(hop.request);
 }
 
+/// Max-Age wins over Expires. Qt takes the one that stands last, and that date by this machine's
+/// clock, which may be hours from the other side's.
+QNetworkCookie readCookie(const QByteArray& line, const QDateTime& sentAt) {
+    auto parts = line.split(';');
+    const auto isPart = [](const char* name) {
+        return [name](const QByteArray& part) { return part.trimmed().toLower().startsWith(name); };
+    };
+    const bool hasAge = std::ranges::any_of(parts, isPart("max-age="));
+    if (hasAge) parts.removeIf(isPart("expires="));
+    auto cookie = QNetworkCookie::parseCookies(parts.join(';')).value(0);
+    if (!hasAge && !cookie.isSessionCookie() && sentAt.isValid())
+        cookie.setExpirationDate(cookie.expirationDate().addSecs(sentAt.secsTo(Clock::date())));
+    return cookie;
+}
+
+QList<QNetworkCookie> cookiesOf(const QNetworkReply& reply) {
+    auto sentAt = QLocale::c().toDateTime(QString::fromLatin1(reply.rawHeader("Date")),
+                                          "ddd, dd MMM yyyy HH:mm:ss 'GMT'");
+    sentAt.setTimeSpec(Qt::UTC);
+    QList<QNetworkCookie> cookies;
+    for (const auto& line : reply.rawHeader("Set-Cookie").split('\n')) {
+        const auto cookie = readCookie(line, sentAt);
+        if (!cookie.name().isEmpty()) cookies << cookie;
+    }
+    return cookies;
+}
+
 void storeCookies(const QNetworkReply& reply, const std::function<bool()>& takesCookies) {
-    const auto cookies =
-        reply.header(QNetworkRequest::SetCookieHeader).value<QList<QNetworkCookie>>();
+    const auto cookies = cookiesOf(reply);
     if (cookies.isEmpty() || (takesCookies && !takesCookies())) return;
     CookieStore::shared().setCookiesFromUrl(cookies, reply.url());
 }

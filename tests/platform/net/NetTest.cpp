@@ -294,6 +294,25 @@ TEST_F(CookieTest, LastingCookiesOutliveARestart) {
     EXPECT_TRUE(CookieStore::shared().value(QUrl(url_), "b").isNull());
 }
 
+TEST_F(CookieTest, LastAsLongAsTheirServiceMeansWhateverThisMachineTakesTheTimeFor) {
+    const auto before = [](int hours) {
+        const auto date = QDateTime::currentDateTimeUtc().addSecs(-3600 * hours);
+        return QLocale::c().toString(date, "ddd, dd MMM yyyy HH:mm:ss 'GMT'");
+    };
+    const auto isKept = [this](const QString& cookie) {
+        answer_.headers.append({"Set-Cookie", "a=1; " + cookie.toLatin1()});
+        send({});
+        answer_.headers.removeLast();
+        return !CookieStore::shared().value(QUrl(url_), "a").isNull();
+    };
+    EXPECT_TRUE(isKept("Max-Age=7200; Expires=" + before(1)));
+    EXPECT_FALSE(isKept("Expires=" + before(1)));
+    answer_.headers = {{"Date", before(3).toLatin1()}};
+    EXPECT_TRUE(isKept("Expires=" + before(1)));
+    EXPECT_FALSE(isKept("Expires=" + before(4)));
+    EXPECT_FALSE(isKept("Expires=" + before(-9) + "; Max-Age=0"));
+}
+
 TEST_F(CookieTest, AFloodOfCookiesIsSavedTenTimesASecond) {
     Clock::hold(QDateTime(QDate(2018, 10, 8), QTime(9, 30)));
     const auto file = documentsFolder() + "/Cookies";
