@@ -73,10 +73,16 @@ void linkFields(LXViewController* screen, const std::vector<ui::TextInput*>& fie
     }
 }
 
+void enter() {
+    if (!UserDataCenter::defaultCenter().isLogined())
+        return ui::toast("登录失败，请检查系统时间后重试");
+    HostApplication::current().addUserLoginStateObserver();
+}
+
 Completion<> signingIn(std::function<void()> ended) {
     const auto answered = [](auto* output, bool failed) {
         toastAnswer(output, failed);
-        if (!failed) HostApplication::current().addUserLoginStateObserver();
+        if (!failed) enter();
     };
     return {answered, std::move(ended)};
 }

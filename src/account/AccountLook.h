@@ -32,8 +32,10 @@ std::pair<Checker*, ui::Button*> addTerms(LXViewController* screen, double boxX,
 void linkFields(LXViewController* screen, const std::vector<ui::TextInput*>& fields,
                 const std::function<void()>& action);
 
-/// Ends a sign-in, a registration or a binding: after a success the gate decides, also when the
-/// student has gone back from the screen meanwhile.
+/// After the service has let a student in, the gate decides, unless no session came with that.
+void enter();
+/// Ends a sign-in, a registration or a binding, also when the student has gone back from the screen
+/// meanwhile.
 Completion<> signingIn(std::function<void()> ended);
 Completion<> signingIn(LXViewController* screen); // under the busy overlay
 /// The address of the user's picture, made so that no cache answers it; empty without one.

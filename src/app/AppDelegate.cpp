@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cassert>
 
-#include "api/client/LXAPIManager.h"
 #include "api/client/UserDataCenter.h"
 #include "api/misc/LXPushHitsCommand.h"
 #include "app/LXLaunchAnimationManager.h"
@@ -19,6 +18,7 @@
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
 #include "platform/core/Text.h"
+#include "platform/core/Weak.h"
 #include "platform/partners/Partners.h"
 #include "platform/view/base/Window.h"
 #include "platform/view/screens/Dialogs.h"
@@ -30,26 +30,21 @@ static QString uidOr(const QString& nobody) {
     return platform::isBlank(uid) ? nobody : uid;
 }
 
-/// Whether the screen in front is a step of signing in, or a web page that needs none.
-static bool isForGuests(const ui::NavigationStack& stack) {
-    const auto* top = stack.top();
-    return screens::is<routes::Register>(top) || screens::is<routes::BindAccount>(top) ||
-           screens::is<routes::WebPage>(top) ||
-           std::ranges::any_of(stack.screens(), [](const ui::ScreenRef& screen) {
-               return screens::is<routes::ResetPassword>(screen.get());
-           });
+static LXViewController* pageInFront() {
+    return dynamic_cast<LXViewController*>(ui::Window::shared().topScreen());
 }
 
-/// In place of whatever else is presented, which would keep the student from getting there.
+/// The stack over this screen that begins with such a one; null when something else is there.
+template <class Route>
+static ui::NavigationStack* presentedOver(const ui::Screen& screen) {
+    auto* stack = dynamic_cast<ui::NavigationStack*>(screen.presented());
+    return stack && screens::is<Route>(stack->root()) ? stack : nullptr;
+}
+
+/// In place of whatever else lies there, which would keep the student from getting to it.
 template <class Route>
 static void presentAlone(ui::Screen& over) {
-    auto* presented = dynamic_cast<ui::NavigationStack*>(over.presented());
-    if (presented && screens::is<Route>(presented->root())) {
-        // A guest has followed a link to a page that is for students.
-        if (!isForGuests(*presented)) presented->popToRoot();
-        return;
-    }
-    over.dismiss(false);
+    if (over.presented()) over.dismiss(false);
     over.present(std::make_shared<ui::NavigationStack>(screens::make(Route{})));
 }
 
@@ -156,15 +151,39 @@ void AppDelegate::addUserLoginStateObserver() {
     if (!tabBarController || intro_) return; // the start ends in the gate anyway
     const auto& user = UserDataCenter::defaultCenter();
     if (!user.isLogined()) {
-        presentAlone<routes::SignIn>(*tabBarController);
+        openSignIn();
         if (!std::exchange(isAway_, true)) signInEnded();
         return;
     }
     letIn(user.uid);
-    if (user.isdone.value_or(0) == 0) return presentAlone<routes::CompleteInfo>(*tabBarController);
+    if (user.isdone.value_or(0) == 0) return openExamTarget();
     tabBarController->dismiss(false);
     startVideoDownload();
     if (std::exchange(isAway_, false)) sameStudentIsBack();
+}
+
+/// Over the exam target too, of which she may have entered a part.
+void AppDelegate::openSignIn() {
+    auto* target = presentedOver<routes::CompleteInfo>(*tabBarController);
+    ui::Screen& below = target ? *target : static_cast<ui::Screen&>(*tabBarController);
+    auto* signIn = presentedOver<routes::SignIn>(below);
+    signIn ? signIn->popToRoot() : presentAlone<routes::SignIn>(below);
+}
+
+void AppDelegate::openExamTarget() {
+    auto* target = presentedOver<routes::CompleteInfo>(*tabBarController);
+    if (!target) return presentAlone<routes::CompleteInfo>(*tabBarController);
+    if (target->presented()) target->dismiss(false);
+}
+
+/// Whoever has gone on to another page meanwhile stays there; the refused one loads again when it
+/// is seen next.
+std::function<void()> AppDelegate::whenRefused() {
+    const platform::Weak<LXViewController> page(pageInFront()); // none before the start has ended
+    return [page, openGate = HostApplication::whenRefused()] {
+        if (page.get() == pageInFront()) return openGate();
+        if (page) page->loadAgain();
+    };
 }
 
 /// A student who comes back goes on where she was; another one finds nothing of hers.
@@ -175,7 +194,6 @@ void AppDelegate::letIn(const QString& uid) {
         isAway_ = false;
         startVideoDownload(); // of her own lessons
     }
-    LXAPIManager::sharedManager().repeatRefused();
     startPostIAPData();
 }
 

@@ -38,6 +38,7 @@ public:
 
     // What the service client asks for
     void addUserLoginStateObserver() override; // the sign-in gate
+    std::function<void()> whenRefused() override;
     void showUpdateView() override;
     void submitTokenInfo() override;
     QString token() const override { return token_; }
@@ -82,6 +83,8 @@ private:
     void enterAppAfterLaunchAnimation();
     void enterAppAfterSplash(const QString& link);
     void openTabs();
+    void openSignIn();
+    void openExamTarget();
     void letIn(const QString& uid);
     void initIntroduction();
     void finishClick();

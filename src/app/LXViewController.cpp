@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "api/client/UserDataCenter.h"
 #include "platform/core/Callback.h"
 #include "platform/partners/Partners.h"
 #include "ui/Artwork.h"
@@ -18,10 +19,30 @@ void LXViewController::viewDidLoad() { view()->setBackgroundColor(artwork::pageG
 void LXViewController::viewWillAppear(bool animated) {
     if (hidesNavigationBar && navigation()) navigation()->setBarHidden(true, animated);
     analytics().pageBegins(pageName());
+    if (content_ == Content::Unseen) loadNow();
 }
+
+/// A page that is there already only follows once it has come to rest: the student may give up the
+/// swipe, and the page that she leaves has then told the service what she did there.
+void LXViewController::viewDidAppear(bool animated) {
+    Screen::viewDidAppear(animated);
+    if (content_ == Content::Due || loadedFor_ != UserDataCenter::signIn()) loadNow();
+}
+
 void LXViewController::viewWillDisappear(bool animated) {
     if (hidesNavigationBar && navigation()) navigation()->setBarHidden(false, animated);
     analytics().pageEnds(pageName());
+}
+
+void LXViewController::loadAgain() {
+    if (isShown()) return loadNow();
+    if (content_ == Content::Loaded) content_ = Content::Due;
+}
+
+void LXViewController::loadNow() {
+    content_ = Content::Loaded;
+    loadedFor_ = UserDataCenter::signIn();
+    load();
 }
 
 QString LXViewController::pageName() const { return logPageName.isNull() ? title() : logPageName; }

@@ -7,13 +7,27 @@
 #include "platform/view/pictures/ImageView.h"
 #include "platform/view/screens/Screen.h"
 
-/// The base of every screen: its background, page-view logging, tips for empty and failed pages,
-/// the loading animation, and short ways to push and pop.
+/// The base of every screen: how its content is loaded, its background, page-view logging, tips for
+/// empty and failed pages, the loading animation, and short ways to push and pop.
 class LXViewController : public ui::Screen {
 public:
     void viewDidLoad() override;
     void viewWillAppear(bool animated) override;
+    void viewDidAppear(bool animated) override;
     void viewWillDisappear(bool animated) override;
+
+    /// Asks the service for what the page shows. A screen with such content says here how, and
+    /// calls it neither when it is made nor when it appears: it is called when the page is first
+    /// seen, and again when it is seen after a new sign-in, as what it asked for before may have
+    /// been refused, or answered for a guest. So it keeps what the student has typed or picked.
+    ///
+    ///     void load() override { list_->refresh(); }
+    ///
+    /// Tips and a pull from the top do the same. Nothing else goes out twice: what a tap has begun
+    /// ends with the sign-in, its indicators end in `ended`, and the button waits for the next tap.
+    virtual void load() {}
+    /// For what has changed at the service: at once, or when the page is seen next.
+    void loadAgain();
 
     QString logPageName;             // null: the title
     bool hidesNavigationBar = false; // while it is seen
@@ -50,7 +64,12 @@ public:
 
 private:
     QString pageName() const;
+    void loadNow();
     void leave(bool animated);
+
+    enum class Content { Unseen, Due, Loaded };
+    Content content_ = Content::Unseen;
+    int loadedFor_ = 0; // the sign-in under which that was
 
     std::function<void()> onPressed_;
     // The views that hold these two may go before the screen does.

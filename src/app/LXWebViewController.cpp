@@ -60,8 +60,12 @@ void LXWebViewController::viewDidLoad() {
     progressBar_->setBackgroundColor(artwork::deepBlue);
     progressBar_->setTouchable(false);
     addToBar(progressBar_);
+}
 
-    const QUrl url(percentDecoded(urlString_));
+/// The page that is open, though not what a form has sent to it.
+void LXWebViewController::load() {
+    const QUrl open = webView_->url();
+    const QUrl url = platform::isWebAddress(open) ? open : QUrl(percentDecoded(urlString_));
     if (platform::isWebAddress(url) && !url.host().isEmpty()) return webView_->load(url);
     showTipsViewWithType(Tips::Error, view());
 }

@@ -11,6 +11,7 @@ public:
     explicit LXWebViewController(const routes::WebPage& route);
 
     void viewDidLoad() override;
+    void load() override;
 
 private:
     void navButton();

@@ -62,7 +62,8 @@ private:
 ///     list_.emplace(table_, 10,
 ///         [this](bool refresh, auto done) { command_.getHelpListWithRefresh(refresh, done); },
 ///         [](auto& output) { return output.list; });
-///     list_->refresh();
+///
+/// `void load() override { list_->refresh(); }` then loads it.
 template <class Row, class Output>
 class PagedList : public Paging {
 public:

@@ -52,7 +52,6 @@ void LXDiscoverViewController::viewDidLoad() {
     table->setRowHeight(rowHeight);
     table->setDataSource(this);
     table->setDelegate(this);
-    entries_->refresh();
 }
 
 void LXDiscoverViewController::viewWillAppear(bool animated) {

@@ -11,6 +11,7 @@ class LXDiscoverViewController : public LXViewController,
 public:
     void viewDidLoad() override;
     void viewWillAppear(bool animated) override;
+    void load() override { entries_->refresh(); }
 
 private:
     int numberOfRows(ui::TableView&, int) override { return int(entries_->rows.size()); }

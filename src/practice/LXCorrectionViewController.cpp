@@ -19,13 +19,7 @@ void LXCorrectionViewController::viewDidLoad() {
     setTitle(asks() ? "提问" : "纠错");
     auto* form = addFilling<Form>(view());
     form->addGap();
-    if (asks()) {
-        addQuestionRows(*form);
-    } else {
-        LXCorrectTypeCommand().getCorrectTypeList(weakly(this, [this](auto* output, bool failed) {
-            if (!failed) pickList_ = output->list;
-        }));
-    }
+    if (asks()) addQuestionRows(*form);
 
     auto* row = form->addRow(240);
     content_ = row->add<ui::TextArea>(QRectF(margin - 5, 5, row->width() - 2 * margin + 10, 140),
@@ -38,6 +32,13 @@ void LXCorrectionViewController::viewDidLoad() {
 
     form->addBlank(20);
     form->addButton("提交", true, [this] { submit(); });
+}
+
+void LXCorrectionViewController::load() {
+    if (asks()) return; // she has brought the subjects
+    LXCorrectTypeCommand().getCorrectTypeList(weakly(this, [this](auto* output, bool failed) {
+        if (!failed) pickList_ = output->list;
+    }));
 }
 
 void LXCorrectionViewController::addQuestionRows(Form& form) {

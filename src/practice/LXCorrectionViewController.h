@@ -12,6 +12,7 @@ public:
     explicit LXCorrectionViewController(routes::Correction route) : route_(std::move(route)) {}
 
     void viewDidLoad() override;
+    void load() override;
     void selectWithImage(const ui::Image& image) override;
 
 private:

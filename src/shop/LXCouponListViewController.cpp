@@ -84,7 +84,6 @@ void LXCouponListViewController::viewDidLoad() {
     table->setDataSource(this);
     table->setDelegate(this);
     showLoadingAnimationInView(view());
-    list_->refresh();
 }
 
 void LXCouponListViewController::addCodeBar() {

@@ -26,6 +26,7 @@ public:
     explicit LXCouponListViewController(Picking picking) : picking_(std::move(picking)) {}
 
     void viewDidLoad() override;
+    void load() override { list_->refresh(); }
 
     int numberOfRows(ui::TableView&, int) override { return int(list_->rows.size()); }
     ui::TableCell* cellForRow(ui::TableView& table, ui::IndexPath path) override;

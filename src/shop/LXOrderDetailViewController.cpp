@@ -25,11 +25,10 @@ void LXOrderDetailViewController::viewDidLoad() {
     bar_ = addBottomBar(view());
     bar_->setHidden(true);
     actions_ = bar_->add<ui::View>(bar_->bounds());
-    platform::observe(this, orders::changedNotify, [this] { load(); });
+    platform::observe(this, orders::changedNotify, [this] { loadAgain(); });
     platform::observe(this, orders::stateNotify, [this](const orders::Order& order) {
         if (order.id == order_.info.order_id) showState(order.state);
     });
-    load();
 }
 
 void LXOrderDetailViewController::load() {

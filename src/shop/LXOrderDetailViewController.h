@@ -11,9 +11,9 @@ public:
     explicit LXOrderDetailViewController(const routes::OrderDetail& route) : oid_(route.oid) {}
 
     void viewDidLoad() override;
+    void load() override;
 
 private:
-    void load();
     void show();
     void addState();
     void addBuyer();

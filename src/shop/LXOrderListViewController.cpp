@@ -89,15 +89,7 @@ void LXOrderListViewController::viewDidLoad() {
 
     platform::observe(this, orders::stateNotify,
                       [this](const orders::Order& order) { showState(order); });
-    platform::observe(this, orders::changedNotify, [this] {
-        isStale_ = !isShown();
-        if (isShown()) list_->refresh();
-    });
-}
-
-void LXOrderListViewController::viewWillAppear(bool animated) {
-    LXViewController::viewWillAppear(animated);
-    if (std::exchange(isStale_, false)) list_->refresh();
+    platform::observe(this, orders::changedNotify, [this] { loadAgain(); });
 }
 
 ui::TableCell* LXOrderListViewController::cellForRow(ui::TableView& table, ui::IndexPath path) {

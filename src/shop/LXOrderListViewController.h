@@ -15,7 +15,7 @@ class LXOrderListViewController : public LXViewController,
                                   public ui::TableDelegate {
 public:
     void viewDidLoad() override;
-    void viewWillAppear(bool animated) override;
+    void load() override { list_->refresh(); }
 
     int numberOfRows(ui::TableView&, int) override { return int(list_->rows.size()); }
     ui::TableCell* cellForRow(ui::TableView& table, ui::IndexPath path) override;
@@ -29,5 +29,4 @@ private:
     LXRefreshTableView* table_ = nullptr;
     LXOrderListCommand command_;
     std::optional<PagedList<LXOrderFatherData, LXOrderListCommand_output>> list_;
-    bool isStale_ = true;
 };

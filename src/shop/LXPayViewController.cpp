@@ -59,7 +59,6 @@ void LXPayViewController::viewDidLoad() {
     answerCame.connect(this, [this](const QString& entry) {
         if (entry == entry_) partnerAnswered();
     });
-    loadOrder();
 }
 
 /// The amount is the service's, whatever the form has counted.

@@ -14,6 +14,7 @@ public:
     LXPayViewController(QString oid, QString ordersn);
 
     void viewDidLoad() override;
+    void load() override { loadOrder(); }
     void onResp(int errorCode) override;
 
 private:

@@ -80,9 +80,10 @@ void LXShoppingCartViewController::viewDidLoad() {
     showLoadingAnimationInView(view());
 }
 
-void LXShoppingCartViewController::viewWillAppear(bool animated) {
-    LXViewController::viewWillAppear(animated);
-    list_->refresh(); // the screens behind it order and add
+/// The screens behind it order and add.
+void LXShoppingCartViewController::viewDidDisappear(bool animated) {
+    LXViewController::viewDidDisappear(animated);
+    loadAgain();
 }
 
 void LXShoppingCartViewController::addBar() {

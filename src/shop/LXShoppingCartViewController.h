@@ -13,7 +13,8 @@ class LXShoppingCartViewController : public LXViewController,
                                      public ui::TableDelegate {
 public:
     void viewDidLoad() override;
-    void viewWillAppear(bool animated) override;
+    void viewDidDisappear(bool animated) override;
+    void load() override { list_->refresh(); }
 
     int numberOfRows(ui::TableView&, int) override { return int(list_->rows.size()); }
     ui::TableCell* cellForRow(ui::TableView& table, ui::IndexPath path) override;

@@ -62,7 +62,7 @@ LXStoreObserver& LXStoreObserver::shared() {
 void LXStoreObserver::startPostIAPData() {
     if (ledger::isStoreOpen()) shared().listen();
     if (!isSignedIn()) return;
-    for (const auto& receipt : receiptsOf(currentUser())) shared().send(receipt.toMap());
+    for (const auto& receipt : receiptsOf(currentUser())) shared().send(receipt.toMap(), false);
 }
 
 void LXStoreObserver::buy(const QString& ordersn, const QString& amount) {
@@ -129,7 +129,7 @@ void LXStoreObserver::updated(const Transaction& transaction) {
     if (uid == currentUser()) send(receipt);
 }
 
-void LXStoreObserver::send(const QVariantMap& receipt) {
+void LXStoreObserver::send(const QVariantMap& receipt, bool isForPage) {
     const auto ordersn = receipt["ordersn"].toString();
     const auto entry = ledger::nameOf(ordersn);
     const auto answered = [=, this](auto* output, bool) {
@@ -141,5 +141,7 @@ void LXStoreObserver::send(const QVariantMap& receipt) {
     };
     // First and in any case, as an ended session brings no answer.
     const auto over = [=, this] { ended(ordersn, Outcome::Unconfirmed); };
-    LXAppleCheckCommand().startAppleCheckWith(receipt, {answered, over});
+    LXAppleCheckCommand command;
+    command.isForPage = isForPage;
+    command.startAppleCheckWith(receipt, {answered, over});
 }

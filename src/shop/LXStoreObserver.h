@@ -36,7 +36,7 @@ private:
                       std::function<void(bool isSold)> ifNone);
     void listen();
     void updated(const platform::InAppPurchase::Transaction& transaction);
-    void send(const QVariantMap& receipt);
+    void send(const QVariantMap& receipt, bool isForPage = true);
 
     QSet<QString> asked_; // ledger entries that the store is at, or whose receipts aren't safe yet
 };

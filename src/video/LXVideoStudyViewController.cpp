@@ -44,7 +44,11 @@ void LXVideoStudyViewController::viewDidLoad() {
     setTitle("课程视频");
     addPlayer();
     addPages();
+}
+
+void LXVideoStudyViewController::load() {
     loadData();
+    scrollToIndex(segmentView_->selectIndex());
 }
 
 void LXVideoStudyViewController::addPlayer() {
@@ -134,7 +138,9 @@ void LXVideoStudyViewController::loadData() {
 void LXVideoStudyViewController::dealWithVideoData(const LXVideoData& data) {
     if (data.list.isEmpty() || data.list.first().son.isEmpty()) return ui::toast("无数据");
     listTableView_->setVideoData(data);
+    playListArray_.clear();
     for (const auto& chapter : listTableView_->videoData().list) playListArray_ += chapter.son;
+    if (currentItemData_) return; // it goes on
 
     const auto& store = LXDownloadingItems::downloadItemCenter();
     auto lastPlayed = playListArray_.first();

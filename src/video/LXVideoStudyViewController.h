@@ -20,6 +20,7 @@ public:
     ~LXVideoStudyViewController() override;
 
     void viewDidLoad() override;
+    void load() override;
     void viewWillAppear(bool animated) override;
     void viewDidDisappear(bool animated) override;
 

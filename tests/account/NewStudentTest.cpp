@@ -43,6 +43,17 @@ TEST(NewStudent, RegistersNamesTheTargetAndIsStillThereAfterARestart) {
     EXPECT_EQ(UserDataCenter::defaultCenter().schids, "1,11");
 }
 
+TEST(NewStudent, FindsThePartOfTheTargetThatWasEnteredWhenTheSignInEnded) {
+    App app;
+    app.type("用户名(Fennix账号可直接登陆)", "新同学").type("密码", "123456").tap("登录").pass(3s);
+    app.tap("本科院校").tap("北京").tap("京华师范大学");
+    app.service().answer("/course/subject/list", R"({"state": -100000})");
+    EXPECT_TRUE(app.tap("考试科目").pass(1s).shows("忘记密码？"));
+    app.service().recover();
+    app.type("密码", "123456").tap("登录").pass(3s).tap("政治").tap("保存").pass(3s);
+    EXPECT_TRUE(app.shows("京华师范大学") && app.shows("政治"));
+}
+
 TEST(NewStudent, GetsNoCodeForATakenNumberOrWithoutAnAnswer) {
     App app;
     EXPECT_EQ(app.tap("注册").type("手机号", "1380013800").tap("发送验证码").toast(),

@@ -39,6 +39,16 @@ TEST(SignIn, ClosesWhenItSucceededAndRemembersTheNameAfterSigningOut) {
     EXPECT_TRUE(app.pass(1s).shows("小雨"));
 }
 
+TEST(SignIn, NeedsASession) {
+    App app;
+    app.service().answer("/user/login",
+                         R"({"state": 1, "errmsg": "登录成功", "res": {"uid": "1001"}})");
+    app.type(nameField, "小雨").type("密码", "123456").tap("登录");
+    EXPECT_EQ(app.toast(), "登录失败，请检查系统时间后重试");
+    app.service().recover();
+    EXPECT_TRUE(app.tap("登录").shows("发现"));
+}
+
 TEST(SignIn, EndsItsIndicatorWhateverTheServiceDoes) {
     const local::Trouble troubles[] = {{.refuse = true}, {.cutAt = 10}};
     App app;

@@ -34,6 +34,7 @@ protected:
         QNetworkCookie cookie("YFE_pfyp", value);
         cookie.setDomain("127.0.0.1");
         platform::CookieStore::shared().set(cookie);
+        UserDataCenter::beginSession();
     }
     QStringList getCached() {
         return outcome(
@@ -218,35 +219,13 @@ TEST_F(CommandTest, NothingThatWasAskedUnderAnEndedSignInIsStored) {
     EXPECT_EQ(user.uid, "2");
     EXPECT_EQ(UserDataCenter::session(), "new");
 
-    outcome(sends(&LXUserDataCommand::getMyInfo)); // a sign-in that is renewed hasn't ended
-    EXPECT_EQ(user.uid, "1");
+    // One whose cookie is renewed, by whichever answer, hasn't ended.
+    server_.setTrouble("/user/info/my", {.delay = 100});
+    LXUserDataCommand().getMyInfo([](auto*, bool) {});
+    get();
     EXPECT_EQ(UserDataCenter::session(), "renewed");
-}
-
-TEST_F(CommandTest, WhatWasReadWhenTheSignInEndedCompletesForTheSameStudentOnly) {
-    auto& user = UserDataCenter::defaultCenter();
-    for (const auto& [next, completions] : {std::pair("1", 1), {"2", 0}}) {
-        user.uid = "1";
-        signIn("session");
-        answers_["/any"] = {.body = R"({"state": -100000})"};
-        int ended = 0, completed = 0;
-        const Completion<> completion([&](auto*, bool failed) { completed += failed ? 100 : 1; },
-                                      [&] { ++ended; });
-        AnyCommand().startGetWithComplete(completion);
-        AnyCommand().startPostWithComplete(completion);
-        waitFor([&] { return ended == 2; });
-        answers_.clear();
-        requests_.clear();
-
-        user.uid = next;
-        signIn("session");
-        LXAPIManager::sharedManager().repeatRefused();
-        LXAPIManager::sharedManager().repeatRefused();
-        waitForRequests();
-        EXPECT_EQ(completed, completions);
-        EXPECT_EQ(requests_.size(), completions);
-        EXPECT_EQ(ended, 2);
-    }
+    waitForRequests();
+    EXPECT_EQ(user.uid, "1");
 }
 
 TEST_F(CommandTest, ALateRefusalLeavesTheSameSessionAloneThatWasGivenAgain) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "api/client/UserDataCenter.h"
+#include "api/lessons/LXPlayStateCommand.h"
 #include "app/Links.h"
 #include "app/routes/AccountRoutes.h"
 #include "app/routes/CourseRoutes.h"
@@ -127,10 +128,48 @@ TEST_F(Gate, AGuestWhoFollowsALinkToAStudentsPageIsLedBackToSigningIn) {
     EXPECT_TRUE(app.pass(1s).pass(1s).shows("登录"));
     EXPECT_EQ(app.screen()->navigation()->screens().size(), 1u);
 
-    // What is typed on the way in stays when another request is refused.
+    // What is typed on the way in stays when another page is refused what it has asked for.
+    const auto refused = AppDelegate::shared().whenRefused();
     app.tap("注册");
-    AppDelegate::shared().addUserLoginStateObserver();
+    refused();
     EXPECT_EQ(app.pass(1s).screen()->title(), "注册");
+}
+
+TEST_F(Gate, WhatATapHadBegunWaitsForAnotherTap) {
+    LXShopCartData goods;
+    goods.good_id = "106";
+    app.open(routes::OrderForm{.goodsArray = {goods}}).type("请输入真实姓名", "林");
+    // The second time it first asks whether the order exists.
+    for (const auto* path : {"/shop/order/add", "/shop/order/list"}) {
+        app.service().answer(path, sessionEnded);
+        app.tap("提交订单");
+        ASSERT_TRUE(isAtSignIn()) << path;
+        app.service().recover();
+        app.service().forgetRequests();
+        signIn();
+        EXPECT_TRUE(app.pass(1s).shows("林"));
+        EXPECT_TRUE(app.service().requests("/shop/order/add").isEmpty());
+    }
+    EXPECT_EQ(app.tap("提交订单").pass(1s).screen()->title(), "支付订单");
+}
+
+TEST_F(Gate, AStudentWhoHasGoneOnStaysAndThePageLoadsWhenItIsSeenNext) {
+    app.open(routes::Orders{});
+    const auto refused = AppDelegate::shared().whenRefused();
+    app.open(routes::Coupons{}).service().forgetRequests();
+    refused();
+    EXPECT_EQ(app.pass(1s).screen()->title(), "优惠券");
+    EXPECT_TRUE(app.service().requests("/shop/order/list").isEmpty());
+    app.screen()->popView();
+    EXPECT_EQ(app.pass(1s).pass(1s).service().requests("/shop/order/list").size(), 1);
+
+    // Nobody waits for what goes out in the background.
+    app.service().answer("/misc/push/add", sessionEnded);
+    app.service().answer("/course/video/playvideo", sessionEnded);
+    AppDelegate::shared().submitTokenInfo();
+    LXPlayStateCommand().uploadPlayStatus({{"3", {{}}}});
+    EXPECT_EQ(app.pass(1s).screen()->title(), "我的订单");
+    EXPECT_FALSE(app.service().requests("/course/video/playvideo").isEmpty());
 }
 
 TEST_F(Gate, ABoxIsSeenOnlyWithItsScreen) {

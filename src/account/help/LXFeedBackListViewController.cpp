@@ -67,7 +67,6 @@ void LXFeedBackListViewController::viewDidLoad() {
         measure);
     table->setDataSource(this);
     table->setDelegate(this);
-    dataArray_->refresh();
 }
 
 ui::TableCell* LXFeedBackListViewController::cellForRow(ui::TableView& table, ui::IndexPath path) {

@@ -12,6 +12,7 @@ class LXFeedBackListViewController : public LXViewController,
                                      public ui::TableDelegate {
 public:
     void viewDidLoad() override;
+    void load() override { dataArray_->refresh(); }
 
     int numberOfRows(ui::TableView&, int) override { return int(dataArray_->rows.size()); }
     ui::TableCell* cellForRow(ui::TableView& table, ui::IndexPath path) override;

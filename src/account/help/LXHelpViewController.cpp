@@ -25,7 +25,6 @@ void LXHelpViewController::viewDidLoad() {
     questions_->onEnded = [bar] { bar->setHidden(false); };
     table->setDataSource(this);
     table->setDelegate(this);
-    questions_->refresh();
 }
 
 ui::View* LXHelpViewController::loadBottomView() {

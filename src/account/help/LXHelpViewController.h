@@ -12,6 +12,7 @@ class LXHelpViewController : public LXViewController,
                              public ui::TableDelegate {
 public:
     void viewDidLoad() override;
+    void load() override { questions_->refresh(); }
 
     int numberOfRows(ui::TableView&, int) override { return int(questions_->rows.size()); }
     ui::TableCell* cellForRow(ui::TableView& table, ui::IndexPath path) override;

@@ -32,7 +32,9 @@ void LXPostFeedBackViewController::viewDidLoad() {
     sendBtn_ = addMainButton(view(), 0, "提交反馈", [this] { sendMessage(); });
     updateContract("可加入用户反馈QQ群:" + platform::setting("feedbackGroup"));
     messageView_->focus();
+}
 
+void LXPostFeedBackViewController::load() {
     LXTextCommand().getTextWithPosition("1", weakly(this, [this](auto* output, bool) {
                                             updateContract(output ? output->text : QString());
                                         }));

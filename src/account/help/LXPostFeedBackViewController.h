@@ -7,6 +7,7 @@
 class LXPostFeedBackViewController : public LXViewController {
 public:
     void viewDidLoad() override;
+    void load() override;
 
 private:
     void addMessageBox();

@@ -1,7 +1,7 @@
 #include "account/signin/LXThirdPlantView.h"
 
+#include "account/AccountLook.h"
 #include "api/account/LXBindUserCommand.h"
-#include "api/client/HostApplication.h"
 #include "app/Failure.h"
 #include "app/Links.h"
 #include "app/Usage.h"
@@ -55,7 +55,7 @@ void LXThirdPlantView::signIn(Service service) {
 
 void LXThirdPlantView::bind(const QVariantMap& account) {
     const auto answered = [screen = screen_, account](auto* output, bool failed) {
-        if (!failed) return HostApplication::current().addUserLoginStateObserver();
+        if (!failed) return account::enter();
         if (!screen) return;
         if (!output || output->state < 0) return toastFailure(output);
         // After a double tap the first answer has opened it.

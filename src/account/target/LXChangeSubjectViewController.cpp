@@ -15,15 +15,13 @@ void LXChangeSubjectViewController::viewDidLoad() {
     setRightItems({plain::newBarItem(
         "保存", [this] { saveSubjectMethod(); }, plain::blueBarItem(35))});
     subjectTableView_ = plain::addFilling<LXChangeSubjectTableView>(view());
-    sendGetSubjectListRequest();
 }
 
-void LXChangeSubjectViewController::sendGetSubjectListRequest() {
+void LXChangeSubjectViewController::load() {
+    if (!subjectTableView_->myDataArray.isEmpty()) return; // what she has chosen stays
     removeTipsView();
     LXSubjectListCommand().getSubjectListWith(weakly(this, [this](auto* output, bool failed) {
-        if (failed)
-            return showTipsViewWithType(Tips::NetworkFailure, view(),
-                                        [this] { sendGetSubjectListRequest(); });
+        if (failed) return showTipsViewWithType(Tips::NetworkFailure, view(), [this] { load(); });
         subjectTableView_->myDataArray = output->list;
         subjectTableView_->selectSubjectIdArray = output->info;
         subjectTableView_->tagNameArray = output->tagname;

@@ -11,10 +11,10 @@ public:
         : route_(std::move(route)) {}
 
     void viewDidLoad() override;
+    void load() override;
     bool goesBack() override;
 
 private:
-    void sendGetSubjectListRequest();
     void saveSubjectMethod();
     QString getSelectSubjectNameStr() const;
 

@@ -7,12 +7,15 @@ void LXSchoolSelectViewController::viewDidLoad() {
     using Search = LXSearchProfileViewController;
     LXViewController::viewDidLoad();
     setTitle("选择学校");
-    auto* list = view()->add<LXNodeTableView>(view()->bounds(), LXNodeTableView::TwoLevel,
-                                              shcoolDic_, onEvent_);
-    list->setHeaderView(Search::newSearchBar(
+    list_ = view()->add<LXNodeTableView>(view()->bounds(), LXNodeTableView::TwoLevel, shcoolDic_,
+                                         onEvent_);
+    list_->setHeaderView(Search::newSearchBar(
         this, isFromLocalSchool_ ? Search::UndergraduateSchools : Search::TargetSchools, onEvent_));
+}
+
+void LXSchoolSelectViewController::load() {
     LXSchoolCommand().getAllSchoolsWithType(
-        isFromLocalSchool_, weakly(this, [list](auto* output, bool failed) {
-            failed ? toastFailure(output) : list->showSchools(output->list);
+        isFromLocalSchool_, weakly(this, [this](auto* output, bool failed) {
+            failed ? toastFailure(output) : list_->showSchools(output->list);
         }));
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "account/target/Choice.h"
+#include "account/target/LXNodeTableView.h"
 #include "app/LXViewController.h"
 
 /// All schools by province. Whoever hears of the pick pops back to itself.
@@ -12,9 +12,11 @@ public:
           onEvent_(std::move(onEvent)) {}
 
     void viewDidLoad() override;
+    void load() override;
 
 private:
     bool isFromLocalSchool_; // the undergraduate school, not a target
     QStringList shcoolDic_;  // the ids to tick
     OnChoice onEvent_;
+    LXNodeTableView* list_ = nullptr;
 };

@@ -47,6 +47,10 @@ void LXSearchProfileViewController::viewWillAppear(bool animated) {
     searchBar_->field()->focus();
 }
 
+void LXSearchProfileViewController::load() {
+    if (search_ > 0) sendSearchRequest(searchBar_->field()->text());
+}
+
 QStringList LXSearchProfileViewController::tickedIds() const {
     const auto& user = UserDataCenter::defaultCenter();
     const auto& ids = type_ == Majors          ? user.speid

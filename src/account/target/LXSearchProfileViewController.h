@@ -17,6 +17,7 @@ public:
 
     void viewDidLoad() override;
     void viewWillAppear(bool animated) override;
+    void load() override;
 
 private:
     QStringList tickedIds() const;

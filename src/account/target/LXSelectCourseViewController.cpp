@@ -31,7 +31,9 @@ void LXSelectCourseViewController::viewDidLoad() {
         ui::TableView::Style::Plain);
     courseTableView_->setStretch(ui::FlexibleHeight);
     showDegree(0);
+}
 
+void LXSelectCourseViewController::load() {
     LXMajorCommand().getMajorWithComplete(weakly(this, [this](auto* output, bool failed) {
         if (failed) return toastFailure(output);
         categories_ = output->majorArray.value_or(QList<LXMajorObject>());

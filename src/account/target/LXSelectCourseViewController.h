@@ -24,6 +24,7 @@ public:
         : majorDic_(std::move(majorDic)), onEvent_(std::move(onEvent)) {}
 
     void viewDidLoad() override;
+    void load() override;
 
 private:
     void addDegreeButton(int degree, const QString& title, double top);

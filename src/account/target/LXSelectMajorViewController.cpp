@@ -11,11 +11,14 @@ void LXSelectMajorViewController::viewDidLoad() {
         LXSearchProfileViewController::open(this, LXSearchProfileViewController::Majors, onEvent_);
     };
     setRightItems({plain::newBarItem("搜索", search, plain::blueBarItem(35))});
-    auto* tree = view()->add<LXNodeTableView>(view()->bounds(), LXNodeTableView::TwoLevel,
-                                              majorDic_, onEvent_);
+    tree_ = view()->add<LXNodeTableView>(view()->bounds(), LXNodeTableView::TwoLevel, majorDic_,
+                                         onEvent_);
+}
+
+void LXSelectMajorViewController::load() {
     LXMajorCommand().getMajorWithPid(
-        pid_, weakly(this, [tree](auto* output, bool failed) {
+        pid_, weakly(this, [this](auto* output, bool failed) {
             failed ? toastFailure(output)
-                   : tree->showMajors(output->majorArray.value_or(QList<LXMajorObject>()));
+                   : tree_->showMajors(output->majorArray.value_or(QList<LXMajorObject>()));
         }));
 }

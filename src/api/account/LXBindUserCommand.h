@@ -4,7 +4,7 @@
 #include "api/account/LXUserDataCommand.h"
 
 using LXBindUserCommand_input = LinkedAccountFields;
-using LXBindUserCommand_output = LXUserDataCommand_output;
+using LXBindUserCommand_output = LXSignInCommand_output;
 
 /// Signs in with an account of another service. State 0: that account is linked to none of ours
 /// yet.

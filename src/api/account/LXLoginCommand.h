@@ -17,7 +17,7 @@ struct LXLoginCommand_input : DeviceFields, LinkedAccountFields {
     }
 };
 
-using LXLoginCommand_output = LXUserDataCommand_output;
+using LXLoginCommand_output = LXSignInCommand_output;
 
 class LXLoginCommand : public LXCommand<LXLoginCommand_input, LXLoginCommand_output> {
 public:

@@ -21,7 +21,7 @@ struct LXRegisterCommand_input : DeviceFields, LinkedAccountFields {
     }
 };
 
-using LXRegisterCommand_output = LXUserDataCommand_output;
+using LXRegisterCommand_output = LXSignInCommand_output;
 
 class LXRegisterCommand : public LXCommand<LXRegisterCommand_input, LXRegisterCommand_output> {
 public:

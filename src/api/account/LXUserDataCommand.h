@@ -12,6 +12,14 @@ struct LXUserDataCommand_output : LXBaseCommand_output {
     }
 };
 
+/// The answer that signs the student in.
+struct LXSignInCommand_output : LXUserDataCommand_output {
+    void mapped() const {
+        if (state > 0) UserDataCenter::beginSession();
+        LXUserDataCommand_output::mapped();
+    }
+};
+
 using LXUserDataCommand_input = LXBaseCommand_input;
 
 class LXUserDataCommand : public LXCommand<LXUserDataCommand_input, LXUserDataCommand_output> {

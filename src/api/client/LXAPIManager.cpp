@@ -6,6 +6,7 @@
 #include "api/client/HostApplication.h"
 #include "api/client/LXLogManager.h"
 #include "api/client/UserDataCenter.h"
+#include "platform/core/Callback.h"
 #include "platform/core/Clock.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
@@ -23,30 +24,6 @@ namespace {
 constexpr int sessionExpired = -100000;
 constexpr int interfaceVersion = 5;
 
-int refusedSessions = 0; // since the launch
-
-/// The sign-in that a request was sent with (none is one too), and whether another one had taken
-/// its place when the answer came.
-class SignIn {
-public:
-    /// The first call counts, which comes before the answer's own cookies are stored.
-    void answerComes() {
-        if (!present_) present_.emplace();
-    }
-    bool hasChanged() const { return present_ != sent_; }
-    bool wasReplaced() const { return hasChanged() && !present_->session.isEmpty(); }
-
-private:
-    /// The service may give a student who comes back the same session.
-    struct Moment {
-        QString session = UserDataCenter::session();
-        int refused = refusedSessions;
-        bool operator==(const Moment&) const = default;
-    };
-    Moment sent_;
-    std::optional<Moment> present_;
-};
-
 /// A request under way. Its command may be gone by the time the answer comes.
 struct Call {
     Call(HttpRequest request, LXBaseCommand& command, Completion<> completion)
@@ -55,7 +32,9 @@ struct Call {
           path(command.path),
           read(command.reader()),
           storesAnswer(command.storesAnswer()),
-          completion(std::move(completion)) {}
+          completion(std::move(completion)) {
+        if (command.isForPage) refused = HostApplication::current().whenRefused();
+    }
 
     HttpRequest request;
     QString baseUrl;
@@ -63,9 +42,9 @@ struct Call {
     LXBaseCommand::Reader read;
     bool storesAnswer;
     Completion<> completion;
-    QString student = UserDataCenter::defaultCenter().uid; // whose screen asked, if anybody's
+    std::function<void()> refused{}; // what it does that the service doesn't know the student
     QDateTime started = platform::Clock::date();
-    std::shared_ptr<SignIn> signIn = std::make_shared<SignIn>();
+    int signIn = UserDataCenter::signIn(); // it is late once another one has taken its place
 
     /// Null when the answer is no object.
     std::shared_ptr<LXBaseCommand_output> mapData(const QByteArray& body) const {
@@ -74,21 +53,6 @@ struct Call {
         LXNetCompleteManager::creatAndLogWithURL(baseUrl, path, answer, started,
                                                  platform::Clock::date());
         return read(answer);
-    }
-
-    /// What would change the sign-in counts only for the one under which it was asked.
-    bool isWanted() const { return completion.complete && !(storesAnswer && signIn->hasChanged()); }
-
-    /// Ends the request. Null when no answer came or nobody waits for it.
-    std::shared_ptr<LXBaseCommand_output> end(const HttpAnswer& answer) const {
-        const bool isRead = isWanted() && answer.ok;
-        auto output = isRead ? mapData(answer.body) : nullptr;
-        if (completion.ended) completion.ended();
-        return output;
-    }
-
-    void complete(LXBaseCommand_output* output) const {
-        if (isWanted()) completion.complete(output, !output || output->state <= 0);
     }
 };
 
@@ -116,72 +80,41 @@ HttpRequest makeRequest(const LXBaseCommand& command, Method method) {
 /// Adds what names the device, which a new installation may have to wait for, and sends.
 void transmit(const Call& call, HttpClient::Completion received) {
     auto request = call.request;
-    request.takesCookies = [signIn = call.signIn] {
-        signIn->answerComes();
-        return !signIn->hasChanged();
-    };
-    auto completion = [signIn = call.signIn, received = std::move(received)](const auto& answer) {
-        signIn->answerComes();
-        received(answer);
-    };
+    request.takesCookies = [signIn = call.signIn] { return signIn == UserDataCenter::signIn(); };
     platform::SecretStore::whenReady(
-        [request = std::move(request), completion = std::move(completion)]() mutable {
+        [request = std::move(request), received = std::move(received)]() mutable {
             request.headers = identityHeaders() + request.headers;
             if (request.method != Method::Get) {
                 QVariantMap form;
                 for (const auto& [name, value] : request.fields) form[name] = value;
                 request.headers.append({"QP-UKEY", getUKey(form)});
             }
-            HttpClient::shared().send(request, std::move(completion));
+            HttpClient::shared().send(request, std::move(received));
         });
 }
 
-bool receive(const Call& call, const HttpAnswer& answer);
+/// Ends the request. Returns an answer that holds for the present sign-in.
+std::shared_ptr<LXBaseCommand_output> receive(const Call& call, const HttpAnswer& answer) {
+    // Reading an answer may itself begin or end a sign-in, so this comes first.
+    const bool isLate = call.signIn != UserDataCenter::signIn();
+    const bool isWanted = call.completion.complete && !(call.storesAnswer && isLate);
+    const auto output = isWanted && answer.ok ? call.mapData(answer.body) : nullptr;
+    platform::call(call.completion.ended);
+    if (!isWanted) return nullptr;
+
+    const bool isUpload = call.request.method == Method::Upload; // it hears of every state
+    if (isUpload || !output || output->state != sessionExpired) {
+        call.completion.complete(output.get(), !output || output->state <= 0);
+    } else if (!isLate) {
+        platform::call(call.refused);
+    }
+    if (output && !isUpload && platform::intValue(output->version) > interfaceVersion)
+        HostApplication::current().showUpdateView();
+    return isLate ? nullptr : output;
+}
 
 void send(const Call& call) {
     transmit(call, [call](const HttpAnswer& answer) { receive(call, answer); });
-}
-
-/// What was refused because the sign-in had ended, until a student is there again.
-std::vector<Call>& refusedCalls() {
-    static auto* calls = new std::vector<Call>;
-    return *calls;
-}
-
-/// Only for the student who has asked: another one has screens of her own.
-void repeat(Call call) {
-    if (!call.student.isEmpty() && call.student != UserDataCenter::defaultCenter().uid) return;
-    call.completion.ended = {}; // has run
-    call.started = platform::Clock::date();
-    call.signIn = std::make_shared<SignIn>();
-    send(call);
-}
-
-/// The service no longer knows the user. What it says about an earlier sign-in doesn't concern the
-/// present one.
-void refused(const Call& call) {
-    const bool isSignedIn = call.signIn->wasReplaced();
-    if (call.request.method == Method::Get && !call.storesAnswer)
-        isSignedIn ? repeat(call) : refusedCalls().push_back(call);
-    if (isSignedIn) return;
-    if (!UserDataCenter::session().isEmpty()) {
-        ++refusedSessions;
-        UserDataCenter::endSession();
-    }
-    HostApplication::current().addUserLoginStateObserver();
-}
-
-/// Tells whether the request succeeded.
-bool receive(const Call& call, const HttpAnswer& answer) {
-    const auto output = call.end(answer);
-    if (output && output->state == sessionExpired) {
-        refused(call);
-    } else {
-        call.complete(output.get());
-    }
-    if (output && platform::intValue(output->version) > interfaceVersion)
-        HostApplication::current().showUpdateView();
-    return output && output->state > 0;
 }
 
 } // namespace
@@ -207,8 +140,7 @@ void LXAPIManager::uploadFilePath(const QString& path, const QString& keyName,
     auto request = makeRequest(command, Method::Upload);
     request.filePath = path;
     request.filePart = keyName;
-    const Call call(std::move(request), command, std::move(completion));
-    transmit(call, [call](const HttpAnswer& answer) { call.complete(call.end(answer).get()); });
+    send({std::move(request), command, std::move(completion)});
 }
 
 void LXAPIManager::startCacheName(const QString& name, LXBaseCommand& command,
@@ -232,15 +164,11 @@ void LXAPIManager::startCacheName(const QString& name, LXBaseCommand& command,
     transmit(call, [=](const HttpAnswer& answer) {
         // The stored answer is the older one, so it always goes first.
         lookup->next = [=] {
-            if (receive(call, answer) && !call.signIn->hasChanged())
-                cache.write(key, {{"answer", answer.body}});
+            const auto output = receive(call, answer);
+            if (output && output->state > 0) cache.write(key, {{"answer", answer.body}});
         };
         if (lookup->done) lookup->next();
     });
-}
-
-void LXAPIManager::repeatRefused() {
-    for (auto& call : std::exchange(refusedCalls(), {})) repeat(std::move(call));
 }
 
 platform::Fields identityHeaders() {

@@ -16,10 +16,6 @@ public:
     void startCacheName(const QString& name, LXBaseCommand& command, Completion<> completion);
     void uploadFilePath(const QString& path, const QString& keyName, LXBaseCommand& command,
                         Completion<> completion);
-
-    /// For the gate, once a student is there: reads that were refused because the sign-in had ended
-    /// are sent again if they are hers. What was posted is left to her.
-    void repeatRefused();
 };
 
 // How the application introduces itself to the service, in requests and in its web pages.

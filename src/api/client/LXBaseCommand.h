@@ -69,10 +69,10 @@ struct LXNoInput {
 };
 
 /// What to do with an answer: `complete` gets it, or null when no usable one came, and whether the
-/// request failed. A cached request may complete twice, first with the stored answer. An answer
-/// that ends the sign-in doesn't complete (a read does when the same student is back), nor does the
-/// record of a user who has left. `ended` always runs, once, when the request is over and before
-/// its last completion: indicators end there.
+/// request failed. A cached request may complete twice, first with the stored answer. One that is
+/// refused because the sign-in has ended doesn't complete, nor does the record of a user who has
+/// left. `ended` always runs, once, when the request is over and before its last completion:
+/// indicators end there.
 template <class Output = LXBaseCommand_output>
 struct Completion {
     std::function<void(Output* output, bool failed)> complete;
@@ -101,6 +101,9 @@ public:
     /// Whether it changes nothing at the service, so that it may share a connection and go again.
     /// Unless a command says otherwise, a GET does and a POST doesn't.
     std::optional<bool> mayRepeat;
+    /// Whether the student waits for it on the page in front: if the service doesn't know her any
+    /// more, she is led to signing in. Anything else leaves her where she is.
+    bool isForPage = true;
 
     virtual QVariantMap form() const = 0; // the request fields as they are sent
     virtual bool sendsTime() const = 0;

@@ -14,6 +14,7 @@ using platform::CookieStore;
 using platform::isBlank;
 
 static const QString signInCookie = QStringLiteral("YFE_pfyp");
+static int signIns = 0; // that have begun or ended since the launch
 
 static QString filePath() { return platform::documentsFolder() + "/USERINFO.plist"; }
 static QUrl serviceUrl() { return QUrl(LXGetConfig().value("apiUrl").toString()); }
@@ -45,4 +46,11 @@ QString UserDataCenter::session() {
     return CookieStore::shared().value(serviceUrl(), signInCookie);
 }
 
-void UserDataCenter::endSession() { CookieStore::shared().remove(serviceUrl(), signInCookie); }
+int UserDataCenter::signIn() { return signIns; }
+
+void UserDataCenter::beginSession() { ++signIns; }
+
+void UserDataCenter::endSession() {
+    ++signIns;
+    CookieStore::shared().remove(serviceUrl(), signInCookie);
+}

@@ -23,6 +23,10 @@ public:
     /// A user id and the service's sign-in cookie.
     bool isLogined() const;
     static QString session(); // value of that cookie; null when there is none
+    /// The number of the present sign-in, another one whenever one begins or ends. The service may
+    /// renew the cookie at any time, and give a student who comes back the same one.
+    static int signIn();
+    static void beginSession(); // its cookie has come
     static void endSession();
 
     QString uid = "";

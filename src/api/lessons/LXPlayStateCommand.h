@@ -15,6 +15,6 @@ using LXPlayStateCommand_output = LXBaseCommand_output;
 /// come while an upload is on its way follow it.
 class LXPlayStateCommand : public LXCommand<LXPlayStateCommand_input, LXPlayStateCommand_output> {
 public:
-    LXPlayStateCommand() : LXCommand("/course/video/playvideo") {}
+    LXPlayStateCommand() : LXCommand("/course/video/playvideo") { isForPage = false; }
     void uploadPlayStatus(const LXPlayRecords& records);
 };

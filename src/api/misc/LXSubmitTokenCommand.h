@@ -32,7 +32,7 @@ using LXSubmitTokenCommand_output = LXBaseCommand_output;
 class LXSubmitTokenCommand
     : public LXCommand<LXSubmitTokenCommand_input, LXSubmitTokenCommand_output> {
 public:
-    LXSubmitTokenCommand() : LXCommand("/misc/push/add") {}
+    LXSubmitTokenCommand() : LXCommand("/misc/push/add") { isForPage = false; }
     void submitTokeInfo(const QVariantMap& fields, Completion complete) {
         input = {};
         fillParameters(input, fields);

@@ -17,7 +17,6 @@ void LXCourseTryListViewController::viewDidLoad() {
     table->setSeparators(true, plain::margin, artwork::lineGray);
     table->setDataSource(this);
     table->setDelegate(this);
-    trials_->refresh();
 }
 
 void LXCourseTryListViewController::viewDidDisappear(bool animated) {

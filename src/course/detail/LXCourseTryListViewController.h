@@ -13,6 +13,7 @@ public:
 
     void viewDidLoad() override;
     void viewDidDisappear(bool animated) override;
+    void load() override { trials_->refresh(); }
 
 private:
     int numberOfRows(ui::TableView&, int) override { return int(trials_->rows.size()); }

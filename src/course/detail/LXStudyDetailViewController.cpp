@@ -41,7 +41,6 @@ void LXStudyDetailViewController::viewDidLoad() {
     toolBarView_ = view()->add<LXStudyToolBarView>(view()->bounds());
     toolBarView_->callback = [this](auto tag) { selectIndexState(tag); };
     showBar(false);
-    load();
     platform::observe(this, routes::cartDeleteNotify,
                       [this](const auto& left) { toolBarView_->setBadgeNumber(int(left.size())); });
     countEvent("gw_good");
@@ -52,16 +51,9 @@ void LXStudyDetailViewController::viewWillAppear(bool animated) {
     badgeAdd_ = false;
 }
 
-/// Not earlier: the lessons report what was watched only when they have gone.
-void LXStudyDetailViewController::viewDidAppear(bool animated) {
-    LXViewController::viewDidAppear(animated);
-    if (std::exchange(shouldReload_, false) || isMissing_) load();
-}
-
 void LXStudyDetailViewController::load() {
-    isMissing_ = false;
     if (!courseIntro_) showLoadingAnimationInView(view());
-    detaileTableView_->doRequestWithType(LXStudyDetailsDelegate::Part::Introduction);
+    detaileTableView_->load();
 }
 
 void LXStudyDetailViewController::showBar(bool shown) {
@@ -69,17 +61,13 @@ void LXStudyDetailViewController::showBar(bool shown) {
     detaileTableView_->setHeight(view()->height() - (shown ? toolBarView_->height() : 0));
 }
 
-void LXStudyDetailViewController::handle(const detail::LoadEnded&) {
-    removeAnimationView();
-    isMissing_ = true;
-}
+void LXStudyDetailViewController::handle(const detail::LoadEnded&) { removeAnimationView(); }
 
 void LXStudyDetailViewController::handle(const detail::LoadData& event) {
     if (!event.goods) {
-        if (!courseIntro_ && isOnTop()) popView();
+        if (!courseIntro_) isOnTop() ? popView() : loadAgain();
         return;
     }
-    isMissing_ = false;
     courseIntro_ = *event.goods;
     toolBarView_->setBadgeNumber(courseIntro_->cartcount);
     showBar(!courseIntro_->courseIntro.isbuy);
@@ -118,9 +106,9 @@ void LXStudyDetailViewController::handle(const detail::EnterCourse& event) {
 
 void LXStudyDetailViewController::enterLessons(const LXCourseService_list& item) {
     if (item.state == LXCourseInfoCell::NotBegun) return ui::toast("该课程暂时未上线,敬请期待");
-    shouldReload_ = true;
     countEvent("good_topic", "course", "录播课");
     pushView(screens::make(routes::VideoStudy{.subjectID = item.listID, .goodsID = goodsID_}));
+    loadAgain(); // when she is back, for what she has watched by then
 }
 
 void LXStudyDetailViewController::enterPaper(const LXCourseService_list& item) {

@@ -15,10 +15,9 @@ public:
 
     void viewDidLoad() override;
     void viewWillAppear(bool animated) override;
-    void viewDidAppear(bool animated) override;
+    void load() override;
 
 private:
-    void load();
     void handle(const detail::LoadEnded&);
     void handle(const detail::LoadData& event);
     void handle(const detail::HideTab&) { showBar(false); }
@@ -46,8 +45,6 @@ private:
     LXStudyDetaileTableView* detaileTableView_ = nullptr;
     LXStudyToolBarView* toolBarView_ = nullptr;
     QPointer<ui::View> replaceView_;
-    bool isjoint_ = false;      // sold only in joint offers
-    bool shouldReload_ = false; // the student is watching lessons, whose progress will be shown
-    bool isMissing_ = false;    // the last load brought nothing, and is made up for
-    bool badgeAdd_ = false;     // the badge has been raised during this appearance
+    bool isjoint_ = false;  // sold only in joint offers
+    bool badgeAdd_ = false; // the badge has been raised during this appearance
 };

@@ -14,6 +14,11 @@ LXStudyDetaileTableView::LXStudyDetaileTableView(const QRectF& frame, QString go
     serviceSource_.delegate = this;
 }
 
+void LXStudyDetaileTableView::load() {
+    loadGoods();
+    cellState_ == Part::Service ? loadService() : serviceData_.reset();
+}
+
 void LXStudyDetaileTableView::doRequestWithType(Part part) {
     part == Part::Introduction ? loadGoods() : loadService();
 }

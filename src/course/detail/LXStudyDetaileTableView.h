@@ -11,7 +11,7 @@ public:
     LXStudyDetaileTableView(const QRectF& frame, QString goodsID);
 
     std::function<void(const detail::Event&)> onEvent;
-    void doRequestWithType(Part part); // the introduction comes with the whole goods
+    void load(); // what it shows
     void showActivity();
 
     void studyDetailesWithState(Part part) override;
@@ -19,6 +19,7 @@ public:
     void didSelectCell(const detail::Event& event) override;
 
 private:
+    void doRequestWithType(Part part); // the introduction comes with the whole goods
     void loadGoods();
     void loadService();
     void reloadData();

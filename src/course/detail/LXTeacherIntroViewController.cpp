@@ -6,8 +6,6 @@
 
 using namespace course;
 
-namespace {
-
 /// The portrait and the name, over a blurred copy of the portrait.
 class LXTeacherHeaderView : public ui::View {
 public:
@@ -35,27 +33,26 @@ private:
                                       Qt::white, ui::Alignment::Center);
 };
 
-} // namespace
-
 void LXTeacherIntroViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
     setTitle("详情");
-    auto* page = plain::addFilling<ui::ScrollView>(view());
-    page->setBackgroundColor(Qt::white);
-    page->setAlwaysBounces(Qt::Vertical);
-    auto* header = page->add<LXTeacherHeaderView>();
-    const double room = page->width() - 20;
-    const double top =
-        plain::addText(page, {10, header->bottom(), room, 50}, "简介", 16, artwork::noteGray)
-            ->bottom();
+    page_ = plain::addFilling<ui::ScrollView>(view());
+    page_->setBackgroundColor(Qt::white);
+    page_->setAlwaysBounces(Qt::Vertical);
+    header_ = page_->add<LXTeacherHeaderView>();
+    const QRectF heading(10, header_->bottom(), page_->width() - 20, 50);
+    plain::addText(page_, heading, "简介", 16, artwork::noteGray);
+    intro_ = addParagraph(page_, 14);
+    intro_->setFrame(heading.translated(0, heading.height()));
+}
 
-    const auto answered = [=](LXTeacherInfoCommand_output* output, bool failed) {
+void LXTeacherIntroViewController::load() {
+    const auto answered = [this](LXTeacherInfoCommand_output* output, bool failed) {
         if (failed) return toastFailure(output);
-        header->refreshView(output->teacherInfo);
-        auto* intro = addParagraph(page, 14);
-        intro->setStyledText(spaced(output->teacherInfo.intro, 14, 6));
-        intro->setFrame(10, top, room, intro->heightForWidth(room));
-        page->setContentSize({page->width(), intro->bottom() + 10});
+        header_->refreshView(output->teacherInfo);
+        intro_->setStyledText(spaced(output->teacherInfo.intro, 14, 6));
+        intro_->setHeight(intro_->heightForWidth(intro_->width()));
+        page_->setContentSize({page_->width(), intro_->bottom() + 10});
     };
     LXTeacherInfoCommand().getTeacherInfo(teacherID_, weakly(this, answered));
 }

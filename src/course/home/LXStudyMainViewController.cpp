@@ -23,9 +23,8 @@ void LXStudyMainViewController::viewDidLoad() {
     homeTableView_ = view()->add<LXStudyHomeTableView>();
     recommandTableView_ = view()->add<LXStudyRecommandTableViewV2>();
     addRightNavButton();
-    homeTableView_->refreshHeader()->begin();
     addTableEvent();
-    platform::observe(this, userUpdatedNotify, [this] { loadHomeData(); });
+    platform::observe(this, userUpdatedNotify, [this] { loadAgain(); });
     platform::observe(this, subjectsChangedNotify,
                       [this] { scrollViewSetPage(Page::Recommended); });
     creatMoreButton();

@@ -12,6 +12,7 @@ class LXStudyMainViewController : public LXViewController {
 public:
     void viewDidLoad() override;
     void viewWillAppear(bool animated) override;
+    void load() override { loadHomeData(); }
     void viewDidLayout() override;
 
 private:

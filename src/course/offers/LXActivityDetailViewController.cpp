@@ -19,7 +19,6 @@ void LXActivityDetailViewController::viewDidLoad() {
     table_->onSelect = [this](const LXGoodsDetail& goods) {
         pushView(screens::make(routes::CourseDetail{goods.gid}));
     };
-    load();
     countEvent("gw_join");
 }
 

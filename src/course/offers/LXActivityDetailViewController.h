@@ -13,9 +13,9 @@ public:
         : activityID_(route.activityID) {}
 
     void viewDidLoad() override;
+    void load() override;
 
 private:
-    void load();
     void show(const LXActivityDetailData& offer);
     void barTapped(LXStudyToolBarView::Tag tag);
     void enrol();

@@ -14,8 +14,9 @@ void LXAskDetailViewController::viewDidLoad() {
         LXImagePickerManager::defaultManager().setMyViewController(this);
         LXImagePickerManager::defaultManager().showInView();
     };
-    thread_->getAskDetail();
 }
+
+void LXAskDetailViewController::load() { thread_->getAskDetail(); }
 
 /// The student waits for the upload: nothing is sent without its picture, and none overtakes it.
 void LXAskDetailViewController::selectWithImage(const ui::Image& image) {

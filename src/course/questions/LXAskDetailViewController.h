@@ -11,6 +11,7 @@ public:
     explicit LXAskDetailViewController(QString aid) : aid_(std::move(aid)) {}
 
     void viewDidLoad() override;
+    void load() override;
     void selectWithImage(const ui::Image& image) override;
 
 private:

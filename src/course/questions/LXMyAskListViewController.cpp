@@ -15,8 +15,7 @@ void LXMyAskListViewController::viewDidLoad() {
     setTitle("我的答疑");
     addList();
     addAskButton();
-    questions_->refresh();
-    platform::observe(this, routes::askSuccessNotify, [this] { questions_->refresh(); });
+    platform::observe(this, routes::askSuccessNotify, [this] { loadAgain(); });
 }
 
 void LXMyAskListViewController::addList() {

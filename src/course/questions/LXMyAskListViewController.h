@@ -13,6 +13,7 @@ public:
         : selectSid_(route.selectSid) {}
 
     void viewDidLoad() override;
+    void load() override { questions_->refresh(); }
 
 private:
     void addList();

@@ -5,11 +5,12 @@
 void LXPracticeCommentViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
     setTitle("研友评论");
-    auto* thread = view()->add<ItemComments>(view()->bounds(), view(), ItemComments::ExamQuestion);
-    thread->setStretch(ui::FlexibleHeight);
-    thread->setItem(questionID_);
-    thread->beginRefreshing();
+    thread_ = view()->add<ItemComments>(view()->bounds(), view(), ItemComments::ExamQuestion);
+    thread_->setStretch(ui::FlexibleHeight);
+    thread_->setItem(questionID_);
 }
+
+void LXPracticeCommentViewController::load() { thread_->beginRefreshing(); }
 
 void LXPracticeCommentViewController::viewWillAppear(bool animated) {
     LXViewController::viewWillAppear(animated);

@@ -26,7 +26,6 @@ void LXVideoLiveDetaiViewController::viewDidLoad() {
     chapters_->onRows = [this](int) { reloadData(); };
     table_->setDataSource(this);
     table_->setDelegate(this);
-    chapters_->refresh();
 }
 
 void LXVideoLiveDetaiViewController::reloadData() {

@@ -12,6 +12,7 @@ public:
     explicit LXVideoLiveDetaiViewController(routes::LiveCourse route) : route_(std::move(route)) {}
 
     void viewDidLoad() override;
+    void load() override { chapters_->refresh(); }
 
 private:
     void reloadData();

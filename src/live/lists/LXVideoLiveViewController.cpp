@@ -24,7 +24,6 @@ void LXVideoLiveViewController::viewDidLoad() {
     list_->onEmptyTips = [this] { list_->refresh(); };
     table->setDataSource(this);
     table->setDelegate(this);
-    list_->refresh();
 }
 
 ui::TableCell* LXVideoLiveViewController::cellForRow(ui::TableView& table, ui::IndexPath path) {

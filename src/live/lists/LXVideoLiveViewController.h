@@ -12,6 +12,7 @@ public:
     explicit LXVideoLiveViewController(routes::LiveList route) : route_(std::move(route)) {}
 
     void viewDidLoad() override;
+    void load() override { list_->refresh(); }
 
 private:
     int numberOfRows(ui::TableView&, int) override { return int(list_->rows.size()); }

@@ -28,25 +28,13 @@ void LXExerciseViewController::viewDidLoad() {
         [](auto& output) { return output.exerciseDataArray; });
     subjects_->onRows = [this](int) { showSubjects(); };
     subjects_->onEnded = [this] { removeAnimationView(); };
-    for (const auto name : {userUpdatedNotify, subjectsChangedNotify, changedNotify}) {
-        platform::observe(this, name, [this] {
-            isStale_ = true;
-            if (isShown()) reload();
-        });
-    }
+    for (const auto name : {userUpdatedNotify, subjectsChangedNotify, changedNotify})
+        platform::observe(this, name, [this] { loadAgain(); });
 }
 
-void LXExerciseViewController::viewWillAppear(bool animated) {
-    LXViewController::viewWillAppear(animated);
-    if (isStale_) reload();
-}
-
-void LXExerciseViewController::reload() {
-    isStale_ = false;
-    const auto& uid = UserDataCenter::defaultCenter().uid;
-    if (std::exchange(uid_, uid) == uid) return subjects_->refresh();
-    showLoadingAnimationInView(view());
-    subjects_->restart();
+void LXExerciseViewController::load() {
+    if (!subjects_->hasLoaded()) showLoadingAnimationInView(view());
+    subjects_->refresh();
 }
 
 void LXExerciseViewController::showSubjects() {

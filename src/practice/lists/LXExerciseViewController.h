@@ -12,10 +12,9 @@ public:
     LXExerciseViewController() { setTitle("练习"); }
 
     void viewDidLoad() override;
-    void viewWillAppear(bool animated) override;
+    void load() override;
 
 private:
-    void reload();
     void showSubjects();
     void showSubject(int index);
     double addFigures(ui::View* page, const LXExerciseHomeData& subject);
@@ -25,7 +24,5 @@ private:
 
     LXRefreshTableView* table_ = nullptr; // without rows: the page is its header
     std::optional<PagedList<LXExerciseHomeData, LXExerciseHomeCommand_output>> subjects_;
-    QString uid_; // whose they are
     QString sid_; // the one that is shown
-    bool isStale_ = true;
 };

@@ -17,7 +17,7 @@ void LXSheetExamListViewController::viewDidLoad() {
             return rowsOf(books_);
         });
     if (type != Tree::Chapters)
-        platform::observe(this, practice::changedNotify, [this] { list_->refresh(); });
+        platform::observe(this, practice::changedNotify, [this] { loadAgain(); });
 }
 
 QList<TreeRow> LXSheetExamListViewController::rowsOf(const QList<CLTreeViewNode>& nodes,

@@ -30,6 +30,10 @@ public:
 template <class Row, class Output>
 class PracticeList : public LXViewController, public ui::TableDataSource, public ui::TableDelegate {
 public:
+    void load() override {
+        if (!list_->hasLoaded()) showLoadingAnimationInView(view());
+        list_->refresh();
+    }
     int numberOfRows(ui::TableView&, int) override { return int(list_->rows.size()); }
     ui::TableCell* cellForRow(ui::TableView& table, ui::IndexPath path) override {
         auto* cell = table.dequeue<PracticeCell>("row");
@@ -55,8 +59,6 @@ protected:
         list_->onEnded = [this] { removeAnimationView(); };
         table_->setDataSource(this);
         table_->setDelegate(this);
-        showLoadingAnimationInView(view());
-        list_->refresh();
     }
 
     virtual PracticeCell::Content contentOf(const Row& row) = 0;

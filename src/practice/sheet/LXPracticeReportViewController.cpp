@@ -45,11 +45,6 @@ LXPracticeReportViewController::LXPracticeReportViewController(QString sheetID,
     setTitle(title);
 }
 
-void LXPracticeReportViewController::viewDidLoad() {
-    LXViewController::viewDidLoad();
-    load();
-}
-
 void LXPracticeReportViewController::load() {
     removeTipsView();
     showLoadingAnimationInView(view());
@@ -63,6 +58,7 @@ void LXPracticeReportViewController::load() {
 }
 
 void LXPracticeReportViewController::show(const LXPracticeReportData& report) {
+    view()->removeAllSubviews();
     auto* form = addFilling<Form>(view(), 0, barHeight);
     addScores(*form, report.info);
     addHeading(*form, "答题卡");

@@ -8,10 +8,9 @@ class LXPracticeReportViewController : public LXViewController {
 public:
     LXPracticeReportViewController(QString sheetID, const QString& title);
 
-    void viewDidLoad() override;
+    void load() override;
 
 private:
-    void load();
     void show(const LXPracticeReportData& report);
     void addScores(plain::Form& form, const LXPracticeReportInfoData& info);
     void addButtons(const LXPracticeReportData& report);

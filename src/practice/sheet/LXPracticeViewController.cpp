@@ -28,10 +28,11 @@ void LXPracticeViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
     logPageName = "做题"; // most titles come only with the sheet
     setTitle(route_.collectionDic.value("title").toString());
-    if (route_.isCreatePractice || isCollection() || !route_.examationID.isNull()) load();
 }
 
 void LXPracticeViewController::load() {
+    const bool isNamed = isCollection() || route_.isCreatePractice || !route_.examationID.isNull();
+    if (sheet_ || !isNamed) return; // what she has picked stays
     removeTipsView();
     showLoadingAnimationInView(view());
     const auto loaded = weakly(this, [this](auto* output, bool failed) {

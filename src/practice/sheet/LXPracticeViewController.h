@@ -21,6 +21,7 @@ public:
         : route_(std::move(route)), options_(std::move(options)) {}
 
     void viewDidLoad() override;
+    void load() override;
     void viewDidAppear(bool animated) override;
     void viewDidDisappear(bool animated) override;
     bool goesBack() override;
@@ -29,7 +30,6 @@ public:
 
 private:
     bool isCollection() const { return options_.collection != routes::QuestionTree::Chapters; }
-    void load();
 
     // The pages
     void showPages(int page);
