@@ -238,6 +238,20 @@ TEST_P(Room, ALeaveIsToldOnceAndTheRoutineCanJoinAgain) {
     }
 }
 
+TEST_P(Room, ABanFromTheChatEndsWithTheVisit) {
+    enterBoth();
+    teacher->RoomSetUserChatEnabled(studentId, false);
+    EXPECT_THAT(news(student), Contains("chat 0"));
+    server.drop(studentId);
+    awaitEntry(student, 2);
+    EXPECT_THAT(student.news(), Not(Contains("chat 1")));
+    student->RoomLeave(false);
+    deliver();
+    enter(student, "joe", 2);
+    EXPECT_THAT(student.news(), Contains("chat 1"));
+    EXPECT_FALSE(teacher->GetUser(studentId)->status & STATUS_CHAT_FORBIDDEN);
+}
+
 TEST_P(Room, ASecondLaunchDuringTheClassWaitsForTheNextJoin) {
     enterBoth();
     student->ConnectWithKeyValue(launchText("joe", 7, ROLE_ATTENDEE));

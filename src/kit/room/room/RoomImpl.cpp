@@ -124,14 +124,16 @@ void RoomImpl::Enter(const std::vector<MeetingResource>& resources) {
     state_ = State::Joined;
     for (const MeetingResource& resource : resources) resources_.Add(resource);
     defaultChannel_ = resources_.FindChannel("GEN_ROOM_DEF_CHANN_A");
-    // The application still shows the ban, and would never hear of its end if it were dropped here.
-    const UserInfo* before = users_.FindUser(users_.Me().id);
-    const bool chatForbidden = before && (before->status & STATUS_CHAT_FORBIDDEN);
+    // The application still shows a ban. That goes on after a rejoin, and ends with the visit.
+    const bool wasForbidden = users_.Me().status & STATUS_CHAT_FORBIDDEN;
+    const bool isRejoin = users_.FindUser(users_.Me().id);
     users_.Clear(); // of the others the roster tells, but not who has left since the join before
     myStatus_ = users_.AddUser(routine_.GetConfig().launch.me).status;
-    if (chatForbidden) ChangeMyStatus(STATUS_CHAT_FORBIDDEN, true);
+    if (wasForbidden && isRejoin) ChangeMyStatus(STATUS_CHAT_FORBIDDEN, true);
     routine_.OnRoomJoin(0, users_.Me().id, class_.failover);
     if (state_ == State::Joined) SeedResources();
+    if (state_ == State::Joined && wasForbidden && !isRejoin)
+        routine_.Sink<IChatEvent>()->OnChatEnabled(true);
 }
 
 // The first who comes makes what the web page reads.
