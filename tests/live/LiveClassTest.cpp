@@ -281,6 +281,82 @@ TEST_F(LiveClass, ShowsAFilmInPlaceOfTheTeacherWhoeverElseHadACamera) {
     EXPECT_EQ(panel->snapshot(1), before);
 }
 
+TEST_F(LiveClass, ShowsTheCameraThatBecameTheMainOneDuringADesktopOrAFilm) {
+    app.service().sampleClasses();
+    enter();
+    awaitTeacher();
+    auto& manager = OVBroadcastManager::sharedBroadcastManager();
+    auto* panel = findView<LXOVVideoLiveView>();
+    const OVUserInfo teacher{.userID = qint64(local::SampleClasses::teacher)};
+    const OVUserInfo film{.userID = OVUserInfo::insertedMediaID};
+
+    panel->didSetVideo(manager, {.userID = 99}, true);
+    panel->didActivateDesktopShare(manager, 99);
+    panel->didSetVideo(manager, teacher, true);
+    panel->broadcastManagerDidInactivateDesktopShare(manager);
+    app.pass(1s);
+    awaitTeacher();
+
+    panel->didSetVideo(manager, {.userID = 99}, true);
+    panel->didUserJoinVideo(manager, film);
+    panel->didSetVideo(manager, teacher, true);
+    panel->didUserQuitVideo(manager, film.userID);
+    app.pass(1s);
+    awaitTeacher();
+}
+
+TEST_F(LiveClass, EndsTheBansOfAVisitWithItAndListsWhatWasSaidOnce) {
+    enter();
+    auto& teacher = hostJoins();
+    const auto speak = [&](const std::string& text) {
+        teacher.ChatSendToPublic("<span>" + text + "</span>", "<SPAN>" + text + "</SPAN>");
+    };
+    speak("大家好");
+    say("甲");
+    teacher.RoomSetUserChatEnabled(*student(), false);
+    app.pass(1s);
+    say("乙");
+
+    Reachability::shared().set(Reach::Cellular);
+    speak("大家好");
+    app.pass(1s).tap("继续观看").pass(2s);
+    say("丙");
+    EXPECT_THAT(host->heard.filter(QRegularExpression("[甲乙丙]")), testing::SizeIs(2));
+    EXPECT_EQ(app.texts().count("大家好 "), 2);
+    EXPECT_EQ(app.texts().count("甲 "), 1);
+
+    Reachability::shared().set(Reach::Wifi);
+    app.pass(2s);
+    EXPECT_EQ(app.service().requests(access).size(), 3) << "it goes on over Wi-Fi";
+    EXPECT_EQ(app.service().live().roster(conference).size(), 2);
+    EXPECT_EQ(app.texts().count("丙 "), 1);
+}
+
+TEST_F(LiveClass, ThatRefusesIsTriedAgainWithATap) {
+    constexpr int locked = 15;
+    app.service().live().refuse(local::LiveServer::Step::Join, locked);
+    enter();
+    EXPECT_TRUE(app.shows(connectionError));
+    app.tap("确定");
+    app.service().live().recover();
+    app.tap("点击重试").pass(2s);
+    EXPECT_TRUE(student());
+    EXPECT_FALSE(app.shows("点击重试") || waits());
+}
+
+TEST_F(LiveClass, ComesBackByItselfAlsoAfterATapThatWasInVain) {
+    enter();
+    app.service().trouble(access, {.refuse = true});
+    app.service().live().stall(local::LiveServer::Step::Ping);
+    app.service().live().drop(*student());
+    passSeconds([this] { return app.shows("点击重试"); });
+    EXPECT_TRUE(app.tap("点击重试").shows("点击重试"));
+
+    app.service().live().recover();
+    passSeconds([this] { return student().has_value(); });
+    EXPECT_FALSE(app.shows("点击重试"));
+}
+
 TEST_F(LiveClass, ThatCannotBeJoinedIsTriedAgain) {
     app.service().live().stall(local::LiveServer::Step::Join);
     enter();

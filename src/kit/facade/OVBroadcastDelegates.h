@@ -160,6 +160,11 @@ public:
                                          const OVUserInfo& /*fromUser*/) {}
     virtual void didReceivePanelistMessage(OVBroadcastManager&, const OVChatMessage&,
                                            const OVUserInfo& /*fromUser*/) {}
+    /// Was public before the class was joined. It may come again at each join.
+    virtual void didReceiveKeptMessage(OVBroadcastManager& manager, const OVChatMessage& message,
+                                       const OVUserInfo& fromUser) {
+        didReceivePublicMessage(manager, message, fromUser);
+    }
     virtual void didSetChattingEnabled(OVBroadcastManager&, bool /*enabled*/) {} // for me
 
 protected:

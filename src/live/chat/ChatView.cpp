@@ -30,11 +30,15 @@ ChatView::ChatView(const QRectF& frame)
 }
 
 void ChatView::setIsForbiddenAll(bool forbidden) {
-    if (std::exchange(isForbiddenAll_, forbidden) != forbidden)
+    isForbiddenAll_ = forbidden;
+    if (std::exchange(listsForbidden_, forbidden) != forbidden)
         addNotice(forbidden ? "管理员全员禁言中" : "允许聊天");
 }
 
+void ChatView::beginVisit() { isForbiddenAll_ = isForbiddenMe_ = false; }
+
 void ChatView::lineWasLost() {
+    isForbiddenAll_ = false; // the class may be another one when it is joined again
     const auto sent = std::exchange(sentUnheard_, {});
     if (sent && platform::Clock::now() - *sent < longestSilence)
         addNotice("连接中断，您刚才发送的消息可能没有送达");
@@ -44,6 +48,13 @@ void ChatView::addNotice(const QString& text) {
     OVChatMessage notice;
     notice.setRichText(text);
     receiveChatMessage(notice, named(live::localized("System")), ChatMessageInfo::Notice);
+}
+
+void ChatView::didReceiveChatModuleInitResult(OVBroadcastManager&, bool) {
+    // Of a ban the room has told before this; that there is none it may leave unsaid.
+    if (listsForbidden_) setIsForbiddenAll(isForbiddenAll_);
+    listedBefore_ = chatMessage_.size();
+    recalled_ = 0;
 }
 
 void ChatView::didReceivePrivateMessage(OVBroadcastManager&, const OVChatMessage& message,
@@ -61,13 +72,25 @@ void ChatView::didReceivePanelistMessage(OVBroadcastManager&, const OVChatMessag
     receiveChatMessage(message, fromUser, ChatMessageInfo::Panelist);
 }
 
+/// They come in the order in which they were said.
+void ChatView::didReceiveKeptMessage(OVBroadcastManager&, const OVChatMessage& message,
+                                     const OVUserInfo& fromUser) {
+    for (size_t row = recalled_; row < listedBefore_; ++row) {
+        const auto& entry = chatMessage_[row];
+        if (entry.markup() != message.richText() || entry.senderName != fromUser.userName) continue;
+        recalled_ = row + 1;
+        return;
+    }
+    receiveChatMessage(message, fromUser, ChatMessageInfo::Public);
+}
+
 void ChatView::didSetChattingEnabled(OVBroadcastManager&, bool enabled) {
     isForbiddenMe_ = !enabled;
 }
 
 void ChatView::sendMessage(const QString& text) {
     if (platform::isBlank(text)) return ui::show(this, live::notice("EmptyChat"));
-    if (isForbiddenAll_ == true) return giveBack(text, "管理员全员禁言中，不能发送");
+    if (isForbiddenAll_) return giveBack(text, "管理员全员禁言中，不能发送");
 
     OVChatMessage message;
     message.setText("<span>" + chat::escaped(text) + "</span>");

@@ -9,7 +9,8 @@
 
 class GHInputToolView;
 
-/// The chat of a live class: all that was said since the student came, and the bar to write in.
+/// The chat of a live class: all that was said since the student came, however often the class is
+/// entered anew, and the bar to write in.
 class ChatView : public ui::View,
                  public OVBroadcastChatDelegate,
                  private ui::TableDataSource,
@@ -20,15 +21,19 @@ public:
     void setManager(OVBroadcastManager* manager) { manager_ = manager; }
     void setMyName(const QString& name) { myName_ = name; }
     void setIsForbiddenAll(bool forbidden); // and says in the list what has changed
+    void beginVisit();                      // the bans of the visit before are over
     /// Says so when something may have been written into a line that was dead already.
     void lineWasLost();
 
+    void didReceiveChatModuleInitResult(OVBroadcastManager&, bool ready) override;
     void didReceivePrivateMessage(OVBroadcastManager&, const OVChatMessage& message,
                                   const OVUserInfo& fromUser) override;
     void didReceivePublicMessage(OVBroadcastManager&, const OVChatMessage& message,
                                  const OVUserInfo& fromUser) override;
     void didReceivePanelistMessage(OVBroadcastManager&, const OVChatMessage& message,
                                    const OVUserInfo& fromUser) override;
+    void didReceiveKeptMessage(OVBroadcastManager&, const OVChatMessage& message,
+                               const OVUserInfo& fromUser) override;
     void didSetChattingEnabled(OVBroadcastManager&, bool enabled) override;
 
 private:
@@ -47,7 +52,11 @@ private:
     GHInputToolView* inputToolView_;
     OVBroadcastManager* manager_ = nullptr;
     QString myName_;
-    std::optional<bool> isForbiddenAll_; // once the room has said
+    bool isForbiddenAll_ = false; // as the room has said since it was joined
     bool isForbiddenMe_ = false;
+    std::optional<bool> listsForbidden_; // what the list said last of a ban for all
+    // Of what was listed before the last join, how much the kept messages have passed.
+    size_t listedBefore_ = 0;
+    size_t recalled_ = 0;
     std::optional<platform::Clock::time_point> sentUnheard_; // nobody has written since
 };

@@ -80,7 +80,7 @@ void LXVideoLiveChatViewController::followNetwork() {
     switch (platform::Reachability::shared().state()) {
         case platform::Reach::Wifi:
         case platform::Reach::Unknown:
-            if (phase_ != Phase::In) return enterClass();
+            if (phase_ != Phase::In || usesMobileData_) return enterClass();
             return showTip(liveStart_ ? Status::Clear : Status::NotStarted);
         case platform::Reach::Cellular:
             return dropClass(Status::Cellular);
@@ -89,10 +89,8 @@ void LXVideoLiveChatViewController::followNetwork() {
     }
 }
 
+/// The kit keeps what it has of the class until there is a new way in: its line may be back first.
 void LXVideoLiveChatViewController::enterClass() {
-    if (phase_ == Phase::In) chatView_->lineWasLost();
-    leaveManagersClass(); // one that hangs is given up
-    forgetClass();
     showTip(Status::Clear);
     initBroadCastManager();
 }
@@ -113,9 +111,23 @@ void LXVideoLiveChatViewController::initBroadCastManager() {
                              .nickName = user.isLogined() ? user.uname : "",
                              .watchPassword = entry().watchPassword};
     if (!manager().connectBroadcastWithConnectInfo(info)) return showAlert("WrongConnectInfo");
-    enterPhase(Phase::Connecting);
     chatView_->setManager(&manager());
     chatView_->setMyName(info.nickName);
+    ++asked_;
+    patience_.stop();
+    enterPhase(phase_);
+}
+
+bool LXVideoLiveChatViewController::joinClass() {
+    if (phase_ == Phase::In) chatView_->lineWasLost();
+    manager().leaveAndShouldTerminateBroadcast(false);
+    videoView_->forgetDisplay();
+    chatView_->beginVisit();
+    usesMobileData_ = platform::Reachability::shared().state() == platform::Reach::Cellular;
+    asked_ = 0;
+    const bool joins = manager().join();
+    enterPhase(joins ? Phase::Joining : Phase::Out);
+    return joins;
 }
 
 void LXVideoLiveChatViewController::switchViewUpdateWith(LXOVSwitchView::Event event) {
@@ -125,14 +137,13 @@ void LXVideoLiveChatViewController::switchViewUpdateWith(LXOVSwitchView::Event e
 }
 
 void LXVideoLiveChatViewController::didReceiveBroadcastConnectResult(
-    OVBroadcastManager& manager, OVBroadcastConnectResult result) {
+    OVBroadcastManager&, OVBroadcastConnectResult result) {
     using enum OVBroadcastConnectResult;
-    if (phase_ != Phase::Connecting) return; // the warning about mobile data stays, for one
-    if (result == Success && manager.join()) return enterPhase(Phase::Joining);
-    enterPhase(Phase::Out);
-    if (result == Success || result == NetworkError || result == UnknownError ||
-        result == SiteUnreachable)
-        showTip(Status::NetworkFailed); // which has the button to try again
+    if (asked_ == 0) return; // the warning about mobile data stays, for one
+    --asked_;
+    if ((result == Success && joinClass()) || asked_ > 0) return;
+    enterPhase(phase_);
+    showTip(Status::NetworkFailed); // which has the button to try again
     if ((result >= NetworkError && result <= LaunchFailed) || result == ThirdTokenError)
         showAlert("BroadcastConnectionError");
 }
@@ -142,8 +153,10 @@ void LXVideoLiveChatViewController::didReceiveBroadcastJoinResult(OVBroadcastMan
                                                                   qint64, bool) {
     if (result != OVBroadcastJoinResult::Success) {
         enterPhase(Phase::Out);
+        showTip(Status::NetworkFailed);
         return showAlert("BroadcastConnectionError");
     }
+    asked_ = 0;
     enterPhase(Phase::In);
     switchView()->removePlaceholder();
     showTip(Status::Clear);
@@ -197,20 +210,20 @@ void LXVideoLiveChatViewController::dropClass(Status tip) {
 }
 
 void LXVideoLiveChatViewController::forgetClass() {
+    asked_ = 0;
     enterPhase(Phase::Out);
     videoView_->forgetDisplay();
 }
 
 void LXVideoLiveChatViewController::enterPhase(Phase phase) {
-    const auto waits = [this] { return phase_ == Phase::Connecting || phase_ == Phase::Joining; };
-    const bool waited = waits();
     phase_ = phase;
     if (phase != Phase::In) unStartTip_.stop();
-    if (waits() == waited) return;
-    switchView()->setBusy(!waited);
+    const bool waits = asked_ > 0 || phase == Phase::Joining;
+    switchView()->setBusy(waits);
+    if (!waits) return patience_.stop();
     // The kit goes on trying below the tip.
-    waited ? patience_.stop()
-           : patience_.once(longestWait, [this] { showTip(Status::NetworkFailed); });
+    if (!patience_.isRunning())
+        patience_.once(longestWait, [this] { showTip(Status::NetworkFailed); });
 }
 
 void LXVideoLiveChatViewController::showTip(Status tip) {

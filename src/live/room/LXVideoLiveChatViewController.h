@@ -33,8 +33,7 @@ public:
 private:
     enum class Phase {
         Out,
-        Connecting, // the site is asked for the class
-        Joining,    // the kit is on its way into it, or back
+        Joining, // the kit is on its way into the class, or back, until it is there or refused
         In,
         Over,
     };
@@ -46,6 +45,7 @@ private:
     void followNetwork();
     void enterClass();
     void initBroadCastManager();
+    bool joinClass();
     void dropClass(LXOVSwitchView::Status tip);
     void forgetClass();
     void enterPhase(Phase phase);
@@ -56,6 +56,8 @@ private:
     LXOVDocLiveView* docView_ = nullptr;
     ChatView* chatView_ = nullptr;
     Phase phase_ = Phase::Out;
+    int asked_ = 0; // how often the site was asked for the way in, and hasn't answered
+    bool usesMobileData_ = false;
     platform::Timer patience_;
     platform::Timer unStartTip_;
     std::optional<platform::ScreenAwake> awake_;

@@ -13,8 +13,8 @@ LXOVVideoLiveView::LXOVVideoLiveView() : videoView_(addContent<OVVideoView>()) {
 }
 
 void LXOVVideoLiveView::forgetDisplay() {
-    userID_ = 0;
-    isCameraVideoDisplaying_ = isLodVideoDisplaying_ = isDesktopShareDisplaying_ = false;
+    camera_ = displayed_ = 0;
+    hasInsertedVideo_ = isDesktopShared_ = false;
     endStall();
 }
 
@@ -27,44 +27,44 @@ void LXOVVideoLiveView::isMicrophoneAvailable(OVBroadcastManager&, bool availabl
     if (!available) ui::toast("没有找到麦克风，老师听不到你说话");
 }
 
+/// Has the manager bring what is to be seen now, and nothing else.
+void LXOVVideoLiveView::choose(OVBroadcastManager& manager) {
+    const qint64 video = hasInsertedVideo_ ? OVUserInfo::insertedMediaID : camera_;
+    const qint64 wanted = isDesktopShared_ ? 0 : video;
+    if (wanted == displayed_) return;
+    endStall();
+    if (displayed_ != 0) manager.undisplayVideo(displayed_);
+    displayed_ = wanted != 0 && manager.displayVideo(wanted) ? wanted : 0;
+}
+
 void LXOVVideoLiveView::didUserJoinVideo(OVBroadcastManager& manager, const OVUserInfo& user) {
-    if (user.userID != OVUserInfo::insertedMediaID) return;
-    if (isCameraVideoDisplaying_) manager.undisplayVideo(userID_);
-    display(manager, user.userID);
+    hasInsertedVideo_ |= user.userID == OVUserInfo::insertedMediaID;
+    choose(manager); // or the camera that was seen last is on again
 }
 
 void LXOVVideoLiveView::didUserQuitVideo(OVBroadcastManager& manager, qint64 userID) {
     manager.undisplayVideo(userID);
+    hasInsertedVideo_ &= userID != OVUserInfo::insertedMediaID;
+    if (userID == displayed_) {
+        endStall();
+        displayed_ = 0;
+    }
+    choose(manager);
 }
 
 void LXOVVideoLiveView::didSetVideo(OVBroadcastManager& manager, const OVUserInfo& user,
                                     bool active) {
-    if (!active || isLodVideoDisplaying_) return;
-    if (isDesktopShareDisplaying_) {
-        if (userID_ == 0) userID_ = user.userID; // a latecomer gets the camera after the desktop
-        return;
-    }
-    manager.undisplayVideo(userID_);
-    display(manager, user.userID);
-}
-
-void LXOVVideoLiveView::didDisplayVideo(OVBroadcastManager& manager, const OVUserInfo& user) {
-    isDisplaying(user.userID) = true; // first, as the answer to the next line may come at once
-    if (isDesktopShareDisplaying_) manager.undisplayVideo(user.userID);
-}
-
-void LXOVVideoLiveView::didUndisplayVideo(OVBroadcastManager&, qint64 userID) {
-    if (userID != userID_) return; // a camera that went off, and wasn't shown here
-    isDisplaying(userID) = false;
-    endStall();
+    if (!active) return;
+    camera_ = user.userID;
+    choose(manager);
 }
 
 void LXOVVideoLiveView::renderVideoFrame(OVBroadcastManager&, qint64 userID,
                                          const OVVideoFrame& frame) {
     endStall();
-    if (isDesktopShareDisplaying_) return;
+    if (isDesktopShared_) return;
     videoView_->renderVideoFrame(frame);
-    if (userID == OVUserInfo::insertedMediaID) return; // a film may be paused
+    if (userID != displayed_ || hasInsertedVideo_) return; // a film may be paused
     nextPicture_.once(5s, [this] {
         isStalled_ = true;
         call(onStall, true);
@@ -72,27 +72,17 @@ void LXOVVideoLiveView::renderVideoFrame(OVBroadcastManager&, qint64 userID,
 }
 
 void LXOVVideoLiveView::didActivateDesktopShare(OVBroadcastManager& manager, qint64) {
-    if (isCameraVideoDisplaying_) manager.undisplayVideo(userID_);
-    isDesktopShareDisplaying_ = true;
-    endStall();
+    isDesktopShared_ = true;
+    choose(manager);
 }
 
 void LXOVVideoLiveView::renderDesktopShareFrame(OVBroadcastManager&, const QImage& picture) {
-    if (isDesktopShareDisplaying_) videoView_->renderAsVideoByImage(picture);
+    if (isDesktopShared_) videoView_->renderAsVideoByImage(picture);
 }
 
 void LXOVVideoLiveView::broadcastManagerDidInactivateDesktopShare(OVBroadcastManager& manager) {
-    isDesktopShareDisplaying_ = false;
-    manager.displayVideo(userID_);
-}
-
-void LXOVVideoLiveView::display(OVBroadcastManager& manager, qint64 userID) {
-    userID_ = userID;
-    manager.displayVideo(userID);
-}
-
-bool& LXOVVideoLiveView::isDisplaying(qint64 userID) {
-    return userID == OVUserInfo::insertedMediaID ? isLodVideoDisplaying_ : isCameraVideoDisplaying_;
+    isDesktopShared_ = false;
+    choose(manager);
 }
 
 LXOVDocLiveView::LXOVDocLiveView() : docView_(addContent<OVDocView>()) {

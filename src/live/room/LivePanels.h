@@ -26,8 +26,6 @@ public:
     void didUserJoinVideo(OVBroadcastManager& manager, const OVUserInfo& user) override;
     void didUserQuitVideo(OVBroadcastManager& manager, qint64 userID) override;
     void didSetVideo(OVBroadcastManager& manager, const OVUserInfo& user, bool active) override;
-    void didDisplayVideo(OVBroadcastManager& manager, const OVUserInfo& user) override;
-    void didUndisplayVideo(OVBroadcastManager&, qint64 userID) override;
     void renderVideoFrame(OVBroadcastManager&, qint64 userID, const OVVideoFrame& frame) override;
 
     void didActivateDesktopShare(OVBroadcastManager& manager, qint64) override;
@@ -35,16 +33,16 @@ public:
     void broadcastManagerDidInactivateDesktopShare(OVBroadcastManager& manager) override;
 
 private:
-    void display(OVBroadcastManager& manager, qint64 userID);
+    void choose(OVBroadcastManager& manager);
     void endStall();
-    bool& isDisplaying(qint64 userID);
 
     OVVideoView* videoView_;
-    qint64 userID_ = 0; // chosen last
-    // These two follow the manager's reports, not the requests.
-    bool isCameraVideoDisplaying_ = false;
-    bool isLodVideoDisplaying_ = false;
-    bool isDesktopShareDisplaying_ = false;
+    // What there is to see
+    qint64 camera_ = 0; // of whom; it may be off by now
+    bool hasInsertedVideo_ = false;
+    bool isDesktopShared_ = false;
+
+    qint64 displayed_ = 0;        // whose video the manager brings
     platform::Timer nextPicture_; // until it is overdue
     bool isStalled_ = false;
 };

@@ -47,4 +47,9 @@ void OVChatEvent::OnChatPublic(const UserInfo& sender, const std::string& plain,
     tell(&Delegate::didReceivePublicMessage, messageOf(plain, rich), convertFromUserInfo(sender));
 }
 
+void OVChatEvent::OnChatKept(const UserInfo& sender, const std::string& plain,
+                             const std::string& rich) {
+    tell(&Delegate::didReceiveKeptMessage, messageOf(plain, rich), convertFromUserInfo(sender));
+}
+
 void OVChatEvent::OnChatEnabled(bool enabled) { tell(&Delegate::didSetChattingEnabled, enabled); }

@@ -14,5 +14,7 @@ public:
                         const std::string& rich) override;
     void OnChatPublic(const UserInfo& sender, const std::string& plain,
                       const std::string& rich) override;
+    void OnChatKept(const UserInfo& sender, const std::string& plain,
+                    const std::string& rich) override;
     void OnChatEnabled(bool enabled) override;
 };

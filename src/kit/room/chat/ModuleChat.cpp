@@ -57,7 +57,7 @@ void ModuleChat::OnSessionData(SendFlags flags, UserId sender, std::string_view 
     decodeModulePdu<ChatPdu>(bytes).Dispatch([this](const pdu_chat_cache& cache) {
         for (const CHAT_CACHE_INFO& entry : cache.entries)
             if (const auto ems = parseLine(entry.xml))
-                Report(Kind::Public, WriterNamedIn(*ems), *ems);
+                Report(Kind::Kept, WriterNamedIn(*ems), *ems);
     });
 }
 
@@ -109,5 +109,7 @@ void ModuleChat::Report(Kind kind, const UserInfo* writer, const TiXmlElement& e
             return sink->OnChatPublic(from, display, richText);
         case Kind::Panelist:
             return sink->OnChatPanelist(from, display, richText);
+        case Kind::Kept:
+            return sink->OnChatKept(from, display, richText);
     }
 }

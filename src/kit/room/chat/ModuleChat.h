@@ -9,7 +9,7 @@ struct UserInfo;
 class ModuleChat final : public ModuleBase {
 public:
     static constexpr SessionType sessionType = SESSION_CHAT;
-    enum class Kind { Private, Public, Panelist };
+    enum class Kind { Private, Public, Panelist, Kept };
 
     explicit ModuleChat(RoutineCore& routine) : ModuleBase(routine) {}
 

@@ -16,6 +16,11 @@ public:
                                 const std::string& /*richText*/) {}
     virtual void OnChatPublic(const UserInfo& /*sender*/, const std::string& /*text*/,
                               const std::string& /*richText*/) {}
+    /// Was public before I came. The server may tell it again at each join.
+    virtual void OnChatKept(const UserInfo& sender, const std::string& text,
+                            const std::string& richText) {
+        OnChatPublic(sender, text, richText);
+    }
     virtual void OnChatEnabled(bool /*enabled*/) {}
     virtual void OnChatSetFeature(const std::string& /*icons*/) {}
 };
