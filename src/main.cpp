@@ -1,7 +1,6 @@
 #include <QDeadlineTimer>
 #include <QGuiApplication>
 #include <QIcon>
-#include <QQuickWindow>
 #include <QTimer>
 
 #include "api/client/DeviceIdentity.h"
@@ -20,7 +19,8 @@
 /// What is still on its way to the service may take another second; the window is gone by then.
 static void finishRequests() {
     const QDeadlineTimer end(1000);
-    QTimer::singleShot(1000, [] {}); // ends the last wait
+    QCoreApplication::processEvents(); // the screens go, and have something to send
+    QTimer::singleShot(1000, [] {});   // ends the last wait
     while (platform::HttpClient::shared().isBusy() && !end.hasExpired())
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
 }
@@ -58,12 +58,13 @@ int main(int count, char** arguments) {
     if (!address.isEmpty()) delegate.openUrl(address);
 
     platform::receiveUrls([&](const QString& url) {
-        window.quickWindow()->requestActivate();
+        window.comeToFront();
         if (!url.isEmpty()) delegate.openUrl(url);
     });
     window.firstFrame.connect(&delegate, joinDesktop);
     const int result = application.exec();
     platform::Lifecycle::shared().willTerminate();
+    delegate.closeTabs();
     finishRequests();
     return result;
 }

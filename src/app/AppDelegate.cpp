@@ -118,6 +118,12 @@ void AppDelegate::openTabs() {
     ui::Window::shared().setRoot(tabBarController);
 }
 
+void AppDelegate::closeTabs() {
+    ui::Window::shared().setRoot({});
+    studyMainVC.reset();
+    tabBarController.reset();
+}
+
 LXViewController* AppDelegate::visibleScreen() const {
     if (!tabBarController) return nullptr;
     auto* selected = tabBarController->selectedScreen();

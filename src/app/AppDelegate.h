@@ -34,6 +34,7 @@ public:
     void didFinishLaunching(const QVariantMap& options = {});
 
     void showMain(int tab);
+    void closeTabs(); // each screen ends as if she had left it: a lesson reports what she watched
     LXViewController* visibleScreen() const; // on top of the selected tab
 
     // What the service client asks for

@@ -29,6 +29,24 @@ TEST(ImageTest, NamedPicturesComeFromTheTables) {
     }
 }
 
+TEST(ImageTest, StretchesWithoutSeamsAtAnyScale) {
+    const Image card = Image::solid(Qt::red, {40, 30}).stretchable({10, 7, 11, 9});
+    for (const double scale : {1.0, 1.25, 1.1, 1.75, 2.5}) {
+        QImage canvas(400, 300, QImage::Format_RGB32);
+        canvas.fill(Qt::white);
+        QPainter painter(&canvas);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.scale(scale, scale);
+        painter.translate(-1.3, -2.4);
+        card.paint(painter, {1.3, 2.4, 103.5, 77.7});
+        painter.end();
+        QImage whole(canvas.copy(0, 0, int(103 * scale), int(77 * scale)));
+        QImage red(whole.size(), whole.format());
+        red.fill(Qt::red);
+        EXPECT_EQ(whole, red) << scale;
+    }
+}
+
 TEST(ImageTest, MakesNewPicturesOfOne) {
     const Image image = Image::painted({20, 10}, [](QPainter& painter) { twoHalves(painter, 0); });
 

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QPainter>
+
 #include "platform/view/base/Window.h"
 #include "platform/view/text/Label.h"
 #include "support/Hands.h"
@@ -37,6 +39,41 @@ TEST(TextLayoutTest, BreaksLinesAndCutsTheLast) {
         for (const auto& line : layout.lines()) found << QString::number(line.length);
         EXPECT_EQ(hands::joined(found), lengths) << text.toStdString();
         EXPECT_EQ(layout.isCut(), cut) << text.toStdString();
+    }
+}
+
+TEST(TextLayoutTest, QuotationMarksAreAsWideAsTheirLanguage) {
+    const struct {
+        QString text;
+        QList<int> wide; // positions of marks as wide as a Chinese character
+    } cases[] = {
+        {"It’s “fine”, ‘so’", {}},
+        {"他说“好”。", {2, 4}},
+        {"“OK”是It’s", {0, 3}},
+        {"“a”\n“一”", {4, 6}},
+    };
+    for (const auto& [text, wide] : cases) {
+        const TextLayout layout(StyledText(text, font), 0);
+        QList<int> found;
+        for (int i = 0; i < text.size(); ++i) {
+            const bool isMark = QString("‘’“”").contains(text[i]);
+            if (isMark && layout.rects(i, 1).front().width() > 9) found << i;
+        }
+        EXPECT_EQ(found, wide) << text.toStdString();
+    }
+}
+
+TEST(TextLayoutTest, PicturesAmongTheLettersHaveColors) {
+    for (const char* text : {"😀", "☀️", "❤", "⭐"}) {
+        QImage image(20, 20, QImage::Format_RGB32);
+        image.fill(Qt::white);
+        QPainter painter(&image);
+        TextLayout(StyledText(text, font), 0).draw(painter, {2, 2});
+        painter.end();
+        int colored = 0;
+        for (int i = 0; i < 400; ++i)
+            colored += image.pixelColor(i % 20, i / 20).saturation() > 100;
+        EXPECT_GT(colored, 10) << text;
     }
 }
 

@@ -7,7 +7,9 @@ namespace {
 
 QFont font(double size, QFont::Weight weight) {
     static const QFont plain = [] {
-        QFont font(QStringLiteral("Noto Sans CJK SC"));
+        QFont font;
+        // Other fonts would draw faces and the like in black.
+        font.setFamilies({"Noto Sans CJK SC", "Noto Color Emoji"});
         // Hinted glyphs would make a text wider or narrower on each scale of the window.
         font.setHintingPreference(QFont::PreferNoHinting);
         return font;

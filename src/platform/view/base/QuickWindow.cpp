@@ -61,6 +61,7 @@ QuickWindow::QuickWindow(const platform::Signal<>& willDraw)
     setColor(Qt::white);
     // Qt would let every frame wait for 5 ms; isTooEarly() keeps them apart.
     if (QGuiApplication::platformName() == "xcb") qputenv("QT_QPA_UPDATE_IDLE_TIME", "0");
+    connect(this, &QWindow::windowStateChanged, this, &QuickWindow::turnOnceLetGo);
     nextFrame_.setSingleShot(true);
     nextFrame_.setTimerType(Qt::PreciseTimer);
     connect(&nextFrame_, &QTimer::timeout, this, [this] {
@@ -75,18 +76,33 @@ void QuickWindow::setPoints(const QSizeF& points) {
 }
 
 void QuickWindow::setUpright(double degrees) {
-    const bool turns = degrees != upright() && (width() > height()) != (degrees != 0);
+    const bool changes = (degrees != 0) != (upright() != 0);
     static_cast<QQuickItem*>(root_.get())->setRotation(-degrees);
-    if (turns && windowStates() == Qt::WindowNoState) {
-        const QSize turned = size().transposed();
-        setMinimumSize(minimumSize().transposed());
-        resize(turned);
+    if (changes && windowStates() == Qt::WindowNoState) {
+        turn();
+    } else if (changes) {
+        heldAt_ = heldAt_ ? std::nullopt : std::optional(size());
     }
     fit();
 }
 
+void QuickWindow::turn() {
+    if ((width() > height()) == (upright() != 0)) return;
+    const QSize turned = size().transposed();
+    setMinimumSize(minimumSize().transposed());
+    resize(turned);
+}
+
+/// The desktop tells the size and the state one after the other, in any order.
+void QuickWindow::turnOnceLetGo() {
+    if (!heldAt_ || windowStates() != Qt::WindowNoState || size() == heldAt_) return;
+    heldAt_.reset();
+    turn();
+}
+
 void QuickWindow::resizeEvent(QResizeEvent* event) {
     QQuickWindow::resizeEvent(event);
+    turnOnceLetGo();
     fit();
 }
 

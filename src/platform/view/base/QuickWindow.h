@@ -38,6 +38,8 @@ protected:
 
 private:
     void fit();
+    void turn();
+    void turnOnceLetGo();
     void layOut();
     bool isTooEarly();
     bool mouse(QMouseEvent* event);
@@ -51,7 +53,8 @@ private:
     const platform::Signal<>& willDraw_;
     std::unique_ptr<View> root_;
     TouchDispatcher touches_;
-    double scale_ = 1; // points to the window's own unit
+    std::optional<QSize> heldAt_; // maximised when it should have turned
+    double scale_ = 1;            // points to the window's own unit
     double drawnAt_ = 0;
     QElapsedTimer lastFrame_;
     QTimer nextFrame_;

@@ -3,6 +3,7 @@
 #include <qpa/qwindowsysteminterface.h>
 
 #include <QCoreApplication>
+#include <QScreen>
 
 #include "platform/core/Device.h"
 #include "platform/view/base/QuickWindow.h"
@@ -24,6 +25,17 @@ public:
 };
 
 Window* made = nullptr;
+
+/// What the desktop puts around a window isn't known until it is there.
+constexpr int titleBar = 40;
+
+/// As large as the screen has room for.
+QSize fitting(const QSizeF& points, const QScreen& screen) {
+    const QSizeF room = screen.availableSize() - QSize(0, titleBar);
+    const double scale =
+        std::min({1.0, room.width() / points.width(), room.height() / points.height()});
+    return (points * scale).toSize();
+}
 
 } // namespace
 
@@ -52,12 +64,18 @@ Window::~Window() { InputPanel::shared().dismiss(); } // while its screen is sti
 void Window::show(const QSizeF& points) {
     platform::Device::current().screen = points;
     window_->setPoints(points);
-    window_->resize(points.toSize());
+    window_->resize(fitting(points, *window_->screen()));
     window_->setMinimumSize((points / 2).toSize());
     for (Screen* screen = root(); screen; screen = screen->presented()) {
         screen->place(layer(Layer::Screens)->bounds());
     }
     window_->show();
+}
+
+void Window::comeToFront() {
+    window_->setWindowStates(window_->windowStates() & ~Qt::WindowMinimized);
+    window_->raise();
+    window_->requestActivate();
 }
 
 void Window::leadLifecycle() {

@@ -24,6 +24,8 @@ public:
     QSizeF size() const;
     void setBackgroundColor(const QColor& color);
 
+    void comeToFront(); // also when it is minimised
+
     /// The application is active from now on, and in the background while the window is minimised.
     /// One that only loses the keyboard goes on: students take notes beside a lesson.
     void leadLifecycle();

@@ -186,10 +186,17 @@ void Image::paintStretched(QPainter& painter, const QRectF& target) const {
     const double scale = deviceScale(painter);
     const QImage image = pixels(scale);
     const QMarginsF& caps = data_->caps;
-    const std::array x{target.left(), target.left() + caps.left(), target.right() - caps.right(),
-                       target.right()};
-    const std::array y{target.top(), target.top() + caps.top(), target.bottom() - caps.bottom(),
-                       target.bottom()};
+    // Parts that meet between two pixels would leave a light line there.
+    const QTransform& toPixels = painter.combinedTransform();
+    const auto meet = [scale](double at, double shift) {
+        return (std::round(at * scale + shift) - shift) / scale;
+    };
+    const auto meetX = [&](double at) { return meet(at, toPixels.dx()); };
+    const auto meetY = [&](double at) { return meet(at, toPixels.dy()); };
+    const std::array x{target.left(), meetX(target.left() + caps.left()),
+                       meetX(target.right() - caps.right()), target.right()};
+    const std::array y{target.top(), meetY(target.top() + caps.top()),
+                       meetY(target.bottom() - caps.bottom()), target.bottom()};
     const std::array fromX{0.0, caps.left() * scale, image.width() - caps.right() * scale,
                            double(image.width())};
     const std::array fromY{0.0, caps.top() * scale, image.height() - caps.bottom() * scale,
