@@ -43,7 +43,8 @@ void buysTwoCourses(Student& she) {
     she.tap("课程").see("联报优惠");
     she.scrollTo(recorded).tap(recorded).tap("加入购物车").see("1").tap(back);
     she.scrollTo(live).tap(live).tap("加入购物车").see("2").tap("购物车");
-    she.tap("去结算(2)").see("应付：¥2860.00").type("请输入真实姓名", "Wen").tap("提交订单");
+    she.tap("去结算(2)").see("应付：¥2860.00").compose("请输入真实姓名", "wangwen", "王文");
+    she.tap("提交订单");
     she.tap("确认支付").see("支付成功").tap("开始学习").see(lessons);
 }
 
@@ -74,16 +75,17 @@ void sitsAPaper(Student& she) {
 
 void asksAQuestion(Student& she) {
     she.tap("我的").tap("我的答疑").see("您暂时没有答疑").tap("+ 添加答疑");
-    she.tap("请选择科目").tap("政治").type("用一句话概括你的问题", "What is matter?");
+    she.tap("请选择科目").tap("政治");
+    she.compose("用一句话概括你的问题", "shenmeshizhexue", "什么是哲学");
     she.type("请详细描述你的问题", "Lesson 1, at 0:20").tap("提交");
-    she.see("未解决").see("What is matter?").tap(back);
+    she.see("未解决").see("什么是哲学").tap(back);
 }
 
 void attendsTheClass(Student& she) {
     const Thing teacher = view("OVVideoView");
     she.tap("课程").tap(textWith("正在直播：")).tap(textWith("正在直播:")).tap("正在\n直播");
-    she.watch(teacher).type("说点什么吧", "Good evening").pressEnter();
-    she.see("awen :").see("Good evening ").see(textWith("@awen")); // the teacher has read it
+    she.watch(teacher).compose("说点什么吧", "laoshihao", "老师好").accept().pressEnter();
+    she.see("awen :").see("老师好 ").see(textWith("@awen")); // the teacher has read it
     she.tap(teacher).tap(back);
 }
 

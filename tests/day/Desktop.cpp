@@ -41,6 +41,10 @@ Desktop::Desktop(const QString& folder) : folder_(folder) {
     environment_.insert("PULSE_SERVER", "unix:" + folder + "/no-sound");
     environment_.insert("ALSA_CONFIG_PATH", "/dev/null");
 
+    environment_.insert("QT_IM_MODULE", "ibus");
+    environment_.insert("IBUS_ADDRESS_FILE", folder + "/ibus-address"); // on any machine
+    environment_.insert("GSETTINGS_BACKEND", "memory");
+
     server_ = start("display", {"Xvfb", "-displayfd", "1", "-nolisten", "tcp", "-noreset",
                                 "-screen", "0", QString("%1x%2x24").arg(width).arg(height)});
     const auto name = ":" + server_->firstLine("\\d+");
@@ -48,6 +52,13 @@ Desktop::Desktop(const QString& folder) : folder_(folder) {
     connection_ = std::make_unique<Connection>(name);
     XAutoRepeatOff(connection_->display); // on a crowded machine a key may stay down for long
     XSync(connection_->display, False);
+
+    windowManager_ =
+        start("window-manager", {"openbox", "--sm-disable", "--startup", "echo ready"});
+    windowManager_->firstLine("ready");
+    inputMethod_ = start("input-method", {"ibus-daemon", "--panel", "disable", "--emoji-extension",
+                                          "disable", "--config", "/usr/libexec/ibus-memconf"});
+    chooseLanguage(Language::English);
 }
 
 Desktop::~Desktop() = default;
@@ -61,6 +72,16 @@ std::unique_ptr<Program> Desktop::start(const QString& name, const QStringList& 
 
 void Desktop::xdotool(const QStringList& arguments) const {
     start("xdotool", QStringList("xdotool") + arguments)->expectCleanEnd();
+}
+
+/// Only asking tells whether it was chosen: the command fails also when it has done it.
+void Desktop::chooseLanguage(Language language) {
+    if (std::exchange(language_, language) == language) return;
+    const auto* engine = language == Language::English ? "xkb:us::eng" : "libpinyin";
+    start("language",
+          {"sh", "-c", "until [ \"$(ibus engine)\" = $0 ]; do ibus engine $0; sleep 0.1; done",
+           engine})
+        ->expectCleanEnd();
 }
 
 void Desktop::closeWindow(unsigned long window) const {

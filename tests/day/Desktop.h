@@ -3,13 +3,15 @@
 #include <QImage>
 #include <QMap>
 #include <memory>
+#include <optional>
 
 #include "tests/day/Program.h"
 
 namespace day {
 
-/// A student's computer: a virtual display with mouse and keyboard, and an empty home. It has no
-/// sound card and no session bus, and knows nothing of the user who runs the test.
+/// A student's computer: a virtual display with mouse and keyboard, a window manager, an input
+/// method for English and Chinese, and an empty home. It has no sound card and no session bus, and
+/// knows nothing of the user who runs the test.
 class Desktop {
 public:
     explicit Desktop(const QString& folder);
@@ -19,6 +21,8 @@ public:
     std::unique_ptr<Program> start(const QString& name, const QStringList& command,
                                    const QMap<QString, QString>& variables = {}) const;
     void xdotool(const QStringList& arguments) const;
+    enum class Language { English, Chinese };
+    void chooseLanguage(Language language);       // of what is typed from now on
     void closeWindow(unsigned long window) const; // as its close button would
     QImage picture() const;
 
@@ -29,6 +33,9 @@ private:
     QProcessEnvironment environment_;
     std::unique_ptr<Program> server_;
     std::unique_ptr<Connection> connection_;
+    std::unique_ptr<Program> windowManager_;
+    std::unique_ptr<Program> inputMethod_;
+    std::optional<Language> language_;
 };
 
 } // namespace day

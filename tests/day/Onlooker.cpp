@@ -69,6 +69,7 @@ private:
                     {"hasKeyboard", window->isActive()},
                     {"takesTouches", !window->touches().isBlocked()},
                     {"inputs", inputs_},
+                    {"composed", window->focusObject()->property("preeditText").toString()},
                     {"views", seenViews(*window->root())}};
         }
         return {};

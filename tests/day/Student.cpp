@@ -67,11 +67,9 @@ bool Student::Look::isCalm() const {
     return takesTouches && !find(view("Busy")) && std::ranges::none_of(sights, &Sight::moves);
 }
 
-Student::Student(const Desktop& desktop, Program& application, QString socket)
+Student::Student(Desktop& desktop, Program& application, QString socket)
     : desktop_(desktop), application_(application), socket_(std::move(socket)) {
     waitUntil("the window", [this] { return look().window != 0; });
-    // There is no window manager to do it.
-    desktop_.xdotool({"windowfocus", QString::number(last_.window)});
     waitUntil("the window to get the keyboard", [this] { return look().hasKeyboard; });
 }
 
@@ -82,7 +80,23 @@ Student& Student::tap(const Thing& thing) {
 }
 
 Student& Student::type(const Thing& field, const QString& text) {
-    tap(field).send({"type", text}, int(text.size()));
+    tap(field);
+    desktop_.chooseLanguage(Desktop::Language::English);
+    send({"type", text}, int(text.size()));
+    return *this;
+}
+
+Student& Student::compose(const Thing& field, const QString& letters, const QString& text) {
+    tap(field);
+    desktop_.chooseLanguage(Desktop::Language::Chinese);
+    desktop_.xdotool({"type", letters});
+    waitUntil("the input method to propose " + text, [&] { return look().composed == text; });
+    return *this;
+}
+
+Student& Student::accept() {
+    desktop_.xdotool({"key", "space"});
+    waitUntil("the input method to be done", [this] { return look().composed.isEmpty(); });
     return *this;
 }
 
@@ -132,9 +146,13 @@ QStringList Student::lastSeenTexts() const {
 const Student::Look& Student::look() {
     application_.expectRunning();
     const auto told = ask(socket_);
-    last_ = {told["window"].toInteger(),   {told["x"].toInt(), told["y"].toInt()},
-             told["hasKeyboard"].toBool(), told["takesTouches"].toBool(),
-             told["inputs"].toInt(),       {}};
+    last_ = {told["window"].toInteger(),
+             {told["x"].toInt(), told["y"].toInt()},
+             told["hasKeyboard"].toBool(),
+             told["takesTouches"].toBool(),
+             told["inputs"].toInt(),
+             told["composed"].toString(),
+             {}};
     for (const auto& each : told["views"].toArray()) last_.sights << sightOf(each);
     return last_;
 }

@@ -33,11 +33,14 @@ Thing iconAt(int x, int y);             // a button without a text
 /// it.
 class Student {
 public:
-    Student(const Desktop& desktop, Program& application, QString socket);
+    Student(Desktop& desktop, Program& application, QString socket);
 
     Student& tap(const Thing& thing);
     /// ASCII only: for other characters the keyboard's layout would change under the application.
     Student& type(const Thing& field, const QString& text);
+    /// Chinese by its letters, until the input method proposes the text; it isn't accepted yet.
+    Student& compose(const Thing& field, const QString& letters, const QString& text);
+    Student& accept();
     Student& pressEnter();
     Student& scrollTo(const Thing& thing, int wheelStepsAtOnce = 5); // downwards
     void closeWindow();
@@ -53,6 +56,7 @@ private:
         bool hasKeyboard = false;
         bool takesTouches = false;
         int inputs = 0;
+        QString composed;    // what the input method proposes
         QList<Sight> sights; // from back to front
 
         std::optional<Sight> find(const Thing& thing) const;
@@ -65,7 +69,7 @@ private:
     void click(const QPoint& at, int button, int times);
     void send(const QStringList& command, int inputs);
 
-    const Desktop& desktop_;
+    Desktop& desktop_;
     Program& application_;
     QString socket_;
     Look last_;
