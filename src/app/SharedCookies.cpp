@@ -11,10 +11,20 @@ SharedCookies& SharedCookies::shared() {
     return cookies;
 }
 
+/// The domain holds for all its hosts.
+static QNetworkCookie copyOf(const QNetworkCookie& original, const QString& domain) {
+    QNetworkCookie copy(original.name(), original.value());
+    copy.setDomain(domain);
+    copy.setPath("/");
+    copy.setHttpOnly(original.isHttpOnly());
+    copy.setSecure(original.isSecure());
+    return copy;
+}
+
 SharedCookies::SharedCookies() {
     auto& store = CookieStore::shared();
-    store.added.connect(this, [this](const auto& cookie) { originalChanged(cookie); });
-    store.removed.connect(this, [this](const auto& cookie) { originalChanged(cookie); });
+    store.added.connect(this, [this](const auto& cookie) { renew(cookie); });
+    store.removed.connect(this, [this](const auto& cookie) { remove(cookie); });
 }
 
 void SharedCookies::copy(const QUrl& service, const QUrl& page, const QString& domain) {
@@ -25,17 +35,23 @@ void SharedCookies::copy(const QUrl& service, const QUrl& page, const QString& d
             return cookie.name() == original.name() && cookie.value() == original.value();
         });
         if (isKnown) continue;
-        QNetworkCookie copy(original.name(), original.value());
-        copy.setDomain("." + domain);
-        copy.setPath("/");
-        copy.setHttpOnly(original.isHttpOnly());
-        copy.setSecure(original.isSecure());
+        const auto copy = copyOf(original, "." + domain);
         store.set(copy);
         copies_.append({original, copy});
     }
 }
 
-void SharedCookies::originalChanged(const QNetworkCookie& original) {
+void SharedCookies::renew(const QNetworkCookie& original) {
+    QList<QNetworkCookie> renewed;
+    for (auto& copy : copies_) {
+        if (!copy.original.hasSameIdentifier(original)) continue;
+        copy = {original, copyOf(original, copy.copy.domain())};
+        renewed << copy.copy;
+    }
+    for (const auto& copy : renewed) CookieStore::shared().set(copy);
+}
+
+void SharedCookies::remove(const QNetworkCookie& original) {
     QList<QNetworkCookie> outdated;
     copies_.removeIf([&](const Copy& copy) {
         if (!copy.original.hasSameIdentifier(original)) return false;

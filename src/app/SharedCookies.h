@@ -6,18 +6,18 @@
 #include "platform/core/Weakly.h"
 
 /// Copies of the service's cookies for its web sites on other domains, so that these know the user
-/// too. A copy goes when its original does or gets another value, and in any case with the process.
+/// too. A copy is renewed and goes with its original, and in any case with the process.
 class SharedCookies : public platform::Living {
 public:
     static SharedCookies& shared();
 
-    /// Copies what is sent to the service and not yet to the page. The domain holds for all its
-    /// hosts.
+    /// Copies what is sent to the service and not yet to the page, for all hosts of the domain.
     void copy(const QUrl& service, const QUrl& page, const QString& domain);
 
 private:
     SharedCookies();
-    void originalChanged(const QNetworkCookie& original);
+    void renew(const QNetworkCookie& original);
+    void remove(const QNetworkCookie& original);
 
     struct Copy {
         QNetworkCookie original;

@@ -153,6 +153,17 @@ TEST_F(Gate, WhatATapHadBegunWaitsForAnotherTap) {
     EXPECT_EQ(app.tap("提交订单").pass(1s).screen()->title(), "支付订单");
 }
 
+TEST_F(Gate, ACourseThatWasOpenedAsAGuestIsHersAfterSigningIn) {
+    UserDataCenter::endSession();
+    app.open(routes::CourseDetail{"101"});
+    EXPECT_TRUE(app.shows("立即报名"));
+    app.tap("加入购物车");
+    ASSERT_TRUE(isAtSignIn());
+    signIn();
+    EXPECT_TRUE(app.pass(1s).shows("马克思主义基本原理"));
+    EXPECT_FALSE(app.shows("立即报名"));
+}
+
 TEST_F(Gate, AStudentWhoHasGoneOnStaysAndThePageLoadsWhenItIsSeenNext) {
     app.open(routes::Orders{});
     const auto refused = AppDelegate::shared().whenRefused();

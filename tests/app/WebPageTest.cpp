@@ -4,6 +4,7 @@
 #include "api/client/ServerConfig.h"
 #include "api/client/UserDataCenter.h"
 #include "app/Links.h"
+#include "app/routes/ShopRoutes.h"
 #include "platform/core/Files.h"
 #include "platform/net/CookieStore.h"
 #include "tests/support/App.h"
@@ -71,6 +72,13 @@ TEST_F(WebPage, SeesTheSameClientAsTheServiceDoes) {
     EXPECT_EQ(open(url("/user/look", "www.study.localhost")).cookie("YFE_pfyp"), session);
     EXPECT_EQ(open(url("/user/look?study.localhost", "mystudy.localhost")).cookie("YFE_pfyp"), "");
 
+    // The service may renew the session with any answer, also while the page is open.
+    auto& store = platform::CookieStore::shared();
+    auto renewed = store.cookiesForUrl(QUrl(url("/"))).first();
+    renewed.setValue("renewed");
+    store.set(renewed);
+    EXPECT_EQ(store.value(QUrl(url("/", "www.study.localhost")), "YFE_pfyp"), "renewed");
+
     UserDataCenter::endSession();
     request = open(url("/find/stories", "www.study.localhost"));
     EXPECT_FALSE(request.headers.contains("cookie"));
@@ -101,6 +109,12 @@ TEST_F(WebPage, LeadsBackIntoTheApplicationAndStays) {
     tapUntil([&] { return app.screenName() == "LXShoppingCartViewController"; });
     tapBack();
     EXPECT_EQ(app.screen()->title(), "活动");
+    EXPECT_EQ(app.service().requests("/page").size(), 1);
+
+    app.open(routes::Cart{});
+    UserDataCenter::beginSession(); // which the page knows nothing of
+    tapBack();
+    app.until([&] { return app.service().requests("/page").size() == 2; });
 }
 
 TEST_F(WebPage, WhatAFrameOpensGoesTheSameWayAndNeverToTheDesktop) {
