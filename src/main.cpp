@@ -35,6 +35,8 @@ static void joinDesktop() {
 /// second one would write the same files.
 int main(int count, char** arguments) {
     platform::tuneHeaps();
+    // In the system's list of what sounds.
+    setenv("PULSE_PROP_OVERRIDE", "application.name=Corvina", 0);
     // For the web page, once one opens. Only where OpenGL draws: it loads the graphics driver.
     QGuiApplication::setAttribute(Qt::AA_ShareOpenGLContexts, !ui::drawsInSoftware());
     QGuiApplication::setApplicationName("corvina");

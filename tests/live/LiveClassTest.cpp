@@ -14,6 +14,7 @@
 #include "local-service/site/LiveSite.h"
 #include "platform/net/Reachability.h"
 #include "platform/view/screens/Dialogs.h"
+#include "support/kit/HandSound.h"
 #include "tests/support/App.h"
 
 namespace {
@@ -192,6 +193,16 @@ TEST_F(LiveClass, SendsAnEjectedStudentBackEvenFromFullScreen) {
         EXPECT_EQ(app.screen(), home);
         EXPECT_FALSE(findView<LXOVSwitchView>());
     }
+}
+
+TEST_F(LiveClass, TellsWhoIsAskedToSpeakThatThereIsNoMicrophone) {
+    static HandSound sound; // the process has one engine, which outlives the test
+    sound.hasMicrophone = false;
+    app.service().sampleClasses();
+    auto& teacher = hostJoins();
+    enter();
+    teacher.RoomOpenUserMic(*student());
+    EXPECT_EQ(app.pass(1s).toast(), "没有找到麦克风，老师听不到你说话");
 }
 
 TEST_F(LiveClass, FollowsTheNetwork) {
