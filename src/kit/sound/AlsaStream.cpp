@@ -3,11 +3,8 @@
 #include <alsa/asoundlib.h>
 
 #include "kit/base/core/CSharedLibrary.h"
-#include "kit/base/core/TimeValue.h"
 
 namespace {
-
-constexpr unsigned latency = 80'000; // microseconds
 
 void ignoreError(const char*, int, const char*, int, const char*, ...) {}
 
@@ -35,7 +32,7 @@ public:
         if (alsa_.open(&pcm_, "default", direction, 0) < 0) pcm_ = nullptr;
         isGood_ =
             pcm_ && alsa_.setParameters(pcm_, SND_PCM_FORMAT_S16, SND_PCM_ACCESS_RW_INTERLEAVED, 1,
-                                        soundRate, 1, latency) >= 0;
+                                        soundRate, 1, soundAhead / 1us) >= 0;
     }
     ~Card() {
         if (pcm_) alsa_.close(pcm_);

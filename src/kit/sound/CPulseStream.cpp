@@ -5,8 +5,8 @@
 
 namespace {
 
-constexpr int blocksAhead = 4;
 constexpr uint32_t asTheServerLikes = UINT32_MAX;
+constexpr uint32_t bytesAhead = soundAhead / 1ms * (soundRate / 1000) * sizeof(int16_t);
 
 } // namespace
 
@@ -58,7 +58,7 @@ void CPulseStream::Open(const char* device) {
     const pa_sample_spec format{PA_SAMPLE_S16NE, soundRate, 1};
     const auto block = static_cast<uint32_t>(task_.block * sizeof(int16_t));
     const pa_buffer_attr buffer{.maxlength = asTheServerLikes,
-                                .tlength = blocksAhead * block,
+                                .tlength = bytesAhead,
                                 .prebuf = asTheServerLikes,
                                 .minreq = block,
                                 .fragsize = block};
@@ -80,7 +80,6 @@ void CPulseStream::Close() {
 }
 
 void CPulseStream::ListMicrophones() {
-    microphones_.clear();
     pa_context* const server = server_.GetContext();
     pulse_.setSubscribeCallback(
         server,
@@ -94,8 +93,10 @@ void CPulseStream::ListMicrophones() {
     server_.Ask(pulse_.getServerInfo(
         server,
         [](pa_context*, const pa_server_info* info, void* self) {
+            auto& stream = *static_cast<CPulseStream*>(self);
             const char* name = info ? info->default_source_name : nullptr;
-            static_cast<CPulseStream*>(self)->defaultSource_ = name ? name : "";
+            stream.defaultSource_ = name ? name : "";
+            stream.microphones_.clear(); // their list comes next
         },
         this));
     server_.Ask(pulse_.getSources(

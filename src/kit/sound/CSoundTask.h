@@ -2,8 +2,13 @@
 
 #include <atomic>
 
+#include "kit/base/core/TimeValue.h"
 #include "kit/base/thread/DeviceThread.h"
 #include "kit/sound/ISoundSystem.h"
+
+/// How much of what is played stands ready: more would be delay, less leaves gaps on a busy
+/// machine.
+constexpr auto soundAhead = 120ms;
 
 /// What a stream asks of the thread of its device.
 class CSoundTask : public CDeviceTask {
