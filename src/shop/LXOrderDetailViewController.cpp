@@ -71,13 +71,14 @@ void LXOrderDetailViewController::show() {
 
 void LXOrderDetailViewController::addState() {
     const int state = order_.info.state;
+    const orders::Order order{oid_, order_.info.ordersn, state};
     auto* row = form_->addRow(60);
     const QRectF room(margin, 0, row->width() - 2 * margin, row->height());
-    addText(row, room, orders::stateText(state), 18, orders::stateColor(state));
+    addText(row, room, orders::stateText(order), 18, orders::stateColor(state));
     timeLeft_ = addText(row, room, {}, 13, artwork::darkGray, ui::Alignment::Right);
     tick_.stop();
-    if (state != orders::Unpaid || Clock::now() >= deadline_) return;
-    showTimeLeft();
+    const bool isToBePaid = state == orders::Unpaid && !orders::isBeingConfirmed(order);
+    if (isToBePaid && Clock::now() < deadline_) showTimeLeft();
 }
 
 void LXOrderDetailViewController::showTimeLeft() {

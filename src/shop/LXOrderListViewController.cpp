@@ -39,7 +39,8 @@ public:
             addText(card_, {split, y, 70, lineHeight}, right, 13, rightColor, ui::Alignment::Right);
             y += lineHeight;
         };
-        addPair("订单号:" + order.ordersn, 13, artwork::darkGray, orders::stateText(order.state),
+        addPair("订单号:" + order.ordersn, 13, artwork::darkGray,
+                orders::stateText({order.order_id, order.ordersn, order.state}),
                 orders::stateColor(order.state));
         addLine(card_, y);
         for (const auto& goods : order.goods)

@@ -32,6 +32,8 @@ static QVariantMap weChatRequest(const LXWXPayData& prepared) {
 /// To all screens of the ledger's entry: the student may have left one and opened the order again.
 static platform::Signal<QString> answerCame;
 
+static QHash<QString, int> handOvers; // of each entry, since the launch
+
 /// What a partner says belongs to the order that it was given.
 static void takeAnswer(const QString& entry, int errorCode) {
     const auto open = ledger::find(entry);
@@ -190,7 +192,10 @@ void LXPayViewController::handOver(const LXOrderPayCommand_output& prepared) {
         std::static_pointer_cast<LXPayViewController>(shared_from_this());
 
     auto& partners = platform::Partners::shared();
-    const auto answer = [entry = entry_](int errorCode) { takeAnswer(entry, errorCode); };
+    // A late refusal says nothing of a payment that has begun since.
+    const auto answer = [entry = entry_, number = ++handOvers[entry_]](int errorCode) {
+        if (errorCode == 0 || number == handOvers[entry]) takeAnswer(entry, errorCode);
+    };
     bool isUnderWay = false;
     if (way_ == Way::Alipay && prepared.alipayData) {
         isUnderWay = partners.alipay->pay({{"order", prepared.alipayData->orderText()}}, answer);
@@ -229,7 +234,7 @@ void LXPayViewController::askStatus(
     patience_.stop();
     const auto ended = [this] {
         ui::hideBusy(view());
-        if (ledger::find(entry_)) show(Step::Unconfirmed);
+        if (ledger::find(entry_)) showOpen(Step::Unconfirmed);
     };
     const auto answered = [this, ifUnpaid](auto* output, bool) {
         output && output->state == 1 ? paid() : call(ifUnpaid, output);
@@ -262,7 +267,13 @@ void LXPayViewController::warn() {
 
 void LXPayViewController::payAgain() {
     ledger::end(entry_);
-    show(Step::Choosing);
+    showOpen(Step::Choosing);
+}
+
+/// With the pages behind, which show whether a partner calls the order paid.
+void LXPayViewController::showOpen(Step step) {
+    show(step);
+    platform::notify(orders::stateNotify, {oid_, ordersn_, orders::Unpaid});
 }
 
 void LXPayViewController::paid() {

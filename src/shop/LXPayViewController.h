@@ -46,6 +46,7 @@ private:
     void askAgain();
     void warn();
     void payAgain();
+    void showOpen(Step step);
     void paid();
     void startLearning();
 

@@ -20,7 +20,14 @@ void announcePurchase() {
     platform::notify(userUpdatedNotify);
 }
 
-QString stateText(int state) {
+bool isBeingConfirmed(const Order& order) {
+    const auto open = ledger::find(ledger::nameOf(order.ordersn));
+    return order.state == Unpaid && open && open->isPaid;
+}
+
+QString stateText(const Order& order) {
+    if (isBeingConfirmed(order)) return "支付确认中";
+    const int state = order.state;
     return state == Paid ? "已付款" : state == Unpaid ? "待付款" : state == Closed ? "已关闭" : "";
 }
 
@@ -61,7 +68,9 @@ void showActions(ui::View* strip, LXViewController* screen, const Order& order) 
     if (order.state != Unpaid) return;
     add("去付款", true,
         [=] { screen->pushView(std::make_shared<LXPayViewController>(order.id, order.ordersn)); });
-    add("取消订单", false, askFirst("是否确认取消订单？", Closed));
+    const auto question =
+        isBeingConfirmed(order) ? "订单可能已付款，是否确认取消？" : "是否确认取消订单？";
+    add("取消订单", false, askFirst(question, Closed));
 }
 
 } // namespace orders

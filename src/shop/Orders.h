@@ -8,14 +8,16 @@ namespace orders {
 
 enum State { Paid = 1, Unpaid = 2, Deleted = 4, Closed = 9 };
 
-QString stateText(int state);
-QColor stateColor(int state);
-
 struct Order {
     QString id;
     QString ordersn;
     int state;
 };
+
+/// A partner calls it paid, and the service hasn't heard of it.
+bool isBeingConfirmed(const Order& order);
+QString stateText(const Order& order);
+QColor stateColor(int state);
 
 /// What the service says of an order ends what was open with it.
 void heard(const QString& ordersn, int state);

@@ -109,7 +109,12 @@ TEST_F(Paying, NobodyIsToldToPayAgainWithoutThePartnersWord) {
     EXPECT_TRUE(app.tap("返回支付").shows("确认支付")) << "the service says that it isn't paid";
     EXPECT_FALSE(app.shows("支付未完成，请重新支付"));
 
+    partner->tell(-2);
+    EXPECT_TRUE(app.settle().shows("支付未完成，请重新支付"));
+    const auto earlier = partner->tell;
     app.tap("确认支付").service().forgetRequests();
+    earlier(-2);
+    EXPECT_TRUE(app.settle().shows("正在支付…"));
     app.service().trouble("/shop/order/getstate", {.delay = 200});
     platform::Clock::advance(10s);
     waitFor([&] { return sent("/shop/order/getstate") > 0; });
@@ -126,7 +131,8 @@ TEST_F(Paying, WhatAPartnerCallsPaidIsNotOfferedAgainWhereverItIsOpened) {
         EXPECT_TRUE(app.pass(1s).shows("暂未查到支付结果")) << way;
         EXPECT_FALSE(app.shows("返回支付"));
         app.screen()->popView();
-        EXPECT_TRUE(app.pass(1s).tap("去付款").shows("暂未查到支付结果"));
+        EXPECT_TRUE(app.pass(1s).shows("支付确认中"));
+        EXPECT_TRUE(app.tap("去付款").shows("暂未查到支付结果"));
         app.restart().open(routes::OrderDetail{order}).tap("去付款");
         EXPECT_TRUE(app.shows("暂未查到支付结果"));
 
