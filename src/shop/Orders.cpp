@@ -12,7 +12,10 @@
 namespace orders {
 
 void heard(const QString& ordersn, int state) {
-    if (state != Unpaid) ledger::end(ledger::nameOf(ordersn));
+    const auto name = ledger::nameOf(ordersn);
+    const auto open = ledger::find(name);
+    // The store may hold a purchase of which the service can't know.
+    if (state != Unpaid && open && !open->isInStore) ledger::end(name);
 }
 
 void announcePurchase() {

@@ -272,6 +272,15 @@ TEST_F(Paying, NobodyTakesMoneyForAnOrderThatWasClosedMeanwhile) {
     EXPECT_EQ(sent("/partner/store/buy"), 0);
 }
 
+TEST_F(Paying, APurchaseOfAnOrderThatWasClosedMeanwhileIsNotForgotten) {
+    app.service().trouble("/partner/store/buy", {.cutAt = 2});
+    openStore().tap("确认支付");
+    LXOrderCancelCommand().startCancelOrderWith(9, "7013", [](auto*, bool) {});
+    app.settle().open(routes::Orders{});
+    activate();
+    EXPECT_TRUE(hasReceipt());
+}
+
 TEST_F(Paying, ClosesAnotherOrderOfTheSameCourse) {
     QString other;
     LXOrderAddCommand().startAddOrderWith(
