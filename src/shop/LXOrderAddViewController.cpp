@@ -97,7 +97,9 @@ void LXOrderAddViewController::submit() {
     if (platform::isBlank(name_->text())) return ui::toast("请填写姓名");
     if (!acceptsPhone(phone_->text())) return;
     ui::InputPanel::shared().dismiss();
-    lookForOrder([this](const QStringList& orders) { send(orders); });
+    lookForOrder([this, signIn = UserDataCenter::signIn()](const QStringList& orders) {
+        if (signIn == UserDataCenter::signIn()) send(orders);
+    });
 }
 
 QString LXOrderAddViewController::entry() const {

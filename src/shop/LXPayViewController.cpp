@@ -164,11 +164,12 @@ void LXPayViewController::showResult(const QString& picture, const QString& titl
 
 /// Nobody pays for a closed or a paid order, nor an amount that wasn't shown.
 void LXPayViewController::pay() {
+    signIn_ = UserDataCenter::signIn();
     loadOrder([this] { way_ == Way::Store ? buyInStore() : preparePayment(); });
 }
 
 bool LXPayViewController::hasLeft() const {
-    return !navigation() || !UserDataCenter::defaultCenter().isLogined();
+    return !navigation() || signIn_ != UserDataCenter::signIn();
 }
 
 void LXPayViewController::preparePayment() {

@@ -56,6 +56,7 @@ private:
     LXOrderDetailObject order_;
     Way way_;
     Step step_ = Step::Choosing;
+    int signIn_ = 0; // under which she has tapped
     shop::Form* form_ = nullptr;
     platform::Timer patience_;
 };

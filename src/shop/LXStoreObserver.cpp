@@ -14,7 +14,6 @@ namespace {
 
 platform::InAppPurchase& store() { return *platform::Partners::shared().store; }
 QString currentUser() { return UserDataCenter::defaultCenter().uid; }
-bool isSignedIn() { return UserDataCenter::defaultCenter().isLogined(); }
 QString receiptsKey(const QString& uid) { return "key_applepay_" + uid; }
 
 /// The user's entry is the newest receipt, which carries those that wait with it.
@@ -61,7 +60,7 @@ LXStoreObserver& LXStoreObserver::shared() {
 
 void LXStoreObserver::startPostIAPData() {
     if (ledger::isStoreOpen()) shared().listen();
-    if (!isSignedIn()) return;
+    if (!UserDataCenter::defaultCenter().isLogined()) return;
     for (const auto& receipt : receiptsOf(currentUser())) shared().send(receipt.toMap(), false);
 }
 
@@ -90,11 +89,12 @@ void LXStoreObserver::findPurchase(const QString& ordersn, const QString& amount
     listen();
     const auto entry = ledger::nameOf(ordersn);
     const bool wasOpen = ledger::find(entry).has_value();
+    const int signIn = UserDataCenter::signIn();
     store().requestProducts({amount}, [=, this](const auto& products) {
         if (asked_.contains(entry)) return ended(ordersn, Outcome::Unconfirmed);
         // Its receipt has just been sent.
         if (!receiptFor(ordersn).isEmpty() || (wasOpen && !ledger::find(entry))) return;
-        const bool hasLeft = entry != ledger::nameOf(ordersn) || !isSignedIn();
+        const bool hasLeft = signIn != UserDataCenter::signIn();
         if (hasLeft || !products)
             return ended(ordersn, wasOpen ? Outcome::Unconfirmed : Outcome::Failed);
         ifNone(!products->isEmpty());

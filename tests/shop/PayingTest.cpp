@@ -298,6 +298,16 @@ TEST_F(Paying, AnEndedSessionLeavesTheReceiptToBeSentWhenTheStudentIsBack) {
     EXPECT_FALSE(hasReceipt());
 }
 
+TEST_F(Paying, NothingIsPaidAfterTheSignInHasEnded) {
+    app.service().trouble("/shop/pay/add", {.delay = 200});
+    const auto* button = openPayScreen().find("确认支付");
+    hands::tap(button->convertTo(nullptr, button->bounds()).center());
+    waitFor([&] { return sent("/shop/pay/add") > 0; });
+    UserDataCenter::endSession();
+    EXPECT_TRUE(app.settle().shows("确认支付"));
+    EXPECT_EQ(sent("/partner/pay"), 0);
+}
+
 TEST_F(Paying, AnotherStudentsOrderOfTheSamePriceDoesNotTakeAnUnheardPurchase) {
     app.service().trouble("/partner/store/buy", {.cutAt = 2});
     openStore().tap("确认支付");
