@@ -8,8 +8,8 @@
 #include "app/Waiting.h"
 #include "app/routes/ShopRoutes.h"
 #include "platform/core/Callback.h"
-#include "platform/core/Signal.h"
 #include "platform/core/Text.h"
+#include "shop/LXStoreObserver.h"
 #include "shop/Ledger.h"
 #include "shop/Orders.h"
 #include "ui/LXAlertView.h"
@@ -29,9 +29,6 @@ static QVariantMap weChatRequest(const LXWXPayData& prepared) {
             {"sign", prepared.sign}};
 }
 
-/// To all screens of the ledger's entry: the student may have left one and opened the order again.
-static platform::Signal<QString> answerCame;
-
 static QHash<QString, int> handOvers; // of each entry, since the launch
 
 /// What a partner says belongs to the order that it was given.
@@ -42,7 +39,7 @@ static void takeAnswer(const QString& entry, int errorCode) {
     } else if (errorCode != platform::Payment::unheard && !(open && open->isPaid)) {
         ledger::end(entry);
     }
-    answerCame(entry);
+    ledger::answered(entry);
 }
 
 LXPayViewController::LXPayViewController(QString oid, QString ordersn)
@@ -55,11 +52,8 @@ void LXPayViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
     setTitle("支付订单");
     form_ = addFilling<Form>(view());
-    LXStoreObserver::shared().ended.connect(this, [this](const QString& ordersn, auto outcome) {
-        if (ordersn == ordersn_) storeEnded(outcome);
-    });
-    answerCame.connect(this, [this](const QString& entry) {
-        if (entry == entry_) partnerAnswered();
+    ledger::answered.connect(this, [this](const QString& entry) {
+        if (entry == entry_ && isLoaded() && step_ != Step::Paid) askStatus();
     });
 }
 
@@ -218,24 +212,13 @@ void LXPayViewController::onResp(int errorCode) {
     if (step_ != Step::Paid) takeAnswer(entry_, errorCode);
 }
 
-void LXPayViewController::partnerAnswered() {
-    if (!isLoaded()) return;
-    if (!ledger::find(entry_) && step_ != Step::Closed) show(Step::Failed);
-    askStatus();
-}
-
-void LXPayViewController::storeEnded(LXStoreObserver::Outcome outcome) {
-    using enum LXStoreObserver::Outcome;
-    if (outcome == Accepted) return show(Step::Paid);
-    if (isLoaded()) show(outcome == Unconfirmed ? Step::Unconfirmed : Step::Failed);
-}
-
 void LXPayViewController::askStatus(
     const std::function<void(const LXBaseCommand_output*)>& ifUnpaid) {
     patience_.stop();
-    const auto ended = [this] {
+    const auto ended = [this, isOpen = ledger::find(entry_).has_value()] {
         ui::hideBusy(view());
-        if (ledger::find(entry_)) showOpen(Step::Unconfirmed);
+        if (isOpen) return showOpen(Step::Unconfirmed);
+        if (step_ != Step::Closed) showOpen(Step::Failed);
     };
     const auto answered = [this, ifUnpaid](auto* output, bool) {
         output && output->state == 1 ? paid() : call(ifUnpaid, output);

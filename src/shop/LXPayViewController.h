@@ -5,7 +5,6 @@
 #include "app/LXViewController.h"
 #include "platform/core/Clock.h"
 #include "platform/partners/Partners.h"
-#include "shop/LXStoreObserver.h"
 #include "shop/ShopLook.h"
 
 /// Pays an order. Whatever a partner reports, only the service can say that it is paid.
@@ -40,8 +39,6 @@ private:
     void preparePayment();
     void handOver(const LXOrderPayCommand_output& prepared);
     void buyInStore();
-    void partnerAnswered();
-    void storeEnded(LXStoreObserver::Outcome outcome);
     void askStatus(const std::function<void(const LXBaseCommand_output*)>& ifUnpaid = {});
     void askAgain();
     void warn();

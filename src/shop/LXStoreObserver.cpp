@@ -51,6 +51,11 @@ QVariantMap receiptFor(const QString& ordersn) {
     return {};
 }
 
+void notBought(const QString& entry) {
+    ledger::end(entry);
+    ledger::answered(entry);
+}
+
 } // namespace
 
 LXStoreObserver& LXStoreObserver::shared() {
@@ -65,25 +70,20 @@ void LXStoreObserver::startPostIAPData() {
 }
 
 void LXStoreObserver::buy(const QString& ordersn, const QString& amount) {
-    findPurchase(ordersn, amount, [=, this, entry = ledger::nameOf(ordersn)](bool isSold) {
-        if (!isSold || !ledger::note(entry, {.isInStore = true})) {
-            ledger::end(entry);
-            return ended(ordersn, Outcome::Failed);
-        }
+    findPurchase(ordersn, amount, [=, this](const QString& entry, bool isSold) {
+        if (!isSold || !ledger::note(entry, {.isInStore = true})) return notBought(entry);
         asked_.insert(entry);
         store().addPayment(amount, entry);
     });
 }
 
 void LXStoreObserver::askAgain(const QString& ordersn, const QString& amount) {
-    findPurchase(ordersn, amount, [=, this, entry = ledger::nameOf(ordersn)](bool) {
-        ledger::end(entry);
-        ended(ordersn, Outcome::Failed);
-    });
+    findPurchase(ordersn, amount, [](const QString& entry, bool) { notBought(entry); });
 }
 
-void LXStoreObserver::findPurchase(const QString& ordersn, const QString& amount,
-                                   std::function<void(bool isSold)> ifNone) {
+void LXStoreObserver::findPurchase(
+    const QString& ordersn, const QString& amount,
+    const std::function<void(const QString& entry, bool isSold)>& ifNone) {
     if (const auto receipt = receiptFor(ordersn); !receipt.isEmpty()) return send(receipt);
     // What the store still holds comes first.
     listen();
@@ -91,13 +91,11 @@ void LXStoreObserver::findPurchase(const QString& ordersn, const QString& amount
     const bool wasOpen = ledger::find(entry).has_value();
     const int signIn = UserDataCenter::signIn();
     store().requestProducts({amount}, [=, this](const auto& products) {
-        if (asked_.contains(entry)) return ended(ordersn, Outcome::Unconfirmed);
         // Its receipt has just been sent.
         if (!receiptFor(ordersn).isEmpty() || (wasOpen && !ledger::find(entry))) return;
         const bool hasLeft = signIn != UserDataCenter::signIn();
-        if (hasLeft || !products)
-            return ended(ordersn, wasOpen ? Outcome::Unconfirmed : Outcome::Failed);
-        ifNone(!products->isEmpty());
+        if (asked_.contains(entry) || hasLeft || !products) return ledger::answered(entry);
+        ifNone(entry, !products->isEmpty());
     });
 }
 
@@ -108,17 +106,14 @@ void LXStoreObserver::listen() {
 void LXStoreObserver::updated(const Transaction& transaction) {
     using enum Transaction::State;
     const auto& entry = transaction.reference;
-    const auto uid = entry.section(':', 0, 0);
-    const auto ordersn = entry.section(':', 1);
     asked_.remove(entry);
     // It stays noted, as a purchase may still be heard of.
-    if (transaction.state == Unheard) return ended(ordersn, Outcome::Unconfirmed);
-    if (transaction.state != Purchased) {
-        ledger::end(entry);
-        return ended(ordersn, Outcome::Failed);
-    }
+    if (transaction.state == Unheard) return ledger::answered(entry);
+    if (transaction.state != Purchased) return notBought(entry);
+
+    const auto uid = entry.section(':', 0, 0);
     const QVariantMap receipt{{"uid", uid},
-                              {"ordersn", ordersn},
+                              {"ordersn", entry.section(':', 1)},
                               {"amount", transaction.productId},
                               {"optional", QString::fromLatin1(transaction.receipt.toBase64())}};
     if (save(receipt)) {
@@ -130,18 +125,14 @@ void LXStoreObserver::updated(const Transaction& transaction) {
 }
 
 void LXStoreObserver::send(const QVariantMap& receipt, bool isForPage) {
-    const auto ordersn = receipt["ordersn"].toString();
-    const auto entry = ledger::nameOf(ordersn);
-    const auto answered = [=, this](auto* output, bool) {
+    const auto entry = ledger::nameOf(receipt["ordersn"].toString());
+    const auto answered = [=](auto* output, bool) {
         if (!output || output->state != 1) return;
         drop(receipt);
         ledger::end(entry);
         orders::announcePurchase();
-        ended(ordersn, Outcome::Accepted);
     };
-    // First and in any case, as an ended session brings no answer.
-    const auto over = [=, this] { ended(ordersn, Outcome::Unconfirmed); };
     LXAppleCheckCommand command;
     command.isForPage = isForPage;
-    command.startAppleCheckWith(receipt, {answered, over});
+    command.startAppleCheckWith(receipt, {answered, [entry] { ledger::answered(entry); }});
 }

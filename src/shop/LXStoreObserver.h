@@ -4,7 +4,6 @@
 #include <QVariantMap>
 #include <functional>
 
-#include "platform/core/Signal.h"
 #include "platform/partners/InAppPurchase.h"
 
 /// Pays orders through the system's store, whose products are named by their price. The store
@@ -13,27 +12,20 @@
 /// the process and a change of user.
 class LXStoreObserver {
 public:
-    enum class Outcome {
-        Failed,      // nothing was paid
-        Unconfirmed, // it may be paid: the store is still at it, or its receipt is sent again
-        Accepted,
-    };
-
     static LXStoreObserver& shared();
     /// Sends the signed-in user's saved receipts again, and asks the store about what was left
     /// open.
     static void startPostIAPData();
 
     /// For an order that was bought already, sends the receipt again instead. While the store is
-    /// at it, it isn't asked a second time.
+    /// at it, it isn't asked a second time. The ledger tells when there is an answer.
     void buy(const QString& ordersn, const QString& amount);
     /// The same without buying anything.
     void askAgain(const QString& ordersn, const QString& amount);
-    platform::Signal<QString, Outcome> ended; // with the order's number
 
 private:
     void findPurchase(const QString& ordersn, const QString& amount,
-                      std::function<void(bool isSold)> ifNone);
+                      const std::function<void(const QString& entry, bool isSold)>& ifNone);
     void listen();
     void updated(const platform::InAppPurchase::Transaction& transaction);
     void send(const QVariantMap& receipt, bool isForPage = true);

@@ -3,6 +3,8 @@
 #include <QStringList>
 #include <optional>
 
+#include "platform/core/Signal.h"
+
 /// What is open with the students' money, so that nothing is ordered or paid twice: orders that
 /// were sent and not answered, and payments of which the service hasn't heard. Whoever begins one
 /// notes it here first, and looks here before that. On disk, as a student may leave at any moment;
@@ -23,5 +25,8 @@ std::optional<Entry> find(const QString& name);
 bool note(const QString& name, const Entry& entry);
 void end(const QString& name);
 bool isStoreOpen(); // some student has an entry in the store
+
+/// Who takes the money for an entry has answered, or can't be reached: the entry is what is known.
+inline platform::Signal<QString> answered;
 
 } // namespace ledger

@@ -188,7 +188,7 @@ TEST_F(Paying, AnAmountThatHasChangedIsShownFirst) {
 }
 
 TEST_F(Paying, InTheStoreWithoutBuyingAgainWhenAnAnswerIsLost) {
-    app.service().trouble("/shop/pay/applecheck", {.cutAt = 2});
+    app.service().trouble("/shop/pay/applecheck", {.refuse = true});
     EXPECT_FALSE(openStore().shows("支付宝"));
     EXPECT_TRUE(app.tap("确认支付").shows("暂未查到支付结果"));
     EXPECT_TRUE(hasReceipt());
