@@ -215,6 +215,7 @@ void LXPayViewController::onResp(int errorCode) {
 void LXPayViewController::askStatus(
     const std::function<void(const LXBaseCommand_output*)>& ifUnpaid) {
     patience_.stop();
+    if (!UserDataCenter::defaultCenter().isLogined()) return; // the page loads when she is back
     const auto ended = [this, isOpen = ledger::find(entry_).has_value()] {
         ui::hideBusy(view());
         if (isOpen) return showOpen(Step::Unconfirmed);

@@ -145,6 +145,19 @@ TEST_F(Paying, WhatAPartnerCallsPaidIsNotOfferedAgainWhereverItIsOpened) {
     }
 }
 
+TEST_F(Paying, AnAnswerThatComesAfterTheSignInHasEndedWaitsForTheStudent) {
+    auto* partner = new SlowPartner;
+    platform::Partners::shared().alipay.reset(partner);
+    openPayScreen().tap("确认支付");
+    UserDataCenter::endSession();
+    AppDelegate::shared().addUserLoginStateObserver();
+    app.pass(1s).tap("注册");
+    partner->tell(0);
+    EXPECT_EQ(app.pass(1s).screen()->title(), "注册");
+    app.screen()->popView();
+    EXPECT_TRUE(app.pass(1s).type("密码", "123456").tap("登录").pass(1s).shows("暂未查到支付结果"));
+}
+
 TEST_F(Paying, AnAnswerBelongsToTheOrderThatWasHandedOver) {
     auto* partner = new SlowPartner;
     platform::Partners::shared().alipay.reset(partner);
