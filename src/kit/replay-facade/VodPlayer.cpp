@@ -98,6 +98,7 @@ void VodPlayer::play(const QString& record, const QString& cacheFolder, bool cha
     if (!core) return failToPlay(RESULT_FAILURE);
     core->CloseVideo(videoClosed_);
     core->HoldLoading(holdsLoading_);
+    openSound(); // which takes a moment, and the first words would be late
 
     // For a record on disk the delegate hears onInit inside this call.
     playing_ = true;
@@ -156,6 +157,12 @@ void VodPlayer::holdLoading(bool hold) {
     if (core) core->HoldLoading(hold);
 }
 
+void VodPlayer::openSound() {
+    if (mAudioPlay_) return;
+    mAudioPlay_ = std::make_unique<HYOpenALHelper>();
+    mAudioPlay_->initOpenAL();
+}
+
 void VodPlayer::resetAudioPlayer() { mAudioPlay_.reset(); }
 
 void VodPlayer::OnInit(int result, bool bHaveVideo, uint32_t dwTotalLength,
@@ -172,10 +179,7 @@ bool VodPlayer::reportPosition(uint32_t timestamp) {
 }
 
 void VodPlayer::OnAudio(uint32_t timestamp, std::span<const uint8_t> data, uint16_t nLevel) {
-    if (!mAudioPlay_) {
-        mAudioPlay_ = std::make_unique<HYOpenALHelper>();
-        mAudioPlay_->initOpenAL();
-    }
+    openSound();
     mAudioPlay_->insertPCMDataToQueue(data);
 
     const bool tellsPosition = audioCount_ >= blocksForPosition;

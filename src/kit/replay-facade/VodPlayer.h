@@ -85,6 +85,7 @@ private:
     void endLastPlay();
     void play(const QString& record, const QString& cacheFolder, bool chat);
     void failToPlay(int result);
+    void openSound();
     bool reportPosition(uint32_t timestamp); // false when the player has gone meanwhile
     void requestEx(const QString& body);
     void report(const std::optional<VodHistoryPage>& history);
