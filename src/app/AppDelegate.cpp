@@ -9,6 +9,7 @@
 #include "app/LXSplashManager.h"
 #include "app/LaunchView.h"
 #include "app/Links.h"
+#include "app/Stage.h"
 #include "app/routes/AccountRoutes.h"
 #include "app/routes/AppRoutes.h"
 #include "app/routes/CourseRoutes.h"
@@ -51,6 +52,8 @@ static void presentAlone(ui::Screen& over) {
 AppDelegate::AppDelegate() {
     running = this;
     HostApplication::setCurrent(this);
+    signInEnded.connect(this, [] { Stage::shared().interrupt(); });
+    sameStudentIsBack.connect(this, [] { Stage::shared().resume(); });
 }
 
 AppDelegate::~AppDelegate() {

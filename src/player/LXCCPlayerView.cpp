@@ -59,7 +59,8 @@ LXCCPlayerView::LXCCPlayerView(ui::Screen* screen, const QRectF& frame)
     // A screen that is covered or left takes its views out of full screen by itself.
     connect(this, &QQuickItem::parentChanged, this, [this] {
         platform::later(this, [this] {
-            if (isFullScreen() && screen_ && screen_->fullScreenView() != this) halfScreen();
+            const bool isLeft = isFullScreen() && screen_ && screen_->fullScreenView() != this;
+            if (isLeft && !(isAlone_ && Stage::shared().waitsFor(this))) halfScreen();
         });
     });
 }
@@ -80,6 +81,21 @@ LXCCPlayerView* LXCCPlayerView::playInFullScreen(ui::Screen* screen, const Playe
     return player;
 }
 
+// The stage
+
+void LXCCPlayerView::leaveStage() {
+    goesOn_ = !shouldPause && (request_ || player_->playbackState() == PlaybackState::Playing);
+    pausePlay();
+    shouldPause = true;
+}
+
+void LXCCPlayerView::returnToStage() {
+    if (isAlone_ && screen_) screen_->showFullScreen(this, ui::Screen::Turn::Right);
+    if (!std::exchange(goesOn_, false)) return;
+    shouldPause = false;
+    if (player_->playbackState() != PlaybackState::Playing) playOrPause();
+}
+
 // Loading
 
 void LXCCPlayerView::startPlayItem(const PlayedLesson& item, bool isStartNow) {
@@ -92,6 +108,7 @@ void LXCCPlayerView::startPlayItem(const PlayedLesson& item, bool isStartNow) {
 }
 
 void LXCCPlayerView::loadVideo() {
+    Stage::shared().enter(this);
     closeMovie();
     shouldPause = false;
     if (!currentItem_ || currentItem_->ccid.isEmpty()) {
@@ -112,6 +129,7 @@ void LXCCPlayerView::loadPlayUrls() {
 }
 
 void LXCCPlayerView::takePlayInfo(const platform::LessonHost::PlayInfo& info) {
+    request_.reset();
     if (info && (!info->contains("status") || info->value("status").toInt() != 0)) {
         showIdle();
         const auto message = currentItem_->ccid + " " + info->value("status").toString() + ":" +
@@ -231,6 +249,7 @@ void LXCCPlayerView::dealWithPlayEvent(LXPlayerControlView::Event event, double 
 
 void LXCCPlayerView::playOrPause() {
     if (player_->playbackState() == PlaybackState::Playing) return pausePlay();
+    Stage::shared().enter(this);
     shouldPause = false;
     controlView_->updatePlayButtonStatus(ButtonStatus::Playing);
     if (playUrl_.isEmpty()) return loadVideo();
@@ -239,6 +258,7 @@ void LXCCPlayerView::playOrPause() {
 
 void LXCCPlayerView::seek(double fraction) {
     if (player_->playbackState() == PlaybackState::Stopped) return loadVideo();
+    Stage::shared().enter(this);
     shouldPause = false;
     player_->setCurrentPlaybackTime(fraction * player_->duration());
     player_->play();

@@ -3,6 +3,7 @@
 #include <QUrl>
 #include <optional>
 
+#include "app/Stage.h"
 #include "platform/core/ScreenAwake.h"
 #include "platform/core/Weak.h"
 #include "platform/media/MoviePlayer.h"
@@ -12,8 +13,9 @@
 #include "player/PlayedLesson.h"
 
 /// Plays one recorded lesson at a time, from its download or else from its host, and reports how
-/// long each was watched, at the latest when the view goes.
-class LXCCPlayerView : public ui::View {
+/// long each was watched, at the latest when the view goes. It has the stage once the student has
+/// it play.
+class LXCCPlayerView : public ui::View, public Performer {
 public:
     enum class Event { Plays, PlayFinish, Correct, Back };
 
@@ -41,6 +43,9 @@ public:
     std::function<void(Event)> onEvent;
 
 private:
+    void leaveStage() override;
+    void returnToStage() override;
+
     void loadPlayUrls();
     void takePlayInfo(const platform::LessonHost::PlayInfo& info);
     void resetViewContent();
@@ -66,6 +71,7 @@ private:
     ui::MoviePlayer* player_;
     LXPlayerControlView* controlView_;
     bool isAlone_ = false;
+    bool goesOn_ = false; // it was to be heard until it left the stage
 
     std::optional<PlayedLesson> currentItem_;
     platform::LessonHost::Request request_;

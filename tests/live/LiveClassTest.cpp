@@ -2,6 +2,7 @@
 
 #include "api/client/UserDataCenter.h"
 #include "app/routes/LiveRoutes.h"
+#include "app/routes/VideoRoutes.h"
 #include "kit/facade/OVBroadcastManager.h"
 #include "kit/facade/views/OVDocView.h"
 #include "kit/facade/views/OVVideoView.h"
@@ -446,6 +447,26 @@ TEST_F(LiveClass, AGuestDoesNotTakeTheNameOfWhoeverHasSignedOut) {
     enter();
     EXPECT_EQ(app.service().live().roster(conference).size(), 1u);
     EXPECT_FALSE(student());
+}
+
+TEST_F(LiveClass, IsLeftWhileALessonPlaysOverItOrNobodyIsSignedIn) {
+    enter();
+    EXPECT_TRUE(student());
+    app.open(routes::VideoStudy{"7"});
+    EXPECT_TRUE(student());
+    app.tap(QPointF{187, 125});
+    EXPECT_FALSE(student());
+    leave();
+    EXPECT_TRUE(student());
+
+    app.open(routes::LiveCourse{"401"});
+    UserDataCenter::endSession();
+    AppDelegate::shared().addUserLoginStateObserver();
+    EXPECT_FALSE(app.pass(2s).shows("看回放"));
+    EXPECT_FALSE(student());
+    app.type("密码", "123456").tap("登录").pass(3s);
+    EXPECT_TRUE(app.shows("看回放"));
+    EXPECT_TRUE(student()) << "below the page that is seen";
 }
 
 TEST_F(LiveClass, IsLeftWhenAnotherStudentSignsIn) {

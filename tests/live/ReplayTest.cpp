@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "api/client/UserDataCenter.h"
 #include "app/routes/LiveRoutes.h"
 #include "live/replay/LXVideoReplayChatViewController.h"
 #include "live/replay/LXVodChatTableView.h"
@@ -195,6 +196,23 @@ TEST_F(Replay, NeverSoundsTogetherWithALiveClass) {
     app.screen()->popView();
     app.pass(3s);
     EXPECT_EQ(student(), 1);
+}
+
+TEST_F(Replay, IsSilentBehindTheSignInPageAndGoesOnAsItWas) {
+    open("1");
+    showControls();
+    for (const bool played : {true, false}) {
+        EXPECT_EQ(plays(), played);
+        const int reached = second();
+        UserDataCenter::endSession();
+        AppDelegate::shared().addUserLoginStateObserver();
+        app.pass(5s);
+        EXPECT_FALSE(app.shows("切换"));
+        app.type("密码", "123456").tap("登录");
+        EXPECT_LE(second(), reached + 3);
+        EXPECT_EQ(plays(), played);
+        tapPlayButton();
+    }
 }
 
 TEST_F(Replay, ShowsThatItWaitsForDataAndCanBeUsedMeanwhile) {

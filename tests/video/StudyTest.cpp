@@ -1,4 +1,5 @@
 #include "api/client/UserDataCenter.h"
+#include "api/lessons/LXVideoTryListCommand.h"
 #include "platform/view/base/TouchDispatcher.h"
 #include "platform/view/web/WebView.h"
 #include "tests/video/VideoTest.h"
@@ -74,6 +75,38 @@ TEST_F(Studying, APushedScreenPausesAndAPopFromElsewhereStillReports) {
     app.pass(1s).pass(1s);
     EXPECT_EQ(uploaded(), "n1>n2=0, n2>n3=0");
     EXPECT_FALSE(platform::ScreenAwake::isWanted());
+}
+
+TEST_F(Studying, ALessonPausesBehindTheSignInPageAndGoesOnWhereverItPlayed) {
+    const auto signOutAndIn = [this] {
+        const auto* lesson = &movie();
+        UserDataCenter::endSession();
+        AppDelegate::shared().addUserLoginStateObserver();
+        app.pass(1s);
+        EXPECT_EQ(lesson->playbackState(), ui::MoviePlayer::PlaybackState::Paused);
+        app.type("密码", "123456").tap("登录").pass(1s);
+        EXPECT_EQ(&movie(), lesson);
+    };
+    study();
+    pressPlay();
+    untilPlaying();
+    signOutAndIn();
+    untilPlaying();
+
+    app.tap(onPlayer(20, -20));
+    signOutAndIn();
+    EXPECT_FALSE(isPlaying()) << "as she had paused it";
+    app.screen()->popView();
+    app.pass(1s);
+
+    LXVideoTryData trial;
+    trial.ccid = "C1";
+    LXCCPlayerView::playInFullScreen(app.screen(), trial, true);
+    untilPlaying();
+    signOutAndIn();
+    untilPlaying();
+    EXPECT_TRUE(player()->isFullScreen());
+    EXPECT_EQ(app.screen()->fullScreenView(), player());
 }
 
 TEST_F(Studying, ASwipeBackReportsTheLessonUnlessItIsGivenUp) {

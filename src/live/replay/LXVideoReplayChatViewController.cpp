@@ -69,32 +69,19 @@ void LXVideoReplayChatViewController::viewDidLoad() {
     lifecycle.didBecomeActive.connect(this, [this] { leaveApplication(false); });
     platform::Reachability::shared().changed.connect(this,
                                                      [this](auto reach) { networkChanged(reach); });
-    begin();
-}
-
-void LXVideoReplayChatViewController::begin() {
     const auto network = platform::Reachability::shared().state();
     if (network == platform::Reach::Cellular) return showTip(Status::Cellular);
     startPlaying();
     networkChanged(network);
 }
 
-void LXVideoReplayChatViewController::viewWillAppear(bool animated) {
-    StageScreen::viewWillAppear(animated);
-    if (std::exchange(isCovered_, false)) follow();
-    if (!downItem_ || hasPlayer()) return;
-    phase_ = Phase::Halted; // the replay that was opened over this one has had the player
-    begin();
-}
-
-void LXVideoReplayChatViewController::yieldStage() {
-    isCovered_ = true;
+/// Another replay may have had the player meanwhile.
+void LXVideoReplayChatViewController::perform() {
+    if (downItem_ && phase_ != Phase::Halted && !hasPlayer()) {
+        phase_ = Phase::Opening;
+        initVodPlayerWith(*downItem_);
+    }
     follow();
-}
-
-bool LXVideoReplayChatViewController::liesUnderAnotherReplay() const {
-    const auto* top = navigation() ? navigation()->top() : nullptr;
-    return top != this && dynamic_cast<const LXVideoReplayChatViewController*>(top);
 }
 
 void LXVideoReplayChatViewController::addItem() {
@@ -111,10 +98,9 @@ void LXVideoReplayChatViewController::addItem() {
 void LXVideoReplayChatViewController::onAddItemResult(int result,
                                                       const std::optional<downItem>& item) {
     downItem_ = item;
-    if (item && liesUnderAnotherReplay()) return;
     if (item) {
-        initVodPlayerWith(*item);
-        return follow(); // it may have been paused already
+        if (isOnStage()) perform();
+        return;
     }
 
     halt(result == VodRequestFailed ? Status::NetworkFailed : Status::Clear);
@@ -195,8 +181,8 @@ void LXVideoReplayChatViewController::follow() {
     const bool waits = phase_ == Phase::Opening || (phase_ == Phase::Open && waits_ && plays_);
     switchView()->setBusy(waits && !switchView()->showsTip()); // which has a button
     if (phase_ == Phase::Halted || !hasPlayer()) return;
-    vodplayer_->holdLoading(asksForMobileData_);
-    plays_ && !isApplicationLeft_ && !isCovered_ ? vodplayer_->resume() : vodplayer_->pause();
+    vodplayer_->holdLoading(asksForMobileData_ || !isOnStage());
+    plays_ && !isApplicationLeft_ && isOnStage() ? vodplayer_->resume() : vodplayer_->pause();
 }
 
 void LXVideoReplayChatViewController::leaveApplication(bool left) {

@@ -21,7 +21,6 @@ public:
     ~LXVideoReplayChatViewController() override;
 
     void viewDidLoad() override;
-    void viewWillAppear(bool animated) override;
 
 private:
     using Status = LXOVSwitchView::Status;
@@ -33,17 +32,16 @@ private:
     };
 
     void switchViewUpdateWith(LXOVSwitchView::Event event) override;
-    void yieldStage() override;
+    void perform() override;
+    void leaveStage() override { follow(); }
     void networkChanged(platform::Reach reach);
     void leaveApplication(bool left);
 
-    void begin();
     void addItem();
     void onAddItemResult(int result, const std::optional<downItem>& item) override;
     void initVodPlayerWith(const downItem& item);
     void startPlaying();
     bool hasPlayer() const; // there is one, and another replay may have taken it
-    bool liesUnderAnotherReplay() const;
     void setPlaying(bool playing);
     void halt(Status status);
     void showTip(Status status);
@@ -69,8 +67,7 @@ private:
     bool asksForMobileData_ = false;
     int position_ = 0; // where a play begins, milliseconds
     bool isApplicationLeft_ = false;
-    bool isCovered_ = false; // by a class or another replay
-    bool waits_ = false;     // for data
+    bool waits_ = false; // for data
     platform::Timer waitBegins_;
 
     LXVodChatTableView* vodChatView_ = nullptr;

@@ -27,9 +27,8 @@ void leaveManagersClass() {
 } // namespace
 
 LXVideoLiveChatViewController::~LXVideoLiveChatViewController() {
-    // There is one manager, and the screen of another class may have it by now.
-    const auto* delegate = manager().broadcastDelegate();
-    if (!delegate || delegate == this) leaveManagersClass();
+    // A screen that ends is forgotten already. If there is another class by now, it is that one's.
+    if (!manager().broadcastDelegate()) leaveManagersClass();
 }
 
 void LXVideoLiveChatViewController::viewDidLoad() {
@@ -42,15 +41,13 @@ void LXVideoLiveChatViewController::viewDidLoad() {
         if (!patience_.isRunning()) switchView()->setBusy(stalled);
     };
     platform::Reachability::shared().changed.connect(this, [this](auto) {
-        if (ownsClass() && phase_ != Phase::Over) followNetwork();
+        if (isOnStage() && phase_ != Phase::Over) followNetwork();
     });
-    takeClass();
 }
 
 void LXVideoLiveChatViewController::viewWillAppear(bool animated) {
     StageScreen::viewWillAppear(animated);
     awake_.emplace();
-    if (!ownsClass()) takeClass(); // a link had led to another one, or to a replay
 }
 
 void LXVideoLiveChatViewController::viewWillDisappear(bool animated) {
@@ -58,22 +55,11 @@ void LXVideoLiveChatViewController::viewWillDisappear(bool animated) {
     awake_.reset();
 }
 
-void LXVideoLiveChatViewController::yieldStage() {
-    if (!ownsClass()) return;
-    manager().setBroadcastDelegate({});
+void LXVideoLiveChatViewController::perform() { followNetwork(); }
+
+void LXVideoLiveChatViewController::leaveStage() {
     leaveManagersClass();
     forgetClass();
-}
-
-bool LXVideoLiveChatViewController::ownsClass() const {
-    return manager().broadcastDelegate() == this;
-}
-
-void LXVideoLiveChatViewController::takeClass() {
-    leaveManagersClass(); // that of another screen
-    manager().setBroadcastDelegate(this);
-    forgetClass();
-    followNetwork();
 }
 
 void LXVideoLiveChatViewController::followNetwork() {

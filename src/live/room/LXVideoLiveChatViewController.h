@@ -10,8 +10,8 @@ class ChatView;
 class LXOVDocLiveView;
 class LXOVVideoLiveView;
 
-/// The room of a class on air. The student is in the class for as long as this screen lives,
-/// and no other class or replay was opened over it.
+/// The room of a class on air. The student is in the class for as long as this screen has the
+/// stage.
 class LXVideoLiveChatViewController : public StageScreen, public OVBroadcastDelegate {
 public:
     explicit LXVideoLiveChatViewController(ClassEntry entry) : StageScreen(std::move(entry)) {}
@@ -39,9 +39,8 @@ private:
     };
 
     void switchViewUpdateWith(LXOVSwitchView::Event event) override;
-    void yieldStage() override;
-    bool ownsClass() const; // there is one manager, and another screen's class may have it
-    void takeClass();
+    void perform() override;
+    void leaveStage() override;
     void followNetwork();
     void enterClass();
     void initBroadCastManager();

@@ -41,13 +41,23 @@ void StageScreen::adopt(StagePanel* panel, const QString& titleWhenClosed) {
     panel->onFixedTap = [this] { switchView_->handleTap(); };
 }
 
+void StageScreen::viewWillAppear(bool animated) {
+    LXViewController::viewWillAppear(animated);
+    returnToStage();
+}
+
 void StageScreen::viewWillDisappear(bool animated) {
     leaveFullScreen(false);
     if (std::exchange(videoFullScreen_, false)) place();
-    const auto* stack = navigation();
-    if (stack && stack->top() != this && dynamic_cast<const StageScreen*>(stack->top()))
-        yieldStage();
     LXViewController::viewWillDisappear(animated);
+}
+
+bool StageScreen::isOnStage() const { return Stage::shared().belongsTo(this); }
+
+void StageScreen::returnToStage() {
+    if (isOnStage()) return;
+    Stage::shared().enter(this);
+    perform();
 }
 
 void StageScreen::switchViewUpdateWith(LXOVSwitchView::Event event) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/LXViewController.h"
+#include "app/Stage.h"
 #include "live/stage/LXOVSwitchView.h"
 #include "live/stage/StagePanel.h"
 
@@ -13,9 +14,10 @@ struct ClassEntry {
 
 /// What the screens of a class and of its replay share: a big place with the overlay on it, a small
 /// place that floats, and the chat below. Video and documents swap places, and the whole turns to
-/// fill the screen.
-class StageScreen : public LXViewController {
+/// fill the screen. It has the stage from when it appears until somebody else performs.
+class StageScreen : public LXViewController, public Performer {
 public:
+    void viewWillAppear(bool animated) override;
     void viewWillDisappear(bool animated) override;
 
 protected:
@@ -28,13 +30,15 @@ protected:
     const ClassEntry& entry() const { return entry_; }
     LXOVSwitchView* switchView() const { return switchView_; }
 
-    /// Another stage was opened over this one, and is the one to be heard until this one appears.
-    virtual void yieldStage() {}
+    bool isOnStage() const;
+    virtual void perform() {} // it has the stage now
+    void leaveStage() override {}
 
     /// Goes back, consults, swaps and turns. A screen adds its own events.
     virtual void switchViewUpdateWith(LXOVSwitchView::Event event);
 
 private:
+    void returnToStage() override;
     void adopt(StagePanel* panel, const QString& titleWhenClosed);
     void switchVideoAndDoc();
     void toggleFullScreen();
