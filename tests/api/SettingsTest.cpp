@@ -1,7 +1,6 @@
 #include <QSslConfiguration>
 
 #include "ApiTest.h"
-#include "api/account/LXLoginCommand.h"
 #include "api/client/LXLogManager.h"
 #include "api/misc/LXPushHitsCommand.h"
 #include "platform/core/Clock.h"
@@ -49,19 +48,30 @@ TEST_F(ConfigTest, TheFirstStartWritesTheDefaults) {
 TEST_F(ConfigTest, OnlyTheFileOfAnOldVersionIsReplaced) {
     EXPECT_EQ(afterStart({{"domain", "old.example"}, {"mine", "1"}})["apiUrl"], "http://" + host_);
     EXPECT_EQ(LXGetConfig()["mine"], "1");
-    const QVariantMap refreshed{{"domain", "old.example"}, {"ctime", "0"}};
-    EXPECT_EQ(afterStart(refreshed), refreshed);
-    const QVariantMap present{{"domain", "new.example"}};
-    EXPECT_EQ(afterStart(present), present);
+    EXPECT_EQ(afterStart({{"domain", "old.example"}, {"ctime", "0"}})["domain"], "old.example");
+    EXPECT_EQ(afterStart({{"domain", "new.example"}})["domain"], "new.example");
+}
 
-    platform::replaceFile(serverConfigPath(), "rubbish");
-    setDefaultConfig();
-    EXPECT_TRUE(LXGetConfig().isEmpty());
+TEST_F(ConfigTest, WhatTheFileDoesNotTellIsThatOfTheSettings) {
+    const auto defaults = LXGetConfig();
+    const auto expectDefaults = [&] {
+        for (const auto* name : {"apiUrl", "domain", "loghits"})
+            EXPECT_EQ(LXGetConfig()[name], defaults[name]);
+    };
+    for (const auto* content : {"", "rubbish", "<plist><dict/></plist>"}) {
+        platform::replaceFile(serverConfigPath(), content);
+        expectDefaults();
+        setDefaultConfig();
+        expectDefaults();
+    }
+    QFile::remove(serverConfigPath());
+    expectDefaults();
 }
 
 TEST_F(ConfigTest, OtherSettingsCountFromTheNextStart) {
     platform::setSetting("backupListUrl", "");
     afterPublishing(R"({"api": "moved.example"})");
+    platform::UserDefaults::set("configuredService", {}); // lost, as with a damaged file
     setDefaultConfig();
     EXPECT_EQ(LXGetConfig()["apiUrl"], "http://moved.example");
 
@@ -72,16 +82,6 @@ TEST_F(ConfigTest, OtherSettingsCountFromTheNextStart) {
     waitForRequests();
     EXPECT_EQ(LXGetConfig()["apiUrl"], "http://127.0.0.1:1");
     EXPECT_TRUE(requests_.isEmpty()) << "the list of the service before would lead back to it";
-}
-
-TEST_F(ConfigTest, ThePublishedListRepairsADamagedFile) {
-    const auto signIn = [&] {
-        return outcome(sends(&LXLoginCommand::requestWithDictionary, QVariantMap())).join(' ');
-    };
-    platform::replaceFile(serverConfigPath(), "rubbish");
-    EXPECT_EQ(signIn(), "nothing");
-    afterPublishing(R"({"api": ")" + host_.toLatin1() + R"("})");
-    EXPECT_EQ(signIn(), "ok");
 }
 
 TEST_F(ConfigTest, ThePublishedListNamesHostsAndNothingElse) {

@@ -8,6 +8,7 @@
 #include "api/client/ServerConfig.h"
 #include "platform/core/Clock.h"
 #include "platform/core/PropertyList.h"
+#include "platform/core/Settings.h"
 #include "platform/core/Text.h"
 
 namespace fs = std::filesystem;
@@ -42,7 +43,11 @@ QVariantMap LXGetConfig() {
         config = platform::parsePropertyList(content).value_or(QVariantMap());
         parsed = content;
     }
-    return config;
+    auto whole = config;
+    for (const auto* name : {"apiUrl", "domain", "loghits"}) {
+        if (platform::isBlank(config.value(name).toString())) whole[name] = platform::setting(name);
+    }
+    return whole;
 }
 
 QString LXIntToDate(qint64 unixTime, const QString& format) {

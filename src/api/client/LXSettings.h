@@ -5,8 +5,8 @@
 
 // Small things that every feature shares.
 
-/// Where the service lives, read afresh so that a change counts at once. Empty when the file is
-/// missing or unreadable.
+/// Where the service lives, read afresh so that a change counts at once. What the file doesn't
+/// tell, as when it is missing or damaged, is that of the settings.
 QVariantMap LXGetConfig();
 
 QString LXIntToDate(qint64 unixTime, const QString& format = {}); // null: "yyyy-MM-dd HH:mm:ss"

@@ -24,6 +24,17 @@ bool save(const QVariantMap& config) {
     return platform::writePropertyList(serverConfigPath(), config);
 }
 
+bool saveDefaults(QVariantMap config) {
+    config.remove("ctime");
+    config["apiUrl"] = setting("apiUrl");
+    config["apiHost"] = "";
+    config["apiPort"] = "80";
+    config["domain"] = setting("domain");
+    config["version"] = "5";
+    config["loghits"] = setting("loghits");
+    return save(config);
+}
+
 bool isSecure(const QString& address) { return QUrl(address).scheme() == "https"; }
 
 /// The list is unsigned, and passwords go where it says: it may name hosts and nothing else.
@@ -52,20 +63,15 @@ void updateDomainBackupListWith(const QVariantMap& published) {
 QString serverConfigPath() { return platform::documentsFolder() + "/Config.plist"; }
 
 void setDefaultConfig() {
-    auto config = LXGetConfig();
+    const auto config = LXGetConfig();
     const QString service = setting("apiUrl") + " " + setting("domain") + " " + setting("loghits");
-    const bool isOld = isBlank(config.value("ctime").toString()) &&
-                       config.value("domain") == QVariant(setting("legacyDomain"));
-    const bool isOtherService = platform::UserDefaults::value(serviceKey) != QVariant(service);
-    if (QFile::exists(serverConfigPath()) && !isOld && !isOtherService) return;
-    config.remove("ctime");
-    config["apiUrl"] = setting("apiUrl");
-    config["apiHost"] = "";
-    config["apiPort"] = "80";
-    config["domain"] = setting("domain");
-    config["version"] = "5";
-    config["loghits"] = setting("loghits");
-    if (save(config)) platform::UserDefaults::set(serviceKey, service);
+    const auto known = platform::UserDefaults::value(serviceKey);
+    const bool isRefreshed = !isBlank(config.value("ctime").toString());
+    const bool isOld = !isRefreshed && config.value("domain") == QVariant(setting("legacyDomain"));
+    const bool isOtherService = known.isValid() ? known != QVariant(service) : !isRefreshed;
+    const bool isKept = QFile::exists(serverConfigPath()) && !isOld && !isOtherService;
+    if ((isKept || saveDefaults(config)) && known != QVariant(service))
+        platform::UserDefaults::set(serviceKey, service);
 }
 
 void setUpDomainBackupList() {

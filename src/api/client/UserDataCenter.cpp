@@ -42,6 +42,8 @@ void UserDataCenter::updateUserDataToFileWith(const QVariantMap& fields) {
 
 bool UserDataCenter::isLogined() const { return !isBlank(uid) && !session().isEmpty(); }
 
+QString UserDataCenter::signedInUid() const { return isLogined() ? uid : ""; }
+
 QString UserDataCenter::session() {
     return CookieStore::shared().value(serviceUrl(), signInCookie);
 }

@@ -22,7 +22,8 @@ public:
 
     /// A user id and the service's sign-in cookie.
     bool isLogined() const;
-    static QString session(); // value of that cookie; null when there is none
+    QString signedInUid() const; // empty for a guest
+    static QString session();    // value of that cookie; null when there is none
     /// The number of the present sign-in, another one whenever one begins or ends. The service may
     /// renew the cookie at any time, and give a student who comes back the same one.
     static int signIn();

@@ -41,15 +41,14 @@ using LXPushHitsCommand_output = LXBaseCommand_output;
 class LXPushHitsCommand : public LXCommand<LXPushHitsCommand_input, LXPushHitsCommand_output> {
 public:
     LXPushHitsCommand() : LXCommand("/x.gif") {
-        const auto host = LXGetConfig().value("loghits").toString();
         mayRepeat = false; // or it counts twice
-        baseUrl = "http://" + (platform::isBlank(host) ? platform::setting("loghits") : host);
+        baseUrl = "http://" + LXGetConfig()["loghits"].toString();
     }
 
     void startPushHitsWith(const QString& taskid, const QString& type, Completion complete = {}) {
         input.taskid = taskid;
         input.type = type;
-        input.uid = UserDataCenter::defaultCenter().uid;
+        input.uid = UserDataCenter::defaultCenter().signedInUid();
         input.ct = "push";
         input.sid = "1";
         startGetWithComplete(std::move(complete));

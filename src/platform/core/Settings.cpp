@@ -12,10 +12,17 @@ static void loadResources() { Q_INIT_RESOURCE(resources); }
 namespace platform {
 namespace {
 
+/// Nothing but the terminal could tell why the values of a file don't count.
 void addFile(QHash<QString, QString>& settings, const QString& path) {
+    if (path.isEmpty()) return;
     QFile file(path);
-    if (path.isEmpty() || !file.open(QIODevice::ReadOnly)) return;
-    const auto object = QJsonDocument::fromJson(file.readAll()).object();
+    QJsonParseError error;
+    const bool isOpen = file.open(QIODevice::ReadOnly);
+    const auto document = QJsonDocument::fromJson(isOpen ? file.readAll() : QByteArray(), &error);
+    if (!document.isObject())
+        qWarning("Can't read the settings in %s: %s", qUtf8Printable(path),
+                 qUtf8Printable(isOpen ? error.errorString() : file.errorString()));
+    const auto object = document.object();
     for (auto entry = object.begin(); entry != object.end(); ++entry)
         settings[entry.key()] = entry.value().toVariant().toString();
 }
