@@ -27,7 +27,7 @@
 static AppDelegate* running = nullptr;
 
 static QString uidOr(const QString& nobody) {
-    const auto& uid = UserDataCenter::defaultCenter().uid;
+    const auto uid = UserDataCenter::defaultCenter().signedInUid();
     return platform::isBlank(uid) ? nobody : uid;
 }
 

@@ -72,9 +72,8 @@ void LXSplashManager::showAdv() {
 
 void LXSplashManager::advTapMethod() {
     if (!done_ || picture_->alpha() == 0) return;
-    const auto& uid = UserDataCenter::defaultCenter().uid;
     LXPushHitsCommand().startVideoStaticWithDic(
-        {{"ct", "ad"}, {"uid", uid.isNull() ? QString("") : uid}, {"id", adv_.adsid}});
+        {{"ct", "ad"}, {"uid", UserDataCenter::defaultCenter().signedInUid()}, {"id", adv_.adsid}});
     countEvent("ad", "start", "hits");
     enterMainLogic(adv_.url);
 }

@@ -37,7 +37,7 @@ void LXDownloadingItems::getAllDownloadingItems() {
     saveCacheData();
     savePlayStatus();
     *this = {};
-    uid_ = UserDataCenter::defaultCenter().uid;
+    uid_ = UserDataCenter::defaultCenter().signedInUid();
     if (!isPlainName(uid_)) return;
 
     cache_.emplace(platform::documentsFolder(), "subject_" + uid_);
@@ -127,7 +127,7 @@ WatchState LXDownloadingItems::watchState(const QString& vid) const {
 }
 
 void LXDownloadingItems::setWatchState(const QString& vid, WatchState state) {
-    if (vid.isEmpty()) return;
+    if (vid.isEmpty() || !cache_) return;
     if (state == WatchState::NotWatched) {
         playStatusDic_.remove(vid);
     } else {

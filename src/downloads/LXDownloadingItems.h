@@ -9,13 +9,12 @@
 
 enum class WatchState { NotWatched = 0, InPart = 1, ToTheEnd = 2, BeingPlayed = 5 };
 
-/// The downloads of a student and what they have watched, across launches. Nothing is saved before
-/// the first load.
+/// The downloads of a student and what they have watched, across launches. A guest has none.
 class LXDownloadingItems {
 public:
     static LXDownloadingItems& downloadItemCenter();
 
-    /// Saves what it holds for the student before, and loads what the signed-in one has.
+    /// Saves what it holds for the student before, and loads what the signed-in one has, if any.
     void getAllDownloadingItems();
 
     Download item(const QString& videoId) const { return downloadItemDic_.value(videoId); }

@@ -17,7 +17,7 @@ void VideoDownload::addTo(AppDelegate& delegate) {
     delegate.downloadQueue = std::make_shared<VideoDownload>(delegate);
     auto* queue = delegate.downloadQueue.get();
     delegate.startVideoDownload.connect(queue, [queue] { queue->startVideoDownload(); });
-    delegate.signInEnded.connect(queue, [queue] { queue->pauseCurrentDownload(); });
+    delegate.signInEnded.connect(queue, [queue] { queue->startVideoDownload(); });
 }
 
 VideoDownload& VideoDownload::shared() { return *AppDelegate::shared().downloadQueue; }
@@ -30,7 +30,6 @@ VideoDownload::VideoDownload(AppDelegate& delegate) : delegate_(delegate) {
 VideoDownload::~VideoDownload() { store_ = {}; }
 
 void VideoDownload::startVideoDownload() {
-    if (!UserDataCenter::defaultCenter().isLogined()) return;
     putBack();
     info_ = {};
     store_.getAllDownloadingItems();
@@ -73,11 +72,6 @@ void VideoDownload::startDownloadNextItem() {
     publish();
 }
 
-void VideoDownload::pauseCurrentDownload() {
-    putBack();
-    publish();
-}
-
 void VideoDownload::pauseItems(const QList<Download>& items) {
     for (const auto& item : items) item->videoDownloadStatus = Paused;
     if (items.contains(downloadItem())) {
@@ -111,11 +105,13 @@ void VideoDownload::run(const Download& item) {
     item->downloader->start();
 }
 
-/// The first waiting one after the one started last, going round.
-void VideoDownload::runNext() {
+/// The first waiting one from the one started last on, going round.
+void VideoDownload::runNext(bool isLastPassed) {
     if (isRunning()) return;
     auto items = store_.allDownloadingItems();
-    std::ranges::rotate(items, std::ranges::find(items, downloadItem()));
+    auto first = std::ranges::find(items, downloadItem());
+    if (isLastPassed && first != items.end()) ++first;
+    std::ranges::rotate(items, first);
     const auto next = std::ranges::find(items, Waiting, &LXDownloadItem::videoDownloadStatus);
     if (next != items.end()) return run(*next);
     info_ = {};
@@ -166,10 +162,19 @@ void VideoDownload::finished(LXDownloadItem& item) {
     if (delegate_.showFinishTips) ui::toast("下载完成，请返回缓存管理查看");
 }
 
-/// Without a network it isn't the lesson's fault. With one, trying again is left to the student.
+/// Without a network or the host it isn't the lesson's fault. With them, trying again is left to
+/// the student.
 void VideoDownload::failed(LXDownloadItem& item) {
+    const bool isHostAway = item.downloader->isHostAway();
     putBack();
     if (!Reachability::shared().isReachable()) return publish();
+    if (isHostAway) {
+        retry_.once(10s, [this] {
+            runNext(true);
+            publish();
+        });
+        return publish();
+    }
     item.videoDownloadStatus = Paused;
     ui::toast("“" + item.name + "”下载失败，已暂停");
     startDownloadNextItem();

@@ -13,14 +13,13 @@ public:
     explicit VideoDownload(AppDelegate& delegate);
     ~VideoDownload() override;
 
-    void startVideoDownload(); // loads the store of the signed-in student, and starts
+    void startVideoDownload(); // loads the store of the signed-in student, if any, and starts
 
     Download downloadItem() const; // the one started last; null when nothing is left to do
     bool needsPermission() const;  // for cellular data
 
     void startDownloadItem(const Download& item); // now, in place of the running one
     void startDownloadNextItem();                 // unless one runs
-    void pauseCurrentDownload();                  // it waits for its turn again
 
     // What the student asks for
     void pauseItems(const QList<Download>& items); // the next waiting one goes on
@@ -32,7 +31,7 @@ private:
     bool isRunning() const;
     // The steps, which tell nobody.
     void run(const Download& item);
-    void runNext();
+    void runNext(bool isLastPassed = false);
     void putBack();
     bool stop();
     void makeDownloader(const Download& item);
@@ -49,4 +48,5 @@ private:
     LXDownloadingItems& store_ = LXDownloadingItems::downloadItemCenter();
     DownloadInfo info_;
     float progress_ = 0;
+    platform::Timer retry_; // of a host that was away
 };

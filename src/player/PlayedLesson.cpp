@@ -39,20 +39,20 @@ PlayedLesson::PlayedLesson(const LXVideoTryData& trial)
       nextid_(orElse(trial.nextid, "0")) {}
 
 void PlayedLesson::report(int seconds, double position, bool isFinished) const {
-    const auto student = student_.isEmpty() ? UserDataCenter::defaultCenter().uid : student_;
-    LXPlayerStatic::of(student).playerStaticDic[orElse(subject_, "0")].append({
-        .nid = orElse(nid_, "0"),
-        .nextid = nextid_,
-        .state = isFinished,
-        .time = seconds,
-        .starttime = platform::format("%0.0f", platform::Clock::unixTime() - seconds),
-    });
+    if (!student_.isEmpty())
+        LXPlayerStatic::of(student_).playerStaticDic[orElse(subject_, "0")].append({
+            .nid = orElse(nid_, "0"),
+            .nextid = nextid_,
+            .state = isFinished,
+            .time = seconds,
+            .starttime = platform::format("%0.0f", platform::Clock::unixTime() - seconds),
+        });
 
     QVariantMap hit{{"ct", "video"},          {"time", seconds},
                     {"etime", position},      {"type", type_},
                     {"id", orElse(vid, "")},  {"bid", orElse(subject_, "")},
                     {"nid", orElse(nid_, "")}};
     if (!chapter_.isNull()) hit["cid"] = chapter_;
-    if (!student.isEmpty()) hit["uid"] = student;
+    if (!student_.isEmpty()) hit["uid"] = student_;
     LXPushHitsCommand().startVideoStaticWithDic(hit);
 }

@@ -7,7 +7,7 @@ struct LXVideoListItemData;
 struct LXVideoTryData;
 
 /// What the player knows of a lesson of any kind, and how the service is told that it was watched:
-/// by the student who opened it, whoever has signed in since. A guest may be that one.
+/// by the student who opened it, whoever has signed in since. A guest has no play records.
 class PlayedLesson {
 public:
     PlayedLesson(const LXDownloadItem& download);
@@ -22,7 +22,7 @@ public:
     QString title;
 
 private:
-    QString student_ = UserDataCenter::defaultCenter().uid;
+    QString student_ = UserDataCenter::defaultCenter().signedInUid();
     QString type_; // "0" a download, "1" a lesson of a course, "2" a trial
     QString subject_;
     QString chapter_; // null for a trial, which is in none

@@ -4,6 +4,7 @@
 #include <csignal>
 
 #include "api/client/UserDataCenter.h"
+#include "api/lessons/LXPlayerStatic.h"
 #include "platform/partners/Partners.h"
 #include "tests/support/WaitFor.h"
 #include "tests/video/VideoTest.h"
@@ -26,6 +27,7 @@ public:
         void pause() override { host.running.removeAll(this); }
         void cancel() override { pause(); }
         qint64 remoteFileSize() const override { return 10 << 20; }
+        bool isHostAway() const override { return host.isAway; }
         void run(const QString& how) {
             EXPECT_TRUE(host.running.isEmpty()) << "one at a time";
             host.running << this;
@@ -45,6 +47,7 @@ public:
     }
     std::string taken() { return hands::joined(std::exchange(steps, {})); }
 
+    bool isAway = false;
     QList<Loader*> running;
     QStringList steps;
 };
@@ -182,6 +185,20 @@ TEST_F(Queue, ShowsProgressAndGoesOnAfterAPauseAFinishAndAFailure) {
     EXPECT_EQ(host->taken(), "resume C1, resume C3");
 }
 
+TEST_F(Queue, GoesOnWhenTheHostIsBackButForTheLessonThatWasCut) {
+    running().failed();
+    host->isAway = true;
+    for (int tries = 0; tries < 3; ++tries) {
+        running().failed();
+        EXPECT_EQ(statuses(), "3, 0, 0");
+        EXPECT_TRUE(host->running.isEmpty());
+        app.pass(10s);
+    }
+    EXPECT_EQ(host->taken(), "start C2, start C3, resume C2, resume C3");
+    running().finished();
+    EXPECT_EQ(statuses(), "3, 2, 4");
+}
+
 TEST_F(Queue, WaitsForWifiAndUsesCellularDataOnlyWhenAllowed) {
     setNetwork(Reach::None);
     running().failed();
@@ -201,6 +218,23 @@ TEST_F(Queue, WaitsForWifiAndUsesCellularDataOnlyWhenAllowed) {
     setNetwork(Reach::Wifi);
     EXPECT_EQ(host->taken(), "start C2");
     EXPECT_TRUE(host->running.isEmpty());
+}
+
+TEST_F(Queue, AGuestHasNoLessonsAndWatchesNoneForTheStudentBefore) {
+    UserDataCenter::endSession();
+    AppDelegate::shared().addUserLoginStateObserver();
+    EXPECT_EQ(statuses(), "");
+    EXPECT_TRUE(host->running.isEmpty());
+    store.setWatchState("v1", WatchState::ToTheEnd);
+    EXPECT_FALSE(store.addItem({.videoId = "C5"}));
+    PlayedLesson(LXDownloadItem{.videoId = "C1"}).report(60, 60, true);
+    EXPECT_FALSE(app.settle().service().requests("/x.gif").last().has("uid"));
+    EXPECT_TRUE(LXPlayerStatic::of("1001").playerStaticDic.isEmpty());
+
+    app.pass(1s).type("密码", "123456").tap("登录");
+    EXPECT_EQ(app.pass(1s).screen()->title(), "正在缓存");
+    EXPECT_EQ(statuses(), "2, 0, 0");
+    EXPECT_EQ(store.watchState("v1"), WatchState::NotWatched);
 }
 
 TEST_F(Queue, KeepsALessonThatWasWholeBeforeItsRecordSaidSo) {

@@ -5,7 +5,7 @@
 #include "api/client/UserDataCenter.h"
 
 LXPlayerStatic& LXPlayerStatic::sharedPlayerStatic() {
-    return of(UserDataCenter::defaultCenter().uid);
+    return of(UserDataCenter::defaultCenter().signedInUid());
 }
 
 LXPlayerStatic& LXPlayerStatic::of(const QString& uid) {

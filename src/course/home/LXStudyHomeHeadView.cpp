@@ -25,7 +25,7 @@ void LXStudyHomeHeadView::didClickPage(LXCarouselView&, int index) {
     if (index >= dataArray.size()) return;
     const auto advert = dataArray[index];
     if (!isBlank(advert.url)) call(onAdsSelect, advert.url);
-    const auto& uid = UserDataCenter::defaultCenter().uid;
+    const auto uid = UserDataCenter::defaultCenter().signedInUid();
     LXPushHitsCommand().startStartStopWithDic({{"ct", "ad"},
                                                {"uid", isBlank(uid) ? "0" : uid},
                                                {"id", advert.adsid.isNull() ? "" : advert.adsid}});

@@ -32,18 +32,23 @@ FileDownload::FileDownload(const QString& url, const QString& path)
 FileDownload::~FileDownload() { pause(); }
 
 void FileDownload::start() {
-    if (isRunning()) return;
+    if (!isRunning()) ask(true);
+}
+
+void FileDownload::ask(bool onlyForTheRest) {
     auto request = requestTo(QUrl(url_));
     request.setRawHeader("Accept-Encoding", "identity"); // ranges count the bytes as they are sent
     received_ = part_.size();
-    if (received_ > 0) {
+    if (received_ > 0 && onlyForTheRest) {
         request.setRawHeader("Range", "bytes=" + QByteArray::number(received_) + "-");
         // A file that changed meanwhile comes whole.
         QFile version(versionPath());
         if (version.open(QIODevice::ReadOnly)) request.setRawHeader("If-Range", version.readAll());
     }
     isBody_ = false;
+    isHostAway_ = true;
     reply_ = HttpClient::shared().network().get(request);
+    QObject::connect(reply_, &QNetworkReply::requestSent, [this] { isHostAway_ = false; });
     QObject::connect(reply_, &QNetworkReply::readyRead, [this] { readAvailable(); });
     QObject::connect(reply_, &QNetworkReply::finished, [this] { end(); });
     listen();
@@ -72,11 +77,20 @@ void FileDownload::listen() {
     silence_.once(timeout_, [this] { fail("no data in time"); });
 }
 
+/// Where a login stands before the network, its page answers every address. No film begins as a
+/// page does, and types are often wrong.
+bool FileDownload::bringsFile() const {
+    const auto status = statusOf(*reply_);
+    if (status != 200) return status == 206;
+    auto start = reply_->peek(1024);
+    if (start.startsWith("\xEF\xBB\xBF")) start.remove(0, 3);
+    start = start.trimmed();
+    return !start.isEmpty() && !start.startsWith('<');
+}
+
 /// Prepares the file for the bytes that follow; false when there is nothing to keep.
 bool FileDownload::beginBody() {
-    const auto status = statusOf(*reply_);
-    if (status != 200 && status != 206) return false;
-    const auto range = status == 206 ? rangeOf(*reply_) : Range{.first = 0};
+    const auto range = statusOf(*reply_) == 206 ? rangeOf(*reply_) : Range{.first = 0};
     if (range.first < 0 || range.first > received_) {
         cancel(); // the next try asks for the whole file
         fail("an unexpected part of the file");
@@ -104,7 +118,7 @@ bool FileDownload::keepVersion() const {
 
 void FileDownload::readAvailable() {
     listen();
-    if (!isBody_ && !beginBody()) return;
+    if (!isBody_ && !(bringsFile() && beginBody())) return;
     const auto bytes = reply_->readAll();
     if (part_.write(bytes) != bytes.size()) return fail(part_.errorString());
     received_ += bytes.size();
@@ -118,14 +132,13 @@ void FileDownload::end() {
     if (status == 416 && received_ > 0) {
         const auto whole = rangeOf(*reply_).whole;
         pause();
-        if (whole != received_) {
-            cancel();
-            return start();
-        }
+        if (whole != received_) return ask(false);
     } else {
+        const bool isFile = isBody_ || bringsFile();
+        isHostAway_ = !isFile && status / 100 != 4;
         if (error != QNetworkReply::NoError) return fail(reply_->errorString());
-        if (status != 200 && status != 206) return fail("an unexpected answer");
-        if (!isBody_ && !beginBody()) return; // an empty file
+        if (!isFile) return fail("an unexpected answer");
+        if (!isBody_ && !beginBody()) return;
         if (total_ >= 0 && received_ != total_) return fail("the file is not complete");
         pause();
     }

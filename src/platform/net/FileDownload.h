@@ -10,7 +10,7 @@ class QNetworkReply;
 
 namespace platform {
 
-/// Fetches one address into a file. What has arrived lies beside it as NAME.part and is gone on
+/// Fetches a film or sound into a file. What has arrived lies beside it as NAME.part and is gone on
 /// with after a pause, a failure or a restart; the final name appears only when all is there.
 class FileDownload : public Living {
 public:
@@ -25,13 +25,17 @@ public:
     bool isRunning() const { return reply_ || syncing_; }
     qint64 received() const { return received_; }
     qint64 total() const { return total_; } // -1 while unknown
+    /// After a failure: nobody has answered, or another one, as the login page of a network does.
+    bool isHostAway() const { return isHostAway_; }
 
     Signal<> progressed;
     Signal<> finished;
     Signal<QString> failed; // what went wrong; start() tries again
 
 private:
+    void ask(bool onlyForTheRest);
     void listen();
+    bool bringsFile() const;
     bool beginBody();
     bool keepVersion() const;
     void readAvailable();
@@ -46,6 +50,7 @@ private:
     QNetworkReply* reply_ = nullptr;
     std::shared_ptr<bool> syncing_; // while all is there and on its way to the disk
     bool isBody_ = false;           // the head was read and says that the bytes fit what is there
+    bool isHostAway_ = false;
     qint64 received_ = 0;
     qint64 total_ = -1;
     Clock::duration timeout_ = 30s;

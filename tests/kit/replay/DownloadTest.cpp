@@ -165,6 +165,15 @@ TEST_F(Download, FailsWhenWhatComesCannotBePlayed) {
     expectWhole("speex");
 }
 
+TEST_F(Download, TakesNoLoginPageForASlide) {
+    site.answer("/parts/page1.swf",
+                {"\r\n<script>location = '//login.example'</script>", sample("/parts/page1.swf")});
+    download("parts");
+    EXPECT_THAT(statuses, ElementsAre(Failed));
+    download("parts");
+    expectWhole("parts");
+}
+
 TEST_F(Download, FailsOnAFullDisk) {
     rlimit before{};
     getrlimit(RLIMIT_FSIZE, &before);

@@ -442,6 +442,7 @@ TEST_F(DownloadTest, ErrorsAreNoContent) {
     answer_ = {.status = 404, .body = "not found"};
     FileDownload download(url_, path_);
     EXPECT_EQ(run(download), "failed");
+    EXPECT_FALSE(download.isHostAway());
     EXPECT_EQ(read(path_ + ".part"), content_.left(1000));
 
     answer_ = {.body = content_};
@@ -450,6 +451,31 @@ TEST_F(DownloadTest, ErrorsAreNoContent) {
     nowhere->failed.connect(&owner, [&](auto&) { nowhere.reset(); });
     nowhere->start();
     waitFor([&] { return !nowhere; });
+}
+
+TEST_F(DownloadTest, WhatAnswersInPlaceOfTheHostLeavesThePartAsItIs) {
+    const auto whole = answer_;
+    replaceFile(path_ + ".part", content_.left(1000));
+    FileDownload download(url_, path_);
+    for (const auto& answer :
+         {local::Answer{.body = "<html>welcome to this hotel</html>"},
+          {.type = "video/mp4", .body = "\xEF\xBB\xBF\r\n <!doctype html><p>hello"},
+          {.body = ""},
+          {.status = 302, .headers = {{"Location", "ftp://login.example"}}},
+          {.status = 503, .body = "busy"}}) {
+        answer_ = answer;
+        EXPECT_EQ(run(download), "failed") << answer.body.toStdString();
+        EXPECT_TRUE(download.isHostAway()) << answer.body.toStdString();
+        EXPECT_EQ(read(path_ + ".part"), content_.left(1000));
+    }
+    server_.setTrouble("", {.refuse = true});
+    EXPECT_EQ(run(download), "failed");
+    EXPECT_TRUE(download.isHostAway());
+
+    server_.clearTroubles();
+    answer_ = whole;
+    EXPECT_EQ(run(download), "finished");
+    EXPECT_EQ(read(path_), content_);
 }
 
 TEST_F(DownloadTest, PausesAndCancels) {

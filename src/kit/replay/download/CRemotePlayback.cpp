@@ -45,7 +45,16 @@ std::optional<std::vector<std::string>> namesIn(std::string_view list) {
     return names;
 }
 
-/// Not so an empty answer, or the page that a hotel's network sends in place of any file.
+/// What the network of a hotel sends in place of any file. No slide begins as a page does, and what
+/// lies beside the slides is XML.
+bool isWebPage(const std::string& path) {
+    const std::string start = readWholeFile(path).value_or("").substr(0, 1024);
+    const size_t mark = start.find_first_not_of(" \t\r\n\xEF\xBB\xBF");
+    if (mark == start.npos || start[mark] != '<') return false;
+    return !path.ends_with(".xml") || strcasestr(start.c_str(), "<html");
+}
+
+/// Not so an empty answer, or a web page.
 bool beginsAsMedia(const std::string& path, bool plain) {
     CFlvReader reader;
     FlvHeader header;
@@ -210,11 +219,12 @@ void CRemotePlayback::OnEnd(int result, CHttpSimpleGet& getter) {
     if (result != RESULT_OK) return Fail("can't save a file"); // else it would still be trying
     if (!indexKnown_) return OnIndex();
     const bool media = &getter != &pageRequest_;
-    if (media && !beginsAsMedia(getter.GetSaveFile(), index_.Header().HasPlainFlv())) {
-        std::remove(getter.GetSaveFile().c_str()); // or the next run would go on behind it
-        return Fail("what came is no flv file");
+    const std::string& file = getter.GetSaveFile();
+    if (media ? !beginsAsMedia(file, index_.Header().HasPlainFlv()) : isWebPage(file)) {
+        std::remove(file.c_str()); // or the next run would go on behind it
+        return Fail("something else came in place of a file");
     }
-    Finished(getter.GetSaveFile());
+    Finished(file);
     if (media) {
         SaveDownloadInfo();
         StartMedia(getter);
