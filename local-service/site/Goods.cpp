@@ -292,6 +292,12 @@ Answer centerPage(const Service& service) {
     return {.body = webPage("选课中心", body)};
 }
 
+/// The same wherever a goods is shown; some have none beside their own price.
+QString marketPrice(const QJsonObject& goods) {
+    const auto price = goods["oprice"].toString();
+    return platform::isBlank(price) ? goods["price"].toString() : price;
+}
+
 } // namespace
 
 QJsonObject goodsRow(const Service& service, const QString& id) {
@@ -309,7 +315,7 @@ QJsonObject jointOffer(const Service& service, const QString& id, const QJsonObj
     const auto goods = texts(offer["goods"]);
     if (goods.size() < 2) return {};
     double sum = 0;
-    for (const auto& part : goods) sum += goodsRow(service, part)["price"].toString().toDouble();
+    for (const auto& part : goods) sum += marketPrice(goodsRow(service, part)).toDouble();
     offer["oprice"] = sum;
     const auto owned = lessonsOf(service, boughtGoods(user));
     const bool isPartOwned = std::ranges::any_of(
@@ -333,10 +339,10 @@ QJsonArray goodsOfOffer(const Service& service, const QJsonObject& offer) {
     QJsonArray list;
     for (const auto& id : ids) {
         auto goods = goodsRow(service, id);
-        const double weight = goods["price"].toString().toDouble() / offer["oprice"].toDouble();
+        goods["oprice"] = marketPrice(goods);
+        const double weight = marketPrice(goods).toDouble() / offer["oprice"].toDouble();
         const int share = id == ids.last() ? left : int(price * weight);
         left -= share;
-        goods["oprice"] = goods["price"].toString();
         goods["price"] = QString::number(share);
         list.append(goods);
     }

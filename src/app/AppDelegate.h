@@ -9,9 +9,6 @@
 #include "platform/core/Signal.h"
 #include "platform/view/screens/IntroductionView.h"
 
-namespace ui {
-struct Alert;
-}
 class LXLaunchAnimationManager;
 class LXSplashManager;
 class VideoDownload;
@@ -76,7 +73,6 @@ private:
     void setupNavigationBar();
     void setupPartners();
     void setupPush();
-    void tell(const ui::Alert& alert);
     void observeLifecycle();
     void didBecomeActive();
     void sendStopHit();

@@ -51,24 +51,19 @@ void AppDelegate::submitTokenInfo() {
                                           [](auto*, bool) {}); // so that the answer is read
 }
 
-/// Messages are for the student whose screens are open.
-void AppDelegate::tell(const ui::Alert& alert) {
-    tabBarController ? ui::show(tabBarController.get(), alert) : ui::show(this, alert);
-}
-
 void AppDelegate::didReceiveRemoteNotification(const QVariantMap& payload) {
     launchOptions = payload;
     const auto aps = apsOf(payload);
     if (typeOf(aps) != OpenLink) return dealLaunchWithRemoteNotification();
     const auto text = aps.value("alert").toString();
-    tell({.title = "提示",
-          .message = platform::isBlank(text) ? newMessage : text,
-          .buttons = {"取消", "确定"},
-          .tag = 10005,
-          .onButton = [this](int button) {
-              // During the start there is no screen to open it from yet: that ends in opening it.
-              if (button == 1 && tabBarController) dealLaunchWithRemoteNotification();
-          }});
+    const auto answered = [this](int button) {
+        // During the start there is no screen to open it from yet: that ends in opening it.
+        if (button == 1 && tabBarController) dealLaunchWithRemoteNotification();
+    };
+    const ui::Alert question{
+        "提示", platform::isBlank(text) ? newMessage : text, {"取消", "确定"}, 10005, answered};
+    // The link opens in the tabs, so it waits for the student whose they are.
+    tabBarController ? ui::show(tabBarController.get(), question) : ui::show(this, question);
 }
 
 void AppDelegate::dealLaunchWithRemoteNotification() {
@@ -82,9 +77,9 @@ void AppDelegate::dealLaunchWithRemoteNotification() {
             break;
         case ShowMessage: {
             const auto text = aps.value("alert").toString();
-            tell({.title = "提示",
-                  .message = text.isEmpty() ? newMessage : text,
-                  .buttons = {"确定"}});
+            ui::show(this, ui::Alert{.title = "提示",
+                                     .message = text.isEmpty() ? newMessage : text,
+                                     .buttons = {"确定"}});
             break;
         }
         case OpenLink:

@@ -5,6 +5,7 @@
 #include "platform/partners/Partners.h"
 #include "platform/view/base/Animation.h"
 #include "platform/view/base/Window.h"
+#include "platform/view/screens/Covering.h"
 
 namespace course {
 
@@ -34,6 +35,7 @@ void slideIn(const platform::Living* owner, ui::View* popup) {
 
 void slideOut(ui::View* popup) {
     popup->setTouchable(false);
+    ui::coveringChanged().disconnect(popup); // what covers the screen now may open below it
     ui::animate(
         popup, slideSeconds, [popup] { popup->setTop(ui::screenHeight()); },
         [popup] { popup->removeFromSuperview(); });

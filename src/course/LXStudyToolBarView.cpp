@@ -19,9 +19,6 @@ public:
         plain::addText(this, {0, height() - 10, width(), 10}, titleName, 9, ui::rgb(119, 119, 119),
                        ui::Alignment::Center);
     }
-
-private:
-    void stateChanged() override { setAlpha(isHighlighted() ? 0.5 : 1); }
 };
 
 QString closedText(int state) {

@@ -28,11 +28,11 @@ void LXCarouselView::layoutSubviews() {
 }
 
 void LXCarouselView::loadData() {
-    advance_.stop();
     // Its list may have become shorter before it tells.
     if (datasource) pages_ = std::min(pages_, datasource->numberOfPages());
     pageControl_->setPages(pages_);
     scrollView_->setScrollable(pages_ > 1);
+    planTurns();
     if (pages_ == 0) currentPage_ = 0;
     if (pages_ == 0 || !datasource) return;
 
@@ -46,8 +46,17 @@ void LXCarouselView::loadData() {
         scrollView_->addSubview(page);
     }
     scrollView_->setOffset({bounds().width(), 0});
-    // Each turn starts this anew. It repeats for the turns that a finger holds up or takes back.
-    if (pages_ > 1 && isAutoPlay) advance_.every(5s, [this] { NextPage(); });
+}
+
+/// Each turn starts this anew. It repeats for the turns that a finger holds up or takes back.
+void LXCarouselView::planTurns() {
+    advance_.stop();
+    if (pages_ > 1 && isAutoPlay && isVisible()) advance_.every(5s, [this] { NextPage(); });
+}
+
+void LXCarouselView::itemChange(ItemChange change, const ItemChangeData& data) {
+    View::itemChange(change, data);
+    if (change == ItemVisibleHasChanged) planTurns();
 }
 
 void LXCarouselView::NextPage() {

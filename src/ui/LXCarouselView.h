@@ -25,8 +25,8 @@ protected:
     ~LXCarouselViewDelegate() = default;
 };
 
-/// A banner of pages without an end, which turns by itself every 5 seconds. Only the page in the
-/// middle and the two beside it exist; after each turn they are made anew.
+/// A banner of pages without an end, which turns by itself every 5 seconds while it is shown. Only
+/// the page in the middle and the two beside it exist; after each turn they are made anew.
 class LXCarouselView : public ui::View {
 public:
     explicit LXCarouselView(const QRectF& frame = {});
@@ -39,11 +39,17 @@ public:
     void NextPage();        // slides there, unless it moves already
     bool isAutoPlay = true; // counts from the next turn on
     bool isUserTouchEnable = true;
+    bool isPageControlHidden() const { return pageControl_->isHidden(); }
+    void setPageControlHidden(bool hidden) { pageControl_->setHidden(hidden); }
 
     void layoutSubviews() override;
 
+protected:
+    void itemChange(ItemChange change, const ItemChangeData& data) override;
+
 private:
     void loadData();
+    void planTurns();
     void scrolled();
     void handleTap();
     int validPageValue(int page) const { return (page + pages_) % pages_; }

@@ -44,9 +44,16 @@ void LXPickerView::addButton(const QString& title, int tag, double x,
     button->onTap = std::move(action);
 }
 
-void LXPickerView::setDataArray(const QList<LXPickerRow>& rows) {
+void LXPickerView::setDataArray(const QList<LXPickerRow>& rows, const QStringList& ids) {
     dataArray_ = rows;
     reloadPickerView();
+    for (int wheel = 0; wheel < ids.size(); ++wheel) {
+        const auto& all = this->rows(wheel);
+        const auto own = std::ranges::find(all, ids[wheel], &LXPickerRow::id);
+        if (own == all.end()) return;
+        picker_->pick(wheel, int(own - all.begin()));
+        reloadPickerView(); // the cities of the province
+    }
 }
 
 void LXPickerView::reloadPickerView() { picker_->reload(); }

@@ -30,7 +30,9 @@ public:
 
     LXPickerView(Type myType, platform::Weak<LXPickerViewDelegate> myDelegate);
 
-    void setDataArray(const QList<LXPickerRow>& rows); // may come later; shown at once
+    /// May come later, and is shown at once: at the rows with these ids, one for each wheel, or
+    /// else at the first ones.
+    void setDataArray(const QList<LXPickerRow>& rows, const QStringList& ids = {});
     void reloadPickerView();
 
 private:

@@ -30,10 +30,12 @@ TEST_F(MyZone, ARefusedChangeIsTakenBackAndReachesNoFile) {
     EXPECT_TRUE(app.shows(before));
 
     app.service().recover();
+    const auto kept = user.year + user.subcity;
     app.pass(3s).tap("考研年份").tap("完成").tap("所在地区").tap("完成");
+    EXPECT_EQ(user.year + user.subcity, kept) << "the pickers open at hers";
+    app.pass(1s).tap("考研年份").tap("2018").pass(1s).tap("完成");
     user.readUserDataFromFile();
-    EXPECT_EQ(user.preschname + user.year, before + "2015");
-    EXPECT_TRUE(user.subcity.startsWith("北京 "));
+    EXPECT_EQ(user.preschname + user.year, before + "2018");
 }
 
 TEST_F(MyZone, StoredSchoolsStayWhenTheServiceIsAway) {

@@ -102,8 +102,12 @@ TEST(SignIn, AnAccountOfAnotherServiceSignsInOrIsOfferedToBeBound) {
     app.tap("微博");
     EXPECT_EQ(app.toast(), "授权已过期");
     app.service().recover();
-    app.tap("微博");
-    EXPECT_TRUE(app.shows("发现"));
+    hands::tap(app.find("微博")->convertTo(nullptr, QPointF(5, 5)));
+    app.settle();
+    const auto& screens = ui::Window::shared().layer(ui::Window::Layer::Screens)->subviews();
+    EXPECT_EQ(screens.size(), 2u) << "the page slides out";
+    EXPECT_TRUE(app.pass(1s).shows("发现"));
+    EXPECT_EQ(screens.size(), 1u);
 }
 
 TEST(SignIn, AnAccountOfAnotherServiceSignsInAlsoWhenItsScreenWasLeft) {

@@ -37,6 +37,15 @@ TEST_F(Push, AMessageIsShownAndCounted) {
     app.tap("确定");
 }
 
+TEST_F(Push, AMessageIsShownAlsoWhileNobodyIsSignedInAndALinkWaits) {
+    UserDataCenter::endSession();
+    AppDelegate::shared().addUserLoginStateObserver();
+    receive({{"type", 4}, {"alert", "新课上架"}, {"id", "velmar://?act=cart"}});
+    EXPECT_FALSE(app.pass(1s).shows("新课上架"));
+    receive({{"type", 5}, {"alert", "今晚维护"}});
+    EXPECT_TRUE(app.shows("今晚维护"));
+}
+
 TEST_F(Push, ALinkIsOpenedWhenTheStudentWantsIt) {
     const QVariantMap cart{
         {"type", "4"}, {"alert", " "}, {"id", "velmar://?act=cart"}, {"taskid", "9"}};

@@ -168,8 +168,12 @@ TEST_F(Detail, EnrolsOnlyInWhatIsOnSale) {
 
 TEST_F(Detail, AJointOnlyGoodsIsOrderedThroughItsOffer) {
     EXPECT_FALSE(open("120").shows("加入购物车"));
-    app.tap(QPointF(320, 640)).tap("尊享督学套餐").pass(1s);
-    EXPECT_FALSE(app.shows("联报优惠"));
+    const auto* offer = app.tap(QPointF(320, 640)).find("尊享督学套餐");
+    hands::tap(offer->convertTo(nullptr, QPointF(5, 5)));
+    const auto& popups = ui::Window::shared().overlay()->subviews();
+    EXPECT_TRUE(popups.size() == 1 && !popups[0]->isHidden()) << "it slides off the offer";
+    app.pass(1s);
+    EXPECT_TRUE(popups.empty());
     app.tap("立即报名").type("请输入真实姓名", "林").tap("提交订单");
     EXPECT_EQ(last("/shop/order/add", {"aids"}), "613");
 }
@@ -180,9 +184,10 @@ TEST_F(Detail, AJointOfferThatEndedOrNeverCameCannotBeOrdered) {
     EXPECT_EQ(app.tap("报名截止").screen()->title(), "联报详情");
 
     app.service().trouble("/shop/activity/get", {.refuse = true});
-    EXPECT_EQ(app.open(routes::JointOffer{"611"}).tap("立即报名").toast(), "请等待数据返回");
+    EXPECT_FALSE(app.open(routes::JointOffer{"611"}).shows("立即报名"));
     app.service().recover();
-    EXPECT_TRUE(app.tap("点击加载重试").shows("￥2980.00"));
+    EXPECT_TRUE(app.tap("点击加载重试").shows("￥2980.00") && app.shows("立即报名"));
+    EXPECT_TRUE(app.shows("市场价：￥2180.00")) << "as on the page of the goods";
 }
 
 TEST_F(Detail, AsksForASubjectOfItsGroupUntilOneIsChosen) {

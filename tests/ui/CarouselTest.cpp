@@ -92,6 +92,17 @@ TEST_F(CarouselTest, GoesOnTurningAfterAFingerTookATurnBack) {
     EXPECT_EQ(shown(), 1);
 }
 
+TEST_F(CarouselTest, RestsWhileNobodySeesIt) {
+    reload(3);
+    page->setHidden(true);
+    watch(21s);
+    page->setHidden(false);
+    watch(4900ms);
+    EXPECT_EQ(shown(), 0);
+    watch(420ms);
+    EXPECT_EQ(shown(), 1);
+}
+
 TEST_F(CarouselTest, AsksForNoPageThatItsListHasLost) {
     reload(5);
     banner.pages = 2;

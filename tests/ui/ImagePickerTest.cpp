@@ -5,6 +5,7 @@
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
+#include "platform/view/screens/Dialogs.h"
 #include "ui/LXImagePickerManager.h"
 
 namespace {
@@ -79,7 +80,8 @@ TEST_F(ImagePickerTest, HandsOverNothingWhenTheStudentChangesHerMind) {
     EXPECT_EQ(window.topScreen(), form.get());
     choose("从相册选择");
     tapAndWait({40, 100});
-    EXPECT_NE(window.topScreen(), form.get()) << "a picture that can't be read";
+    EXPECT_NE(window.topScreen(), form.get());
+    EXPECT_EQ(ui::shownToast(), "这张照片已损坏，无法打开");
     tap("取消");
     watch(1s);
     EXPECT_EQ(window.topScreen(), form.get());

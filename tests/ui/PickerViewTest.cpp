@@ -13,9 +13,10 @@ struct Answers : platform::Living, LXPickerViewDelegate {
 };
 
 struct PickerViewTest : Page {
-    void open(LXPickerView::Type type, const QList<LXPickerRow>& rows) {
+    void open(LXPickerView::Type type, const QList<LXPickerRow>& rows,
+              const QStringList& ids = {}) {
         answers.told.clear();
-        page->add<LXPickerView>(type, &answers)->setDataArray(rows);
+        page->add<LXPickerView>(type, &answers)->setDataArray(rows, ids);
     }
     void choose(const QString& row) {
         tap(row);
@@ -34,9 +35,10 @@ struct PickerViewTest : Page {
 };
 
 TEST_F(PickerViewTest, ChoosesAProvinceAndOneOfItsCities) {
-    const QList<LXPickerRow> provinces{{"北京", "1", {{"海淀"}, {"朝阳"}}},
-                                       {"河北", "2", {{"石家庄"}, {"唐山"}, {"保定"}}},
-                                       {"台湾", "3"}};
+    const QList<LXPickerRow> provinces{
+        {"北京", "1", {{"海淀"}, {"朝阳"}}},
+        {"河北", "2", {{"石家庄", "21"}, {"唐山", "22"}, {"保定", "23"}}},
+        {"台湾", "3"}};
     open(LXPickerView::Region, provinces);
     EXPECT_EQ(answer("完成"), "北京 海淀 ");
 
@@ -46,6 +48,11 @@ TEST_F(PickerViewTest, ChoosesAProvinceAndOneOfItsCities) {
     choose("保定");
     EXPECT_FALSE(find("朝阳"));
     EXPECT_EQ(answer("完成"), "河北 保定 ");
+
+    open(LXPickerView::Region, provinces, {"2", "22"});
+    EXPECT_EQ(answer("完成"), "河北 唐山 ") << "those of the student";
+    open(LXPickerView::Region, provinces, {"9", "22"});
+    EXPECT_EQ(answer("完成"), "北京 海淀 ");
 
     open(LXPickerView::Region, provinces);
     choose("河北");

@@ -2,6 +2,7 @@
 
 #include "account/AccountLook.h"
 #include "api/account/LXBindUserCommand.h"
+#include "api/client/UserDataCenter.h"
 #include "app/Failure.h"
 #include "app/Links.h"
 #include "app/Usage.h"
@@ -55,7 +56,12 @@ void LXThirdPlantView::signIn(Service service) {
 
 void LXThirdPlantView::bind(const QVariantMap& account) {
     const auto answered = [screen = screen_, account](auto* output, bool failed) {
-        if (!failed) return account::enter();
+        if (!failed) {
+            const auto& student = UserDataCenter::defaultCenter();
+            const bool isIn = student.isLogined() && student.isdone.value_or(0) != 0;
+            if (screen && isIn) screen->dismiss(); // the gate would do it without animation
+            return account::enter();
+        }
         if (!screen) return;
         if (!output || output->state < 0) return toastFailure(output);
         // After a double tap the first answer has opened it.

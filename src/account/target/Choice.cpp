@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/core/Clock.h"
 #include "platform/core/Text.h"
 
 QList<Choice> choicesOf(const QString& ids, const QString& names) {
@@ -20,7 +21,15 @@ QStringList listOf(const QList<Choice>& choices, QString Choice::*field) {
     return list;
 }
 
-void showYearPicker(ui::View* over, platform::Weak<LXPickerViewDelegate> delegate) {
-    over->add<LXPickerView>(LXPickerView::List, std::move(delegate))
-        ->setDataArray({{"2015"}, {"2016"}, {"2017"}, {"2018"}, {"2019"}});
+void showYearPicker(ui::View* over, platform::Weak<LXPickerViewDelegate> delegate,
+                    const QString& year) {
+    QStringList years;
+    const int present = platform::Clock::date().date().year();
+    for (int each = present - 3; each <= present + 1; ++each) years << QString::number(each);
+    if (!platform::isBlank(year) && !years.contains(year)) years << year;
+    years.sort();
+
+    QList<LXPickerRow> rows;
+    for (const auto& each : years) rows.append({each, each});
+    over->add<LXPickerView>(LXPickerView::List, std::move(delegate))->setDataArray(rows, {year});
 }

@@ -18,4 +18,6 @@ inline constexpr int mostTargetSchools = 3;
 QList<Choice> choicesOf(const QString& ids, const QString& names);
 QStringList listOf(const QList<Choice>& choices, QString Choice::*field);
 
-void showYearPicker(ui::View* over, platform::Weak<LXPickerViewDelegate> delegate);
+/// Opens at that year.
+void showYearPicker(ui::View* over, platform::Weak<LXPickerViewDelegate> delegate,
+                    const QString& year);

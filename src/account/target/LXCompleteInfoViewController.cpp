@@ -56,7 +56,7 @@ void LXCompleteInfoViewController::constructData() {
         {{"报考专业", selectMajorData_.name, pickMajor}},
         schools,
         {{"考研年份", isBlank(examYear_) ? "" : examYear_ + "年",
-          [this] { showYearPicker(view(), this); }}},
+          [this] { showYearPicker(view(), this, examYear_); }}},
         {{"考试科目", selectSubjectNameStr_, [this] { pickSubjects(); }}},
     });
 }

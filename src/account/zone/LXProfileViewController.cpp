@@ -100,7 +100,7 @@ void LXProfileViewController::constructData() {
          {"本科院校", pickedSchool_.isNull() ? me.preschname : pickedSchool_,
           [this] { pickSchool(); }}},
         {{"考研年份", isBlank(me.year) ? "" : me.year + "年",
-          [this] { showYearPicker(view(), this); }},
+          [this] { showYearPicker(view(), this, user().year); }},
          {"报考专业", me.spename, [this] { pickMajor(); }},
          {"报考院校", me.schnames, [this] { editTargetSchools(); }}},
         {{"手机号", me.phone.isEmpty() ? "未绑定" : me.phone, [this] { bindPhone(false); },
@@ -131,7 +131,7 @@ void LXProfileViewController::pickRegion() {
             for (const auto& city : province.citysArray)
                 rows.last().citysArray.append({city.name, city.cityID});
         }
-        picker->setDataArray(rows);
+        picker->setDataArray(rows, {user().proid, user().cityid});
     }));
 }
 

@@ -106,8 +106,8 @@ void LXDetaileHeaderView::showActivity() {
     auto* popup = new LXUnionView(jointOffers_);
     popup->onClose = [popup] { slideOut(popup); };
     popup->onActivity = [this, popup](const LXActivityDetail& offer) {
-        call(onEvent, detail::Activity{offer.activityId});
         slideOut(popup);
+        call(onEvent, detail::Activity{offer.activityId});
     };
     slideIn(this, popup);
 }

@@ -14,6 +14,7 @@ void LXActivityDetailViewController::viewDidLoad() {
     setTitle("联报详情");
     toolBarView_ = view()->add<LXStudyToolBarView>(view()->bounds());
     toolBarView_->hiddenShoppingList();
+    toolBarView_->setHidden(true); // without an offer there is nothing to ask for or to enrol in
     toolBarView_->callback = [this](auto tag) { barTapped(tag); };
     table_ = plain::addFilling<LXActivityTableView>(view(), 0, toolBarView_->height());
     table_->onSelect = [this](const LXGoodsDetail& goods) {
@@ -35,12 +36,12 @@ void LXActivityDetailViewController::load() {
 
 void LXActivityDetailViewController::show(const LXActivityDetailData& offer) {
     activityData_ = offer;
+    toolBarView_->setHidden(false);
     toolBarView_->showState(offer.info.state);
     table_->setActivityData(offer);
 }
 
 void LXActivityDetailViewController::barTapped(LXStudyToolBarView::Tag tag) {
-    if (!activityData_) return ui::toast("请等待数据返回");
     if (tag == LXStudyToolBarView::Enrol) return enrol();
     openLink(activityData_->h5url.url, this);
     countEvent("good_join", "action", "客服咨询");

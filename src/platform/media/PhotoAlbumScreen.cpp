@@ -5,6 +5,7 @@
 #include "platform/media/PhotoScreens.h"
 #include "platform/view/base/Gesture.h"
 #include "platform/view/base/Window.h"
+#include "platform/view/screens/Dialogs.h"
 #include "platform/view/scroll/TableView.h"
 
 namespace ui {
@@ -44,9 +45,8 @@ public:
         for (int column = 0; column < columns; ++column) {
             auto* photo = thumbnails_[size_t(column)] = content()->add<Thumbnail>();
             photo->setFrame(column * (side() + gap), 0, side(), side());
-            photo->addGesture<TapGesture>([this, photo, column, pick] {
-                if (!photo->image().isNull()) pick(indexPath().row * columns + column);
-            });
+            photo->addGesture<TapGesture>(
+                [this, column, pick] { pick(indexPath().row * columns + column); });
         }
     }
     void show(const QStringList& files) {
@@ -97,7 +97,7 @@ private:
     }
     void pick(const QString& file) {
         platform::PhotoAlbum::load(file, {}, wanted_, [this](const QImage& picture) {
-            if (!picture.isNull()) finish(picture);
+            picture.isNull() ? toast("这张照片已损坏，无法打开") : finish(picture);
         });
     }
     void finish(const QImage& picture) {

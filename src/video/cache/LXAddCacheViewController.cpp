@@ -1,5 +1,6 @@
 #include "video/cache/LXAddCacheViewController.h"
 
+#include "api/client/UserDataCenter.h"
 #include "app/routes/VideoRoutes.h"
 #include "downloads/VideoDownload.h"
 #include "platform/view/base/Animation.h"
@@ -36,6 +37,7 @@ void LXAddCacheViewController::reloadData() {
 
 void LXAddCacheViewController::addDownloadingData(const LXVideoListItemData& lesson,
                                                   const QPointF& point) {
+    if (!UserDataCenter::defaultCenter().isLogined()) return ui::toast("请先登录，再缓存视频");
     if (store_.item(lesson.ccid)) return ui::toast("已在下载列表");
     const bool isAdded = store_.addItem({
         .videoId = lesson.ccid,

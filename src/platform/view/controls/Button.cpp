@@ -58,6 +58,8 @@ void Control::tap() {
 
 void Control::tapped() { call(onTap); }
 
+void Control::stateChanged() { setAlpha(highlighted_ && onTap ? pressedAlpha : 1); }
+
 void Control::touchBegan(const Touch&) {
     if (!enabled_) return;
     setHighlighted(true);

@@ -33,8 +33,8 @@ public:
     void touchCancelled() override;
 
 protected:
-    virtual void stateChanged() {}
-    virtual void tapped(); // runs onTap
+    virtual void stateChanged(); // fades what can be tapped while it is pressed
+    virtual void tapped();       // runs onTap
 
 private:
     void setHighlighted(bool highlighted);
