@@ -24,7 +24,10 @@ public:
         kept_ = text;
         send(text);
     }
-    void giveUp() { send(""); }
+    void giveUp() {
+        if (commitsAtReset) kept_.clear();
+        send("");
+    }
 
     void update(Qt::InputMethodQueries queries) override {
         QInputMethodQueryEvent question(queries);
@@ -33,7 +36,9 @@ public:
     void commit() override {
         if (!kept_.isEmpty()) send("", std::exchange(kept_, {}));
     }
-    void reset() override { kept_.clear(); }
+    void reset() override { commitsAtReset ? commit() : kept_.clear(); }
+
+    bool commitsAtReset = false; // as that of fcitx, which keeps nothing that was given up
 
 private:
     static QPlatformInputContext*& inUse() {
@@ -152,7 +157,9 @@ TEST_F(TextInputTest, WhatIsComposedCountsWhenSheGoesOnAndNotOnceItIsGivenUp) {
         {"stops typing", [] { InputPanel::shared().dismiss(); }},
     };
     for (const auto& [how, leave] : ways) {
-        for (const bool givesUp : {false, true}) {
+        for (const int kind : {0, 1, 2, 3}) {
+            const bool givesUp = kind & 1;
+            method.commitsAtReset = kind & 2;
             field->setText("");
             field->focus();
             hands::type("1");
@@ -163,7 +170,7 @@ TEST_F(TextInputTest, WhatIsComposedCountsWhenSheGoesOnAndNotOnceItIsGivenUp) {
             field->onEnd = [&] { isThere = field->text() == (givesUp ? "1" : "1月"); };
             leave();
             field->unfocus();
-            EXPECT_TRUE(isThere) << how << ": " << field->text().toStdString();
+            EXPECT_TRUE(isThere) << how << kind << ": " << field->text().toStdString();
             EXPECT_EQ(second->text(), "");
         }
     }

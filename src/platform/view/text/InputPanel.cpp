@@ -24,12 +24,12 @@ void InputPanel::dismiss() {
     if (input_) input_->unfocus();
 }
 
-/// Before the focus leaves a field, where Qt commits by itself: its plug-in for ibus would bring
-/// back what was given up, unless a reset has it forget that.
+/// Before the focus leaves a field, where Qt asks the input method to commit: one does nothing
+/// then, another brings back what was given up.
 void InputPanel::settle() {
     if (!input_) return;
-    auto* method = QGuiApplication::inputMethod();
-    input_->isComposing() ? method->commit() : method->reset();
+    QGuiApplication::inputMethod()->reset(); // some hand over what they compose
+    input_->takeComposed();
 }
 
 void InputPanel::show(TextInput* input) {

@@ -115,6 +115,13 @@ public:
     void setText(const QString& text) override { Item::setText(text); }
     bool isComposing() const override { return this->isInputMethodComposing(); }
 
+    void takeComposed() override {
+        if (!isComposing()) return;
+        QInputMethodEvent event;
+        event.setCommitString(this->preeditText());
+        QCoreApplication::sendEvent(this, &event);
+    }
+
     Selection selection() const override {
         return {this->selectionStart(), this->selectionEnd(), this->cursorPosition()};
     }

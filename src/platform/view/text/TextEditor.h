@@ -44,6 +44,7 @@ public:
     virtual QString text() const = 0;
     virtual void setText(const QString& text) = 0;
     virtual bool isComposing() const = 0;
+    virtual void takeComposed() = 0;
     virtual Selection selection() const = 0;
     virtual void select(const Selection& selection) = 0;
     virtual QRectF cursorRect() const = 0;

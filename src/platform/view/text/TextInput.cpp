@@ -93,7 +93,9 @@ void TextInput::unfocus() {
 
 bool TextInput::isFocused() const { return private_->focused; }
 
-bool TextInput::isComposing() const { return private_->editor && private_->editor->isComposing(); }
+void TextInput::takeComposed() {
+    if (private_->editor) private_->editor->takeComposed();
+}
 
 void TextInput::insert(const QString& text) {
     auto& p = *private_;

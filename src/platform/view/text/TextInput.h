@@ -24,7 +24,7 @@ public:
     void focus(); // as soon as it is in the window, and until it is hidden or its screen goes
     void unfocus();
     bool isFocused() const;
-    bool isComposing() const; // an input method shows more than text() has
+    void takeComposed(); // what an input method still shows becomes part of the text
 
     void insert(const QString& text); // as if typed: in place of the selection
 
