@@ -65,10 +65,12 @@ TEST(TextLayoutTest, QuotationMarksAreAsWideAsTheirLanguage) {
 
 TEST(TextLayoutTest, PicturesAmongTheLettersHaveColors) {
     for (const char* text : {"😀", "☀️", "❤", "⭐"}) {
+        StyledText outlined("", font);
+        outlined.append(text, {.outline = Outline{Qt::gray, 0.02}});
         QImage image(20, 20, QImage::Format_RGB32);
         image.fill(Qt::white);
         QPainter painter(&image);
-        TextLayout(StyledText(text, font), 0).draw(painter, {2, 2});
+        TextLayout(outlined, 0).draw(painter, {2, 2});
         painter.end();
         int colored = 0;
         for (int i = 0; i < 400; ++i)

@@ -201,6 +201,27 @@ void colorPictures(const QString& text, QList<QTextLayout::FormatRange>& formats
     }
 }
 
+/// What may be drawn as a picture. A few letters of rare names are among them.
+bool isPicture(QChar character) {
+    return character.isSurrogate() || (QChar(0x2300) <= character && character < QChar(0x2c00)) ||
+           character == QChar(0xfe0f) || character == QChar(0x200d);
+}
+
+/// A picture has no edges for a line to follow, and would vanish with one.
+void keepPicturesPlain(const QString& text, QList<QTextLayout::FormatRange>& formats) {
+    const auto isOutlined = [](const auto& each) {
+        return each.format.hasProperty(QTextFormat::TextOutline);
+    };
+    if (std::ranges::none_of(formats, isOutlined)) return;
+    QTextCharFormat plain;
+    plain.setTextOutline(Qt::NoPen);
+    for (int i = 0; i < text.size(); ++i) {
+        const int start = i;
+        while (i < text.size() && isPicture(text[i])) ++i;
+        if (i > start) formats.append({start, i - start, plain});
+    }
+}
+
 void setText(QTextLayout& layout, const StyledText& text, Stretches stretches, double width) {
     layout.setFont(text.font());
     layout.setCacheEnabled(true);
@@ -217,6 +238,7 @@ void setText(QTextLayout& layout, const StyledText& text, Stretches stretches, d
     keepBlanksWhole(characters, formats, text.font());
     narrowEnglishMarks(characters, formats);
     colorPictures(characters, formats);
+    keepPicturesPlain(characters, formats);
     layout.setText(characters);
     layout.setFormats(formats);
 }
