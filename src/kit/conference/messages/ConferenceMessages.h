@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kit/conference/messages/Records.h"
+#include "kit/conference/messages/Shapes.h"
 
 // Joining and leaving a conference, its rooms and its clock.
 
@@ -255,14 +255,7 @@ struct CVmSvrMcuJoinChannRspn {
     static void fields(auto& m, auto&& io) { io(m.joinedChannel, m.channel, m.result); }
 };
 
-struct CVmSvrMcuLeaveChannRqst {
-    static constexpr uint16_t type = 20212;
-    NodeId srcId{};
-    uint32_t channel = 0; // the one to leave
-    uint32_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value); }
-};
+using CVmSvrMcuLeaveChannRqst = RoutedValue<20212>; // channel: the one to leave
 
 struct CVmSvrMcuLeaveChannRspn {
     static constexpr uint16_t type = 20213;

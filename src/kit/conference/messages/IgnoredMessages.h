@@ -32,13 +32,7 @@ struct CVmSvrMcuClientBandwidthReport {
     static void fields(auto& m, auto&& io) { io(m.value1, m.value2, m.value3, m.value4); }
 };
 
-struct CVmSvrMcuJoinConfRqst {
-    static constexpr uint16_t type = 134;
-    std::string text{};
-    uint32_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.text, m.value); }
-};
+using CVmSvrMcuJoinConfRqst = TextAndValue<134>;
 
 struct CVmSvrMcuJoinConfRspn {
     static constexpr uint16_t type = 135;
@@ -57,13 +51,7 @@ struct CVmSvrMcuJoinConfRspn {
     }
 };
 
-struct CVmSvrMcuJoinRoomRqst {
-    static constexpr uint16_t type = 136;
-    NodeId srcId{};
-    uint32_t channel = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel); }
-};
+using CVmSvrMcuJoinRoomRqst = RoutedNotice<136>;
 
 struct CVmSvrMcuJoinRoomRspn {
     static constexpr uint16_t type = 137;
@@ -78,13 +66,7 @@ struct CVmSvrMcuJoinRoomRspn {
     }
 };
 
-struct CVmSvrMcuJoinSessionRqst {
-    static constexpr uint16_t type = 138;
-    NodeId srcId{};
-    uint32_t channel = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel); }
-};
+using CVmSvrMcuJoinSessionRqst = RoutedNotice<138>;
 
 struct CVmSvrMcuJoinSessionRspn {
     static constexpr uint16_t type = 139;
@@ -137,14 +119,7 @@ struct CVmSvrCacheDataQueryRspn {
     static void fields(auto& m, auto&& io) { io(m.value1, m.value2, m.value3, m.value4); }
 };
 
-struct CVmSvrSessAudioDataPush {
-    static constexpr uint16_t type = 1210;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    CDataPackage data{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, tail(m.data)); }
-};
+using CVmSvrSessAudioDataPush = RoutedData<1210>;
 
 struct CVmSvrSessRootUserAudioDataPush {
     static constexpr uint16_t type = 1211;
@@ -159,11 +134,4 @@ struct CVmSvrSessRootUserAudioDataPush {
     }
 };
 
-struct CVmSvrSessVideoDataPush {
-    static constexpr uint16_t type = 1220;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    CDataPackage data{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, tail(m.data)); }
-};
+using CVmSvrSessVideoDataPush = RoutedData<1220>;

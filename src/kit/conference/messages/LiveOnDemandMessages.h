@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kit/base/core/WireFamily.h"
+#include "kit/conference/messages/Shapes.h"
 
 // Playing a media file to the whole room.
 
@@ -12,26 +13,9 @@ struct CVmLiveOnDemandStartRqst {
     static void fields(auto&, auto&&) {}
 };
 
-struct CVmLiveOnDemandStartRspn {
-    static constexpr uint16_t type = 2002;
-    uint32_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.value); }
-};
-
-struct CVmLiveOnDemandStopRqst {
-    static constexpr uint16_t type = 2003;
-    uint32_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.value); }
-};
-
-struct CVmLiveOnDemandStopRspn {
-    static constexpr uint16_t type = 2004;
-    uint32_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.value); }
-};
+using CVmLiveOnDemandStartRspn = pdu_value<2002>;
+using CVmLiveOnDemandStopRqst = pdu_value<2003>;
+using CVmLiveOnDemandStopRspn = pdu_value<2004>;
 
 struct CVmLiveOnDemandLiveFile {
     static constexpr uint16_t type = 2005;

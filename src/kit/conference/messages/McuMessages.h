@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kit/conference/messages/Records.h"
+#include "kit/conference/messages/Shapes.h"
 
 // What the servers of a conference say to each other. A client reads it and drops it.
 
@@ -38,13 +38,7 @@ struct CVmMcuConnectRspn {
     }
 };
 
-struct CVmMcuBindDataRqst {
-    static constexpr uint16_t type = 20013;
-    std::string text{};
-    uint32_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.text, m.value); }
-};
+using CVmMcuBindDataRqst = TextAndValue<20013>;
 
 struct CVmMcuBindDataRspn {
     static constexpr uint16_t type = 20014;
@@ -64,24 +58,8 @@ struct CVmMcuIndexNotify {
     static void fields(auto& m, auto&& io) { io(m.value1, m.value2); }
 };
 
-struct CVmMcuUserNumNotify {
-    static constexpr uint16_t type = 20017;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    uint32_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value); }
-};
-
-struct CVmMcuLicenseUpdateNotify {
-    static constexpr uint16_t type = 20018;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    uint32_t value1 = 0;
-    uint32_t value2 = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value1, m.value2); }
-};
+using CVmMcuUserNumNotify = RoutedValue<20017>;
+using CVmMcuLicenseUpdateNotify = RoutedValues<20018>;
 
 struct CVmMcuConnectRqstEx : CVmMcuConnectRqst {
     static constexpr uint16_t type = 20019;
@@ -105,14 +83,7 @@ struct CVmSvrMcuNodeDetachRqst {
     static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value1, m.value2); }
 };
 
-struct CVmSvrMcuNodeDetachRspn {
-    static constexpr uint16_t type = 20021;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    uint32_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value); }
-};
+using CVmSvrMcuNodeDetachRspn = RoutedValue<20021>;
 
 struct CVmSvrMcuConfStatusAn {
     static constexpr uint16_t type = 20023;
@@ -124,22 +95,8 @@ struct CVmSvrMcuConfStatusAn {
     static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.text, m.value); }
 };
 
-struct CVmSvrMcuRoomSessQuery {
-    static constexpr uint16_t type = 20024;
-    NodeId srcId{};
-    uint32_t channel = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel); }
-};
-
-struct CVmSvrMcuRoomSessQueryRspn {
-    static constexpr uint16_t type = 20025;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    uint32_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value); }
-};
+using CVmSvrMcuRoomSessQuery = RoutedNotice<20024>;
+using CVmSvrMcuRoomSessQueryRspn = RoutedValue<20025>;
 
 struct CVmSvrMcurRoomSessQueryUserIdRqst {
     static constexpr uint16_t type = 20026;
@@ -189,14 +146,7 @@ struct CVmMcuConfInfoSync {
     }
 };
 
-struct CVmSvrMcuConfStatusRq {
-    static constexpr uint16_t type = 20030;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    std::string text{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.text); }
-};
+using CVmSvrMcuConfStatusRq = RoutedText<20030>;
 
 struct CVmMcuConnectRspnEx {
     static constexpr uint16_t type = 20031;
@@ -223,13 +173,7 @@ struct CVmSvrMcuNodeJLChannNotify {
     static void fields(auto& m, auto&& io) { io(m.value1, m.value2, m.value3); }
 };
 
-struct CVmSvrMcuConfStatusNotify {
-    static constexpr uint16_t type = 20216;
-    std::string text{};
-    uint32_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.text, m.value); }
-};
+using CVmSvrMcuConfStatusNotify = TextAndValue<20216>;
 
 struct CVmSvrMcuVideoSubChangNotify {
     static constexpr uint16_t type = 20217;
@@ -246,37 +190,10 @@ struct CVmSvrMcuSpeakerChannUserNumNotify {
     static void fields(auto& m, auto&& io) { io(m.value); }
 };
 
-struct CVmSvrMcuConfReOpenNotify {
-    static constexpr uint16_t type = 20220;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    uint32_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value); }
-};
-
-struct CVmSvrMcuDummyKeepAliveNotify {
-    static constexpr uint16_t type = 20221;
-    uint32_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.value); }
-};
-
-struct CVmSvrMcuDummyKeepAliveNotifyRspn {
-    static constexpr uint16_t type = 20222;
-    uint32_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.value); }
-};
-
-struct CVmSvrMcuIPDISABLENotify {
-    static constexpr uint16_t type = 20223;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    std::string text{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.text); }
-};
+using CVmSvrMcuConfReOpenNotify = RoutedValue<20220>;
+using CVmSvrMcuDummyKeepAliveNotify = pdu_value<20221>;
+using CVmSvrMcuDummyKeepAliveNotifyRspn = pdu_value<20222>;
+using CVmSvrMcuIPDISABLENotify = RoutedText<20223>;
 
 struct CVmSvrMcuJoinChannRqstEx {
     static constexpr uint16_t type = 20224;

@@ -2,6 +2,7 @@
 
 #include "kit/base/core/WireFamily.h"
 #include "kit/conference/messages/Ids.h"
+#include "kit/conference/messages/Shapes.h"
 
 // What the modules of a room say to each other inside session data, unless it is XML or media.
 // The high byte of the type names the module:
@@ -36,15 +37,6 @@ Pdu decodeModulePdu(std::string_view bytes) {
     Pdu::DecodePdu(package, pdu);
     return pdu;
 }
-
-/// The smallest message of a module.
-template <uint16_t Type>
-struct pdu_value {
-    static constexpr uint16_t type = Type;
-    uint32_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.value); }
-};
 
 // The messages of the document module that are for the server.
 

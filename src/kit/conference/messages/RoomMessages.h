@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kit/conference/messages/Records.h"
+#include "kit/conference/messages/Shapes.h"
 
 // The room: its roster, its resources and sessions, and what its hosts may do. The users that these
 // messages name are node ids.
@@ -70,13 +70,7 @@ struct CVmRosterNotifyRoom {
 };
 
 /// Asks for the roster.
-struct CVmSvrRoomRosterApplyRq {
-    static constexpr uint16_t type = 233;
-    NodeId srcId{};
-    uint32_t channel = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel); }
-};
+using CVmSvrRoomRosterApplyRq = RoutedNotice<233>;
 
 struct CVmSvrSetUserRoleRoomRqst {
     static constexpr uint16_t type = 214;
@@ -103,8 +97,9 @@ struct CVmSvrSetUserRoleRoomRspn {
     }
 };
 
-struct CVmSvrSetUserPriRoomRqst {
-    static constexpr uint16_t type = 216;
+template <uint16_t Type>
+struct UserPrivilege {
+    static constexpr uint16_t type = Type;
     NodeId srcId{};
     uint32_t channel = 0;
     NodeId userId{};
@@ -113,18 +108,12 @@ struct CVmSvrSetUserPriRoomRqst {
     static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId, m.privilege); }
 };
 
-struct CVmSvrSetUserPriRoomRspn {
-    static constexpr uint16_t type = 217;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    NodeId userId{};
-    uint64_t privilege = 0;
+using CVmSvrSetUserPriRoomRqst = UserPrivilege<216>;
+using CVmSvrSetUserPriRoomRspn = UserPrivilege<217>;
 
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId, m.privilege); }
-};
-
-struct CVmUserStatusRoomRqst {
-    static constexpr uint16_t type = 218;
+template <uint16_t Type>
+struct UserStatus {
+    static constexpr uint16_t type = Type;
     NodeId srcId{};
     uint32_t channel = 0;
     NodeId userId{};
@@ -133,15 +122,8 @@ struct CVmUserStatusRoomRqst {
     static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId, m.status); }
 };
 
-struct CVmUserStatusRoomRspn {
-    static constexpr uint16_t type = 219;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    NodeId userId{};
-    uint32_t status = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId, m.status); }
-};
+using CVmUserStatusRoomRqst = UserStatus<218>;
+using CVmUserStatusRoomRspn = UserStatus<219>;
 
 struct CVmSvrSetUserSortRoomRqst {
     static constexpr uint16_t type = 234;
@@ -166,33 +148,9 @@ struct CVmSvrSetUserSortRoomRspn {
     }
 };
 
-struct CVmSvrRoomRoleNotify {
-    static constexpr uint16_t type = 236;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    uint32_t value1 = 0;
-    uint32_t value2 = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value1, m.value2); }
-};
-
-struct CVmUpdateResourceRoomRqst {
-    static constexpr uint16_t type = 220;
-    NodeId srcId{};
-    uint32_t channel = 0; // the room id
-    std::vector<ResourceUpdateItem> updates{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, counted<uint16_t>(m.updates)); }
-};
-
-struct CVmUpdateResourceRoomRspn {
-    static constexpr uint16_t type = 221;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    std::vector<ResourceUpdateItem> updates{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, counted<uint16_t>(m.updates)); }
-};
+using CVmSvrRoomRoleNotify = RoutedValues<236>;
+using CVmUpdateResourceRoomRqst = ResourceUpdates<220>; // channel: the room id
+using CVmUpdateResourceRoomRspn = ResourceUpdates<221>;
 
 struct CVmSvrRoomCreateSessRqst {
     static constexpr uint16_t type = 227;
@@ -266,17 +224,9 @@ struct CVmSvrRoomCreateSessNotify {
     }
 };
 
-struct CVmSvrRoomLockRqst {
-    static constexpr uint16_t type = 222;
-    NodeId srcId{};
-    uint32_t channel = 0; // the room id
-    bool lock = false;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.lock); }
-};
-
-struct CVmSvrRoomLockRspn {
-    static constexpr uint16_t type = 223;
+template <uint16_t Type>
+struct RoomLock {
+    static constexpr uint16_t type = Type;
     NodeId srcId{};
     uint32_t channel = 0;
     bool lock = false;
@@ -284,24 +234,22 @@ struct CVmSvrRoomLockRspn {
     static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.lock); }
 };
 
-/// Goes on to the ejected user as it is.
-struct CVmRoomEjectUserRqst {
-    static constexpr uint16_t type = 224;
-    NodeId srcId{};
-    uint32_t channel = 0; // the ejected user
-    NodeId userId{};
+using CVmSvrRoomLockRqst = RoomLock<222>; // channel: the room id
+using CVmSvrRoomLockRspn = RoomLock<223>;
 
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId); }
-};
-
-struct CVmSvrRoomEjectUserRspn {
-    static constexpr uint16_t type = 225;
+template <uint16_t Type>
+struct EjectUser {
+    static constexpr uint16_t type = Type;
     NodeId srcId{};
     uint32_t channel = 0;
     NodeId userId{};
 
     static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId); }
 };
+
+/// Goes on to the ejected user, who is the channel, as it is.
+using CVmRoomEjectUserRqst = EjectUser<224>;
+using CVmSvrRoomEjectUserRspn = EjectUser<225>;
 
 struct CVmSvrRoomEjectUser_rqst {
     static constexpr uint16_t type = 238;
@@ -314,45 +262,12 @@ struct CVmSvrRoomEjectUser_rqst {
     static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId, m.value1, m.value2); }
 };
 
-struct CVmSvrRoomShutUp_rqst {
-    static constexpr uint16_t type = 239;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    uint32_t value1 = 0;
-    uint32_t value2 = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value1, m.value2); }
-};
-
-struct CVmSvrRoomShutUp_Notify {
-    static constexpr uint16_t type = 240;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    uint32_t value1 = 0;
-    uint32_t value2 = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value1, m.value2); }
-};
-
-struct CVmSvrRoomappData {
-    static constexpr uint16_t type = 226;
-    NodeId srcId{};
-    uint32_t channel = 0; // the destination
-    SendFlags flags{};
-    CDataPackage data{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.flags, tail(m.data)); }
-};
+using CVmSvrRoomShutUp_rqst = RoutedValues<239>;
+using CVmSvrRoomShutUp_Notify = RoutedValues<240>;
+using CVmSvrRoomappData = RoutedAppData<226>; // channel: the destination
 
 /// Carries a message of the family CVmRoomModulePduBase.
-struct CVmRoomAppDataBase {
-    static constexpr uint16_t type = 3010;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    CDataPackage data{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, tail(m.data)); }
-};
+using CVmRoomAppDataBase = RoutedData<3010>;
 
 struct CVmSvrRoomPublish_Rqst {
     static constexpr uint16_t type = 250;
@@ -408,19 +323,7 @@ struct CVmSvrRoomRecord_Status {
     static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.actionType, m.url); }
 };
 
-struct CVmSvrRoomToken_Rqst {
-    static constexpr uint16_t type = 254;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    NodeId ownerId{}; // NO_OWNER unless the client owns the token
-    std::string tokenName{};
-    std::string desc{};
-    bool setOrRemove = false;
-
-    static void fields(auto& m, auto&& io) {
-        io(m.srcId, m.channel, m.ownerId, m.tokenName, m.desc, trueIfOne<uint32_t>(m.setOrRemove));
-    }
-};
+using CVmSvrRoomToken_Rqst = TokenRequest<254>;
 
 struct CVmSvrRoomToken_Rspn {
     static constexpr uint16_t type = 255;
@@ -439,40 +342,7 @@ struct CVmSvrRoomToken_Rspn {
     }
 };
 
-struct CVmSvrRoomTokenListNotify {
-    static constexpr uint16_t type = 256;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    std::vector<CTokenInfo> tokens{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, counted<uint16_t>(m.tokens)); }
-};
-
-struct CVmSvrRoomUserData_Rqst {
-    static constexpr uint16_t type = 257;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    std::string key{};
-    std::string value{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.key, m.value); }
-};
-
-struct CVmSvrRoomUserData_Rspn {
-    static constexpr uint16_t type = 258;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    std::string key{};
-    std::string value{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.key, m.value); }
-};
-
-struct CVmSvrRoomUserDataListNotify {
-    static constexpr uint16_t type = 259;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    std::vector<CUserDataInfo> entries{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, counted<uint16_t>(m.entries)); }
-};
+using CVmSvrRoomTokenListNotify = TokenList<256>;
+using CVmSvrRoomUserData_Rqst = UserData<257>;
+using CVmSvrRoomUserData_Rspn = UserData<258>;
+using CVmSvrRoomUserDataListNotify = UserDataList<259>;

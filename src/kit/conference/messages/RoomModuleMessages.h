@@ -1,31 +1,31 @@
 #pragma once
 
 #include "kit/base/core/WireFamily.h"
-#include "kit/conference/messages/Records.h"
+#include "kit/conference/messages/Shapes.h"
 
 // What travels inside a CVmRoomAppDataBase. First the room's queues, each known by its index.
 
-struct CVmRoomModuleCreateSequenceRqst {
-    static constexpr uint16_t type = 11;
+template <uint16_t Type>
+struct Sequences {
+    static constexpr uint16_t type = Type;
     std::vector<SequenceInfo> infos{};
 
     static void fields(auto& m, auto&& io) { io(counted<int32_t>(m.infos)); }
 };
 
-struct CVmRoomModuleCreateSequencenotify {
-    static constexpr uint16_t type = 12;
-    std::vector<SequenceInfo> infos{};
+using CVmRoomModuleCreateSequenceRqst = Sequences<11>;
+using CVmRoomModuleCreateSequencenotify = Sequences<12>;
 
-    static void fields(auto& m, auto&& io) { io(counted<int32_t>(m.infos)); }
-};
-
-struct CVmRoomModultRegisterSequenceRqst {
-    static constexpr uint16_t type = 30;
+template <uint16_t Type>
+struct SequenceUser {
+    static constexpr uint16_t type = Type;
     uint32_t index = 0;
     NodeId userId{};
 
     static void fields(auto& m, auto&& io) { io(m.index, m.userId); }
 };
+
+using CVmRoomModultRegisterSequenceRqst = SequenceUser<30>;
 
 struct CVmRoomModuleRegisterSequenceRspn {
     static constexpr uint16_t type = 31;
@@ -74,42 +74,29 @@ struct CVmRoomModuleReqestforotherSequencerqst {
     }
 };
 
-struct CVmRoomModulecancelSequencerqst {
-    static constexpr uint16_t type = 35;
+template <uint16_t Type>
+struct SequenceEntryKey {
+    static constexpr uint16_t type = Type;
     uint32_t index = 0;
     std::string itemKey{};
 
     static void fields(auto& m, auto&& io) { io(m.index, m.itemKey); }
 };
 
-struct CVmRoomModulecancelallsequencerqst {
-    static constexpr uint16_t type = 36;
+using CVmRoomModulecancelSequencerqst = SequenceEntryKey<35>;
+
+template <uint16_t Type>
+struct WholeSequence {
+    static constexpr uint16_t type = Type;
     uint32_t index = 0;
 
     static void fields(auto& m, auto&& io) { io(m.index); }
 };
 
-struct CVmRoomModulecancelothersequencerqst {
-    static constexpr uint16_t type = 37;
-    uint32_t index = 0;
-    NodeId userId{}; // whose entries go
-
-    static void fields(auto& m, auto&& io) { io(m.index, m.userId); }
-};
-
-struct CVmRoomModulepauseautoselectrqst {
-    static constexpr uint16_t type = 38;
-    uint32_t index = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.index); }
-};
-
-struct CVmRoomModuleresumeautoselectrqst {
-    static constexpr uint16_t type = 39;
-    uint32_t index = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.index); }
-};
+using CVmRoomModulecancelallsequencerqst = WholeSequence<36>;
+using CVmRoomModulecancelothersequencerqst = SequenceUser<37>; // whose entries go
+using CVmRoomModulepauseautoselectrqst = WholeSequence<38>;
+using CVmRoomModuleresumeautoselectrqst = WholeSequence<39>;
 
 struct CVmRoomModulemanualselectrqst {
     static constexpr uint16_t type = 40;
@@ -120,43 +107,21 @@ struct CVmRoomModulemanualselectrqst {
     static void fields(auto& m, auto&& io) { io(m.index, m.userId, m.itemKey); }
 };
 
-struct CVmRoomModulemanualunselectcurrentrqst {
-    static constexpr uint16_t type = 41;
-    uint32_t index = 0;
-    NodeId userId{};
+using CVmRoomModulemanualunselectcurrentrqst = SequenceUser<41>;
+using CVmRoomModulepauseautoselectrspn = WholeSequence<42>;
+using CVmRoomModuleresumeautoselectrspn = WholeSequence<43>;
 
-    static void fields(auto& m, auto&& io) { io(m.index, m.userId); }
-};
-
-struct CVmRoomModulepauseautoselectrspn {
-    static constexpr uint16_t type = 42;
-    uint32_t index = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.index); }
-};
-
-struct CVmRoomModuleresumeautoselectrspn {
-    static constexpr uint16_t type = 43;
-    uint32_t index = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.index); }
-};
-
-struct CVmRoomModulecurrentselectrspn {
-    static constexpr uint16_t type = 44;
+template <uint16_t Type>
+struct SequenceEntry {
+    static constexpr uint16_t type = Type;
     uint32_t index = 0;
     std::optional<SequenceItem> item{};
 
     static void fields(auto& m, auto&& io) { io(m.index, flagged<uint32_t>(m.item)); }
 };
 
-struct CVmRoomModuleSetSequenceFirst {
-    static constexpr uint16_t type = 45;
-    uint32_t index = 0;
-    std::string itemKey{};
-
-    static void fields(auto& m, auto&& io) { io(m.index, m.itemKey); }
-};
+using CVmRoomModulecurrentselectrspn = SequenceEntry<44>;
+using CVmRoomModuleSetSequenceFirst = SequenceEntryKey<45>;
 
 struct CVmRoomModulemanualselectcurrentrqstex {
     static constexpr uint16_t type = 46;
@@ -166,21 +131,8 @@ struct CVmRoomModulemanualselectcurrentrqstex {
     static void fields(auto& m, auto&& io) { io(m.index, m.item); }
 };
 
-struct CVmRoomModulecurrentremoverqst {
-    static constexpr uint16_t type = 50;
-    uint32_t index = 0;
-    std::optional<SequenceItem> item{};
-
-    static void fields(auto& m, auto&& io) { io(m.index, flagged<uint32_t>(m.item)); }
-};
-
-struct CVmRoomModulecurrentremoveconfirm {
-    static constexpr uint16_t type = 51;
-    uint32_t index = 0;
-    std::optional<SequenceItem> item{};
-
-    static void fields(auto& m, auto&& io) { io(m.index, flagged<uint32_t>(m.item)); }
-};
+using CVmRoomModulecurrentremoverqst = SequenceEntry<50>;
+using CVmRoomModulecurrentremoveconfirm = SequenceEntry<51>;
 
 struct CVmRoomModuleSetSequencefirstNotify {
     static constexpr uint16_t type = 52;
@@ -191,8 +143,9 @@ struct CVmRoomModuleSetSequencefirstNotify {
     static void fields(auto& m, auto&& io) { io(m.index, m.value, m.itemKey); }
 };
 
-struct CVmRoomModuleRequestforOtherSequenceRspn {
-    static constexpr uint16_t type = 53;
+template <uint16_t Type>
+struct SequenceAnswer {
+    static constexpr uint16_t type = Type;
     uint32_t index = 0;
     uint32_t value = 0;
     std::optional<SequenceItem> item{};
@@ -200,14 +153,8 @@ struct CVmRoomModuleRequestforOtherSequenceRspn {
     static void fields(auto& m, auto&& io) { io(m.index, m.value, flagged<uint32_t>(m.item)); }
 };
 
-struct CVmRoomModuleCancelOtherSequenceRspn {
-    static constexpr uint16_t type = 54;
-    uint32_t index = 0;
-    uint32_t value = 0;
-    std::optional<SequenceItem> item{};
-
-    static void fields(auto& m, auto&& io) { io(m.index, m.value, flagged<uint32_t>(m.item)); }
-};
+using CVmRoomModuleRequestforOtherSequenceRspn = SequenceAnswer<53>;
+using CVmRoomModuleCancelOtherSequenceRspn = SequenceAnswer<54>;
 
 struct CVmRoomModuleBroadmsgNotify {
     static constexpr uint16_t type = 110;
@@ -250,8 +197,9 @@ struct CVmRoomAppSvrInviteTelJoin {
     static void fields(auto& m, auto&& io) { io(m.text1, m.text2, m.id); }
 };
 
-struct CVmRoomAppSvrMuteUsrRqst {
-    static constexpr uint16_t type = 1014;
+template <uint16_t Type>
+struct MuteUser {
+    static constexpr uint16_t type = Type;
     uint32_t value = 0;
     uint64_t id = 0;
     bool flag = false;
@@ -259,14 +207,8 @@ struct CVmRoomAppSvrMuteUsrRqst {
     static void fields(auto& m, auto&& io) { io(m.value, m.id, as<uint32_t>(m.flag)); }
 };
 
-struct CVmRoomAppSvrMuteUsrrspn {
-    static constexpr uint16_t type = 1015;
-    uint32_t value = 0;
-    uint64_t id = 0;
-    bool flag = false;
-
-    static void fields(auto& m, auto&& io) { io(m.value, m.id, as<uint32_t>(m.flag)); }
-};
+using CVmRoomAppSvrMuteUsrRqst = MuteUser<1014>;
+using CVmRoomAppSvrMuteUsrrspn = MuteUser<1015>;
 
 struct CVmRoomAppSvrHangeUPUsrRqst {
     static constexpr uint16_t type = 1016;
@@ -291,19 +233,8 @@ struct CVmRoomAppSvrCreateTeleRqst {
     static void fields(auto& m, auto&& io) { io(m.text1, m.text2); }
 };
 
-struct CVmRoomAppSvrCreateTeleRspn {
-    static constexpr uint16_t type = 1019;
-    uint32_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.value); }
-};
-
-struct CVmRoomAppSvrTelDestory {
-    static constexpr uint16_t type = 1020;
-    uint32_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.value); }
-};
+using CVmRoomAppSvrCreateTeleRspn = pdu_value<1019>;
+using CVmRoomAppSvrTelDestory = pdu_value<1020>;
 
 struct CVmRoomAppSvrCallFailover {
     static constexpr uint16_t type = 1021;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kit/conference/messages/Records.h"
+#include "kit/conference/messages/Shapes.h"
 
 // The session of one module. Requests go to its server id or root server id, answers to the id that
 // the user has in the session.
@@ -51,33 +51,9 @@ struct CVmSvrSessUnRegisterRspn {
     static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value, m.reason); }
 };
 
-struct CVmSvrSessAppData {
-    static constexpr uint16_t type = 1015;
-    NodeId srcId{};
-    uint32_t channel = 0; // the destination
-    SendFlags flags{};
-    CDataPackage data{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.flags, tail(m.data)); }
-};
-
-struct CVmSvrSessUpdateResourceRqst {
-    static constexpr uint16_t type = 1016;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    std::vector<ResourceUpdateItem> updates{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, counted<uint16_t>(m.updates)); }
-};
-
-struct CVmSvrSessUpdateResourceRspn {
-    static constexpr uint16_t type = 1017;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    std::vector<ResourceUpdateItem> updates{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, counted<uint16_t>(m.updates)); }
-};
+using CVmSvrSessAppData = RoutedAppData<1015>; // channel: the destination
+using CVmSvrSessUpdateResourceRqst = ResourceUpdates<1016>;
+using CVmSvrSessUpdateResourceRspn = ResourceUpdates<1017>;
 
 struct CVmSvrQueryUserIdRqst {
     static constexpr uint16_t type = 1018;
@@ -107,19 +83,7 @@ struct CVmSvrSessionVideoSubChangNotify {
     static void fields(auto& m, auto&& io) { io(m.videoChannel, m.channel, m.subscribed); }
 };
 
-struct CVmSvrSessToken_Rqst {
-    static constexpr uint16_t type = 1040;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    NodeId ownerId{}; // NO_OWNER unless the client owns the token
-    std::string tokenName{};
-    std::string desc{};
-    bool setOrRemove = false;
-
-    static void fields(auto& m, auto&& io) {
-        io(m.srcId, m.channel, m.ownerId, m.tokenName, m.desc, trueIfOne<uint32_t>(m.setOrRemove));
-    }
-};
+using CVmSvrSessToken_Rqst = TokenRequest<1040>;
 
 struct CVmSvrSessToken_Rspn {
     static constexpr uint16_t type = 1041;
@@ -138,43 +102,10 @@ struct CVmSvrSessToken_Rspn {
     }
 };
 
-struct CVmSvrSessTokenListNotify {
-    static constexpr uint16_t type = 1042;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    std::vector<CTokenInfo> tokens{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, counted<uint16_t>(m.tokens)); }
-};
-
-struct CVmSvrSessUserData_Rqst {
-    static constexpr uint16_t type = 1043;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    std::string key{};
-    std::string value{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.key, m.value); }
-};
-
-struct CVmSvrSessUserData_Rspn {
-    static constexpr uint16_t type = 1044;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    std::string key{};
-    std::string value{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.key, m.value); }
-};
-
-struct CVmSvrSessUserDataListNotify {
-    static constexpr uint16_t type = 1045;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    std::vector<CUserDataInfo> entries{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, counted<uint16_t>(m.entries)); }
-};
+using CVmSvrSessTokenListNotify = TokenList<1042>;
+using CVmSvrSessUserData_Rqst = UserData<1043>;
+using CVmSvrSessUserData_Rspn = UserData<1044>;
+using CVmSvrSessUserDataListNotify = UserDataList<1045>;
 
 struct CVmSvrSpeakerChannNumNotify {
     static constexpr uint16_t type = 1221;
