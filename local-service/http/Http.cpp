@@ -1,5 +1,6 @@
 #include "local-service/http/Http.h"
 
+#include <QPointer>
 #include <QRegularExpression>
 #include <QTcpSocket>
 #include <QTimer>
@@ -132,7 +133,15 @@ void HttpServer::answer(QTcpSocket* socket, const Request& request) {
     const auto trouble = troubles_.value(request.path, troubles_.value(QString("")));
     if (trouble.refuse) return socket->abort();
 
-    auto answer = handler_(request);
+    const Reply reply = [=, this, socket = QPointer(socket)](const Answer& answer) {
+        if (socket) send(socket, request, trouble, answer);
+    };
+    const auto answer = handler_(request);
+    answer.later ? answer.later(reply) : reply(answer);
+}
+
+void HttpServer::send(QTcpSocket* socket, const Request& request, const Trouble& trouble,
+                      Answer answer) {
     applyRange(request, answer);
     QByteArray head = "HTTP/1.1 " + QByteArray::number(answer.status) + " " +
                       (answer.status < 400 ? "OK" : "Error") + "\r\nContent-Type: " + answer.type +

@@ -25,11 +25,16 @@ struct Request {
     QString cookie(const QString& name) const;
 };
 
+struct Answer;
+using Reply = std::function<void(const Answer&)>;
+
 struct Answer {
     int status = 200;
     QByteArray type = "text/html; charset=utf-8";
     QByteArray body{};
     QList<QPair<QByteArray, QByteArray>> headers{};
+    /// In place of all these, for what takes long to make: replies once it is there.
+    std::function<void(const Reply&)> later{};
 };
 
 inline Answer notFound() { return {404, "text/plain", "not found"}; }
@@ -57,6 +62,7 @@ protected:
 private:
     void read(QTcpSocket* socket, QByteArray& pending);
     void answer(QTcpSocket* socket, const Request& request);
+    void send(QTcpSocket* socket, const Request& request, const Trouble& trouble, Answer answer);
 
     Handler handler_;
     QHash<QString, Trouble> troubles_;

@@ -3,6 +3,7 @@
 
 #include "local-service/partners/Film.h"
 #include "local-service/partners/Partners.h"
+#include "platform/core/Clock.h"
 #include "platform/core/Settings.h"
 
 namespace local {
@@ -20,15 +21,17 @@ bool isSigned(const Request& request) {
 bool exists(const QString& video) { return video.startsWith('C') || video.startsWith('Q'); }
 
 /// Names its version: a film changes with its texts, and a part of the old one is none of the new.
-Answer answerWith(const char* type, const QByteArray& film) {
-    return {.type = type,
+Answer answerWith(const QString& name, const QByteArray& film) {
+    return {.type = name.endsWith(".mp4")  ? "video/mp4"
+                    : name.endsWith(".ts") ? "video/mp2t"
+                                           : "application/x-mpegurl",
             .body = film,
             .headers = {{"ETag", '"' + QByteArray::number(qHash(film)) + '"'}}};
 }
 
 /// The films of the sample world, each made when it is first asked for. All other videos share one,
 /// which the build makes.
-class Films {
+class Films : public std::enable_shared_from_this<Films> {
 public:
     explicit Films(const Service& service) : service_(service) {}
 
@@ -51,26 +54,37 @@ public:
         return exists(request["video"]) ? file(request["video"], "movie.mp4") : notFound();
     }
     Answer file(const QString& video, const QString& name) {
-        const auto* type = name.endsWith(".mp4")  ? "video/mp4"
-                           : name.endsWith(".ts") ? "video/mp2t"
-                                                  : "application/x-mpegurl";
-        auto& files = films_[video];
-        if (!files.contains(name)) {
-            const auto script = scriptOf(service_, video);
-            if (script.scenes.isEmpty()) {
-                QFile file(LESSON_FOLDER "/" + name);
-                if (!file.open(QIODevice::ReadOnly)) return notFound();
-                return answerWith(type, file.readAll());
-            }
-            const bool isWhole = name == "movie.mp4" || name == "list.m3u8";
-            if (isWhole) files.insert(film(script, name));
+        const auto& files = films_[video];
+        if (files.contains(name)) return answerWith(name, files[name]);
+        const auto script = scriptOf(service_, video);
+        if (script.scenes.isEmpty()) {
+            QFile file(LESSON_FOLDER "/" + name);
+            return file.open(QIODevice::ReadOnly) ? answerWith(name, file.readAll()) : notFound();
         }
-        return files.contains(name) ? answerWith(type, files[name]) : notFound();
+        if (name != "movie.mp4" && name != "list.m3u8") return notFound();
+        return {.later = [=, this](const Reply& reply) { make(video, name, script, reply); }};
     }
 
 private:
+    /// Beside the service's other work, and once for all who ask meanwhile.
+    void make(const QString& video, const QString& name, const Script& script, const Reply& reply) {
+        auto& replies = waiting_[video + name];
+        replies << reply;
+        if (replies.size() > 1) return;
+        const auto files = std::make_shared<QMap<QString, QByteArray>>();
+        platform::onQueue(
+            "films", [=] { *files = film(script, name); },
+            [=, self = shared_from_this()] {
+                self->films_[video].insert(*files);
+                const bool isMade = files->contains(name);
+                const auto answer = isMade ? answerWith(name, files->value(name)) : notFound();
+                for (const auto& reply : self->waiting_.take(video + name)) reply(answer);
+            });
+    }
+
     const Service& service_;
     QHash<QString, QMap<QString, QByteArray>> films_; // the files by video and name
+    QHash<QString, QList<Reply>> waiting_;            // by the same
 };
 
 } // namespace
