@@ -104,7 +104,7 @@ TEST_F(ConfigTest, ThePublishedListNamesHostsAndNothingElse) {
         EXPECT_EQ(config["domain"], domain) << res.toStdString();
         EXPECT_EQ(config["ctime"], "20180301");
     }
-    EXPECT_TRUE(requests_[0]["t"].startsWith("15198"));
+    EXPECT_EQ(requests_[0]["t"].toDouble(), platform::Clock::unixTime());
 
     requests_.clear();
     setUpDomainBackupList(); // once a day
