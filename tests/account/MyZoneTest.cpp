@@ -8,7 +8,7 @@
 #include "platform/core/Files.h"
 #include "platform/view/base/TouchDispatcher.h"
 #include "platform/view/text/TextInput.h"
-#include "tests/support/App.h"
+#include "support/App.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "api/account/LXSendCodeCommand.h"
 #include "api/client/UserDataCenter.h"
 #include "app/routes/AccountRoutes.h"
-#include "tests/support/App.h"
+#include "support/App.h"
 
 namespace {
 

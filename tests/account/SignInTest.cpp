@@ -2,7 +2,7 @@
 
 #include "api/client/UserDataCenter.h"
 #include "platform/view/text/TextInput.h"
-#include "tests/support/App.h"
+#include "support/App.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/partners/Partners.h"
-#include "tests/support/App.h"
+#include "support/App.h"
 
 namespace {
 

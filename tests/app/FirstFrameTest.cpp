@@ -3,7 +3,7 @@
 #include <QTemporaryDir>
 
 #include "local-service/http/Service.h"
-#include "tests/support/Started.h"
+#include "support/Started.h"
 
 namespace {
 

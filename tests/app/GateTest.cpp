@@ -8,7 +8,7 @@
 #include "app/routes/PracticeRoutes.h"
 #include "app/routes/ShopRoutes.h"
 #include "platform/view/screens/Dialogs.h"
-#include "tests/support/App.h"
+#include "support/App.h"
 #include "ui/LXAlertView.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include "kit/base/thread/CThreadManager.h"
 #include "local-service/live/LiveServer.h"
+#include "support/App.h"
 #include "support/kit/Participant.h"
-#include "tests/support/App.h"
 
 namespace {
 

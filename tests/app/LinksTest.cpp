@@ -8,8 +8,8 @@
 #include "app/routes/LiveRoutes.h"
 #include "app/routes/PracticeRoutes.h"
 #include "platform/core/Addresses.h"
-#include "tests/support/App.h"
-#include "tests/support/Seen.h"
+#include "support/App.h"
+#include "support/Seen.h"
 
 namespace {
 

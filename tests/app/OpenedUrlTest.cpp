@@ -2,7 +2,7 @@
 
 #include "platform/net/SingleInstance.h"
 #include "platform/partners/Partners.h"
-#include "tests/support/App.h"
+#include "support/App.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include "platform/core/Notifications.h"
 #include "platform/view/base/Animation.h"
 #include "platform/view/screens/Dialogs.h"
-#include "tests/support/App.h"
+#include "support/App.h"
 #include "ui/LXAlertView.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "api/account/LXHelpCommand.h"
-#include "tests/support/App.h"
+#include "support/App.h"
 
 namespace {
 

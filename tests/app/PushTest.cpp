@@ -4,7 +4,7 @@
 #include "api/client/LXSettings.h"
 #include "api/client/UserDataCenter.h"
 #include "platform/partners/Partners.h"
-#include "tests/support/App.h"
+#include "support/App.h"
 
 namespace {
 

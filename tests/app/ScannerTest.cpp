@@ -5,7 +5,7 @@
 #include "app/Links.h"
 #include "platform/core/Device.h"
 #include "platform/core/Settings.h"
-#include "tests/support/App.h"
+#include "support/App.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "platform/core/Settings.h"
 #include "platform/net/Reachability.h"
 #include "platform/partners/Partners.h"
-#include "tests/support/App.h"
+#include "support/App.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "app/routes/ShopRoutes.h"
 #include "platform/core/Files.h"
 #include "platform/net/CookieStore.h"
-#include "tests/support/App.h"
+#include "support/App.h"
 
 namespace {
 

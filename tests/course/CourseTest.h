@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "app/routes/CourseRoutes.h"
-#include "tests/support/App.h"
+#include "support/App.h"
 
 /// 小雨, who has bought the goods 101 (lessons), 102 (live classes) and 103 (papers).
 class CourseTest : public testing::Test {

@@ -6,7 +6,7 @@
 #include <QTime>
 #include <QUrl>
 
-#include "tests/day/Student.h"
+#include "day/Student.h"
 
 namespace day {
 namespace {

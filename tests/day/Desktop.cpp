@@ -1,4 +1,4 @@
-#include "tests/day/Desktop.h"
+#include "day/Desktop.h"
 
 #include <QDateTime>
 #include <QDir>

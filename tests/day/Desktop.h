@@ -5,7 +5,7 @@
 #include <memory>
 #include <optional>
 
-#include "tests/day/Program.h"
+#include "day/Program.h"
 
 namespace day {
 

@@ -8,7 +8,7 @@
 #include <QTimer>
 
 #include "platform/view/base/QuickWindow.h"
-#include "tests/support/Seen.h"
+#include "support/Seen.h"
 
 namespace {
 

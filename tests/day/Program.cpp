@@ -1,4 +1,4 @@
-#include "tests/day/Program.h"
+#include "day/Program.h"
 
 #include <sys/prctl.h>
 #include <unistd.h>

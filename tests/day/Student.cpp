@@ -1,4 +1,4 @@
-#include "tests/day/Student.h"
+#include "day/Student.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>

@@ -3,7 +3,7 @@
 #include <QRect>
 #include <optional>
 
-#include "tests/day/Desktop.h"
+#include "day/Desktop.h"
 
 namespace day {
 

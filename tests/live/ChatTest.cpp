@@ -2,7 +2,7 @@
 
 #include "live/chat/ChatCell.h"
 #include "live/chat/GHInputToolView.h"
-#include "tests/support/App.h"
+#include "support/App.h"
 #include "ui/text/LXAttributedLabel.h"
 
 namespace {

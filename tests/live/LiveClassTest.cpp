@@ -15,8 +15,8 @@
 #include "local-service/site/LiveSite.h"
 #include "platform/net/Reachability.h"
 #include "platform/view/screens/Dialogs.h"
+#include "support/App.h"
 #include "support/kit/HandSound.h"
-#include "tests/support/App.h"
 
 namespace {
 

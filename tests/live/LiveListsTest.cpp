@@ -2,7 +2,7 @@
 
 #include "app/routes/LiveRoutes.h"
 #include "app/routes/PracticeRoutes.h"
-#include "tests/support/App.h"
+#include "support/App.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "live/stage/StageScreen.h"
-#include "tests/support/App.h"
+#include "support/App.h"
 
 namespace {
 

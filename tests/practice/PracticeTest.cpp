@@ -6,8 +6,8 @@
 #include "platform/core/Notifications.h"
 #include "player/LXCCPlayerView.h"
 #include "practice/LXCorrectionViewController.h"
-#include "tests/practice/SamplePaper.h"
-#include "tests/support/App.h"
+#include "practice/SamplePaper.h"
+#include "support/App.h"
 
 namespace {
 

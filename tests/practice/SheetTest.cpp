@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "api/practice/LXPracticeCommand.h"
-#include "tests/practice/SamplePaper.h"
+#include "practice/SamplePaper.h"
 
 namespace {
 

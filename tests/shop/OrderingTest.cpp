@@ -1,6 +1,6 @@
 #include "api/client/UserDataCenter.h"
 #include "api/shop/LXCouponData.h"
-#include "tests/shop/ShopTest.h"
+#include "shop/ShopTest.h"
 
 namespace {
 

@@ -13,8 +13,8 @@
 #include "platform/partners/LocalStore.h"
 #include "platform/partners/Partners.h"
 #include "shop/LXStoreObserver.h"
-#include "tests/shop/ShopTest.h"
-#include "tests/support/WaitFor.h"
+#include "shop/ShopTest.h"
+#include "support/WaitFor.h"
 
 namespace {
 

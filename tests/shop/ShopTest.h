@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "app/routes/ShopRoutes.h"
-#include "tests/support/App.h"
+#include "support/App.h"
 
 /// 小雨 in the shop. Her cart holds 数学一全程班 (1680), 二十天读懂长难句 (99) and a course that is
 /// no longer sold; her newest order, 7013 over 1479, is still to be paid.

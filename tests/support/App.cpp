@@ -1,4 +1,4 @@
-#include "tests/support/App.h"
+#include "support/App.h"
 
 #include <gtest/gtest.h>
 
@@ -15,9 +15,9 @@
 #include "platform/partners/LocalPartners.h"
 #include "platform/view/screens/Dialogs.h"
 #include "platform/view/text/Label.h"
+#include "support/Seen.h"
 #include "support/WaitFor.h"
 #include "support/kit/KitClock.h"
-#include "tests/support/Seen.h"
 
 using platform::Clock;
 

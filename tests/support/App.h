@@ -6,7 +6,7 @@
 #include "app/AppDelegate.h"
 #include "app/routes/Screens.h"
 #include "local-service/http/Service.h"
-#include "tests/support/Hands.h"
+#include "support/Hands.h"
 
 using namespace std::chrono_literals;
 

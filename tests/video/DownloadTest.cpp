@@ -6,8 +6,8 @@
 #include "api/client/UserDataCenter.h"
 #include "api/lessons/LXPlayerStatic.h"
 #include "platform/partners/Partners.h"
-#include "tests/support/WaitFor.h"
-#include "tests/video/VideoTest.h"
+#include "support/WaitFor.h"
+#include "video/VideoTest.h"
 
 using platform::Reach;
 

@@ -2,7 +2,7 @@
 #include "api/lessons/LXVideoTryListCommand.h"
 #include "platform/view/base/TouchDispatcher.h"
 #include "platform/view/web/WebView.h"
-#include "tests/video/VideoTest.h"
+#include "video/VideoTest.h"
 
 using enum WatchState;
 

@@ -7,8 +7,8 @@
 #include "platform/net/Reachability.h"
 #include "platform/view/screens/Dialogs.h"
 #include "player/LXCCPlayerView.h"
+#include "support/App.h"
 #include "support/WaitFor.h"
-#include "tests/support/App.h"
 
 /// A student with a course of two chapters. Movies take their own time, so no more than moments of
 /// them are played.

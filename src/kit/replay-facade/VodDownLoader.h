@@ -41,8 +41,7 @@ public:
     bool deleteItem(const QString& id); // its folder and its row; stop it first
 
     bool isDownloading() const { return downService_; }
-    const QString& currentDownloadId() const { return mCurrentDownloadId_; } // or the last one
-    static std::optional<QString> vodDownloadPath(const QString& id);        // made when missing
+    static std::optional<QString> vodDownloadPath(const QString& id); // made when missing
 
     static void setAutoDownloading(bool on);
     static bool isAutoDownloading();
