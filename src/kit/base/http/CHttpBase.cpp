@@ -24,7 +24,7 @@ int CHttpBase::SetOption(uint32_t option, void* argument) {
             pendingLimit_ = *static_cast<int32_t*>(argument);
             return RESULT_OK;
         default:
-            return m_transport ? m_transport->SetOption(option, argument) : RESULT_NULL_OBJECT;
+            return transport_ ? transport_->SetOption(option, argument) : RESULT_NULL_OBJECT;
     }
 }
 
@@ -54,12 +54,12 @@ int CHttpBase::GetOption(uint32_t option, void* argument) {
         case TP_OPT_TRANSPORT_SNDBUF:
             return answer(static_cast<int32_t>(pendingLimit_));
         default:
-            return m_transport ? m_transport->GetOption(option, argument) : RESULT_NULL_OBJECT;
+            return transport_ ? transport_->GetOption(option, argument) : RESULT_NULL_OBJECT;
     }
 }
 
 int CHttpBase::SendData_i(CDataPackage& package) {
-    if (!m_transport) return assertFailed("m_transport", RESULT_NOT_AVAILABLE);
+    if (!transport_) return assertFailed("m_transport", RESULT_NOT_AVAILABLE);
     if (blocked_) return RESULT_NO_ROOM;
     if (const uint32_t waiting = pending_.GetPackageLength(); waiting > 0) {
         blocked_ = waiting >= pendingLimit_;
@@ -67,7 +67,7 @@ int CHttpBase::SendData_i(CDataPackage& package) {
         pending_.Append(package.DuplicatePackage());
         return RESULT_OK;
     }
-    const int result = m_transport->SendData(package);
+    const int result = transport_->SendData(package);
     if (result != RESULT_NO_ROOM) return result;
     pending_ = package.DuplicatePackage();
     logInfo("CHttpBase::SendData_i, part data, len=", pending_.GetPackageLength(), " this=", this);
@@ -76,7 +76,7 @@ int CHttpBase::SendData_i(CDataPackage& package) {
 
 void CHttpBase::OnSend(ITransport*) {
     if (pending_.GetPackageLength() > 0) {
-        const int result = m_transport->SendData(pending_);
+        const int result = transport_->SendData(pending_);
         if (result == RESULT_OK) pending_ = {};
         pending_.DestroyReadBlocks();
         logInfo("CHttpBase::OnSend, rv=", result, ", leave len=", pending_.GetPackageLength(),
@@ -84,13 +84,13 @@ void CHttpBase::OnSend(ITransport*) {
     }
     if (!blocked_ || pending_.GetPackageLength() >= pendingLimit_) return;
     blocked_ = false;
-    if (m_sink) m_sink->OnSend(this);
+    if (sink_) sink_->OnSend(this);
 }
 
 int CHttpBase::UseTransport(ITransport* transport) {
     const int result = transport->Open(this);
     if (result != RESULT_OK) return result;
-    m_transport = transport;
+    transport_ = transport;
     tune<uint8_t>(*transport, TP_OPT_TRANSPORT_TELL_END, true);
     lastReceived_ = GetTickCount();
     return RESULT_OK;
@@ -100,12 +100,12 @@ void CHttpBase::DropTransport(int reason) {
     pending_ = {};
     blocked_ = surplus_ = false;
     resetParser_ = true;
-    if (const auto transport = std::exchange(m_transport, nullptr)) transport->Disconnect(reason);
+    if (const auto transport = std::exchange(transport_, nullptr)) transport->Disconnect(reason);
 }
 
 int CHttpBase::Disconnect_i(int reason) {
     DropTransport(reason);
-    m_sink = nullptr;
+    sink_ = nullptr;
     return RESULT_OK;
 }
 
@@ -119,12 +119,12 @@ void CHttpBase::OnReceive(CDataPackage& package, ITransport* transport) {
     // The sink may let go of this object, and open, close or send in every call.
     const CSmartPointerT<CHttpBase> self(this);
     package.VisitUnread([&](std::string_view piece) {
-        if (m_transport == transport) ReceiveBlock(piece);
+        if (transport_ == transport) ReceiveBlock(piece);
     });
 }
 
 void CHttpBase::ReceiveBlock(std::string_view data) {
-    const auto transport = m_transport;
+    const auto transport = transport_;
     lastReceived_ = GetTickCount();
     answered_ = true;
     if (std::exchange(resetParser_, false)) parser_.Reset();
@@ -132,9 +132,9 @@ void CHttpBase::ReceiveBlock(std::string_view data) {
     const int result = ParserHttpProtocol_t(data);
     if (result == RESULT_NO_ROOM) return;
     if (result != RESULT_OK) return Fail(result, RESULT_END_OF_DATA);
-    if (data.empty() || m_transport != transport || !m_sink) return;
+    if (data.empty() || transport_ != transport || !sink_) return;
     auto rest = CDataPackage::View(data.data(), data.size());
-    m_sink->OnReceive(rest, this);
+    sink_->OnReceive(rest, this);
 }
 
 void CHttpBase::Deliver() {
@@ -142,7 +142,7 @@ void CHttpBase::Deliver() {
     const auto body = parser_.TakeBody(keeper);
     resetParser_ = parser_.IsFinished();
     auto package = CDataPackage::View(body.data(), body.size());
-    if (m_sink) m_sink->OnReceive(package, this);
+    if (sink_) sink_->OnReceive(package, this);
 }
 
 void CHttpBase::OnDisconnect(int reason, ITransport* transport) {
@@ -150,14 +150,14 @@ void CHttpBase::OnDisconnect(int reason, ITransport* transport) {
     if (reason == RESULT_END_OF_DATA) {
         // An orderly end is what a body without a length is waiting for.
         if (!resetParser_ && parser_.End()) Deliver();
-        if (m_transport != transport) return;
+        if (transport_ != transport) return;
         reason = RESULT_SOCKET_FAILED;
     }
     Fail(reason, reason);
 }
 
 void CHttpBase::Fail(int reason, int told) {
-    auto* const sink = m_sink;
+    auto* const sink = sink_;
     Disconnect_i(reason);
     if (sink) sink->OnDisconnect(told, this);
 }

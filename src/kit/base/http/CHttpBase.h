@@ -8,7 +8,7 @@
 /// what arrives is taken apart into replies.
 class CHttpBase : public CReferenceControlTimerDeleteT<IHttpClient>, public ITransportSink {
 public:
-    IHttpClientSink* GetSink() const override { return m_sink; }
+    IHttpClientSink* GetSink() const override { return sink_; }
     int SetOption(uint32_t option, void* argument) override;
     int GetOption(uint32_t option, void* argument) override;
 
@@ -39,8 +39,8 @@ protected:
     bool resetParser_ = false; // the next data starts a new reply
     bool surplus_ = false;     // the peer sent more than it had announced
     bool answered_ = false;    // bytes came since the sink's last request
-    IHttpClientSink* m_sink = nullptr;
-    CSmartPointerT<ITransport> m_transport;
+    IHttpClientSink* sink_ = nullptr;
+    CSmartPointerT<ITransport> transport_;
     bool headPending_ = true; // the next send starts a new request
     bool noContentLength_ = false;
     bool bodyInParts_ = false;

@@ -42,14 +42,14 @@ CHttpClient::CHttpClient(CSmartPointerT<CHttpUrl> url, CSmartPointerT<CHttpProxy
 }
 
 CHttpClient::~CHttpClient() {
-    m_sink = nullptr;
+    sink_ = nullptr;
     CHttpClient::Disconnect_i(RESULT_OK);
 }
 
 int CHttpClient::AsyncOpen(IHttpClientSink* sink) {
     if (!sink) return assertFailed("inSink", RESULT_INVALID_ARGUMENT);
-    if (sink != m_sink) {
-        m_sink = sink;
+    if (sink != sink_) {
+        sink_ = sink;
         // A scheme that the proxy has accepted before is answered without being asked.
         authenticator_.reset();
         if (proxyInfo_) SetAuthorizationHeader(proxyInfo_->GetCredentials().scheme);
@@ -81,12 +81,12 @@ void CHttpClient::OnConnectIndication(int result, ITransport* transport, IAccept
     if (result != RESULT_OK)
         logWarn("CHttpClient::OnConnectIndication, reason=", result, " this=", this);
     else result = UseTransport(transport);
-    if (m_sink) m_sink->OnConnect(result, this);
+    if (sink_) sink_->OnConnect(result, this);
     else assertFailed("m_sink", RESULT_NULL_OBJECT);
 }
 
 int CHttpClient::SendData(CDataPackage& data) {
-    if (!m_transport) return assertFailed("m_transport", RESULT_NOT_AVAILABLE);
+    if (!transport_) return assertFailed("m_transport", RESULT_NOT_AVAILABLE);
     if (headPending_) {
         answered_ = false;
         savedBody_ = data.FlattenPackage();
@@ -113,7 +113,7 @@ int CHttpClient::SendSavedRequest() {
 }
 
 int CHttpClient::Disconnect(int reason) {
-    m_sink = nullptr;
+    sink_ = nullptr;
     savedBody_.clear();
     return Disconnect_i(reason);
 }
@@ -131,8 +131,8 @@ void CHttpClient::CancelConnect() {
 }
 
 CSmartPointerT<ITransport> CHttpClient::DetachTransport() {
-    m_sink = nullptr;
-    return std::exchange(m_transport, nullptr);
+    sink_ = nullptr;
+    return std::exchange(transport_, nullptr);
 }
 
 int CHttpClient::SetRequestHeader(std::string_view name, std::string_view value) {

@@ -39,7 +39,7 @@ protected:
     void OnObserve(const std::string& topic, int result, const std::string& text) override;
 
     /// After a redirect: as the first time, without going through a proxy that was only a way out.
-    virtual int OpenAnew() { return AsyncOpen(m_sink); }
+    virtual int OpenAnew() { return AsyncOpen(sink_); }
 
     bool IsThroughProxy() const { return proxyInfo_ && !wwwMode_; }
     int SendSavedRequest();

@@ -17,7 +17,7 @@ int CHttpClient::AnswerChallenge() {
     inCredentialDialog_ = true;
     const int result = ProcessAuthorization();
     inCredentialDialog_ = false;
-    if (!m_sink) {
+    if (!sink_) {
         logWarn("CHttpClient::ParserHttpProtocol_t, channel is closed when dialog. this=", this);
         return RESULT_NO_ROOM;
     }
@@ -124,13 +124,13 @@ int CHttpClient::DoAuthorizationOpen_i() {
     const bool reusable = parser_.IsFinished() && IsKeptAlive();
     headPending_ = resetParser_ = true;
     uint8_t alive = 0;
-    if (reusable && m_transport) m_transport->GetOption(TP_OPT_TRANSPORT_SOCK_ALIVE, &alive);
+    if (reusable && transport_) transport_->GetOption(TP_OPT_TRANSPORT_SOCK_ALIVE, &alive);
     if (alive) {
         const int result = SendSavedRequest();
         logInfo("CHttpClient::DoAuthorizationOpen_i() Send Data rv = ", result, " this=", this);
         return result;
     }
-    return CHttpClient::AsyncOpen(m_sink); // the same way as before
+    return CHttpClient::AsyncOpen(sink_); // the same way as before
 }
 
 void CHttpClient::OnObserve(const std::string& topic, int result, const std::string& text) {

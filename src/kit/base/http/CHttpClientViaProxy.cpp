@@ -28,7 +28,7 @@ int CHttpClientViaProxy::OpenAnew() {
     openCount_ = 0;
     triedProxy_ = nullptr;
     if (IsThroughProxy()) UseProxy(nullptr);
-    return AsyncOpen(m_sink);
+    return AsyncOpen(sink_);
 }
 
 void CHttpClientViaProxy::OnTimer(CTimerWrapper*) {
@@ -49,7 +49,7 @@ void CHttpClientViaProxy::OnConnectIndication(int result, ITransport* transport,
     }
     if (!told_) {
         told_ = result == RESULT_OK;
-        if (m_sink) m_sink->OnConnect(result, this);
+        if (sink_) sink_->OnConnect(result, this);
         return;
     }
     if (result == RESULT_OK) result = SendSavedRequest();
@@ -58,17 +58,17 @@ void CHttpClientViaProxy::OnConnectIndication(int result, ITransport* transport,
 
 // RESULT_OK when another connect is on its way, else what the sink is to hear.
 int CHttpClientViaProxy::NextRoute(int result) {
-    if (openCount_ < 2) return AsyncOpen(m_sink);
+    if (openCount_ < 2) return AsyncOpen(sink_);
     if (result == RESULT_PROXY_REFUSED) return result;
     const bool another = CProxyManager::Instance().OnProxyFailed(
                              url_->GetHost(), url_->GetPort()) == RESULT_ALREADY_EXISTS;
-    return another && AsyncOpen(m_sink) == RESULT_OK ? RESULT_OK : RESULT_NOT_FOUND;
+    return another && AsyncOpen(sink_) == RESULT_OK ? RESULT_OK : RESULT_NOT_FOUND;
 }
 
 void CHttpClientViaProxy::OnObserve(const std::string& topic, int result, const std::string& text) {
     if (topic != "HttpProxyManager") return CHttpClient::OnObserve(topic, result, text);
-    const int opened = AsyncOpen(m_sink);
-    if (opened != RESULT_OK && m_sink) m_sink->OnConnect(opened, this);
+    const int opened = AsyncOpen(sink_);
+    if (opened != RESULT_OK && sink_) sink_->OnConnect(opened, this);
 }
 
 int CHttpClientViaProxy::Disconnect_i(int reason) {

@@ -50,11 +50,11 @@ int CHttpGetFile::Start(Request request) {
             ",realurl=", loggableUrl(request.alternative), " this=", this);
     request_ = std::move(request);
     onAlternative_ = haveReply_ = false;
-    m_bSupportContinue = true;
+    canContinue_ = true;
     stored_ = start_ = 0;
     end_ = -1;
     stalls_ = setbacks_ = 0;
-    m_strBuf.clear();
+    unwritten_.clear();
     memory_ = {};
     if (!CHttpUrl().Initialize(request_.url)) {
         logWarn("CHttpGetFile::Downlaod, wrong url, strURL=", loggableUrl(request_.url));
@@ -78,12 +78,12 @@ int CHttpGetFile::Start(Request request) {
 }
 
 int CHttpGetFile::Connect() {
-    if (m_httpclient) return assertFailed("!m_httpclient.Get()", RESULT_NOT_INITIALIZED);
+    if (client_) return assertFailed("!m_httpclient.Get()", RESULT_NOT_INITIALIZED);
     CSmartPointerT<CHttpUrl> url;
     auto& factory = CHttpFactory::Instance();
     int result = factory.CreateHttpUrl(url, onAlternative_ ? request_.alternative : request_.url);
-    if (result == RESULT_OK) result = factory.CreateHttpClient(m_httpclient, url, 0);
-    if (result == RESULT_OK) result = m_httpclient->AsyncOpen(this);
+    if (result == RESULT_OK) result = factory.CreateHttpClient(client_, url, 0);
+    if (result == RESULT_OK) result = client_->AsyncOpen(this);
     if (result != RESULT_OK) DropClient();
     return result;
 }
@@ -101,15 +101,15 @@ void CHttpGetFile::OnConnect(int result, IHttpClient*) {
 }
 
 void CHttpGetFile::SendRequest() {
-    tune<uint8_t>(*m_httpclient, HTTP_OPT_NO_CONTENT_LENGTH, true);
-    tune<uint8_t>(*m_httpclient, HTTP_OPT_RESPONSE_IN_PARTS, true);
+    tune<uint8_t>(*client_, HTTP_OPT_NO_CONTENT_LENGTH, true);
+    tune<uint8_t>(*client_, HTTP_OPT_RESPONSE_IN_PARTS, true);
     // The small buffer of other connections would hold a distant server back.
-    tune<int32_t>(*m_httpclient, TP_OPT_TRANSPORT_RCVBUF, 1 << 20);
+    tune<int32_t>(*client_, TP_OPT_TRANSPORT_RCVBUF, 1 << 20);
     // A redirect comes here with the same client, and repeated ranges would be joined.
-    m_httpclient->SetRequestHeader("RANGE", "");
+    client_->SetRequestHeader("RANGE", "");
     if (stored_ > 0) {
         const auto range = "bytes=" + std::to_string(stored_) + "-";
-        m_httpclient->SetRequestHeader("RANGE", range);
+        client_->SetRequestHeader("RANGE", range);
         logInfo("CHttpGetFile::OnConnect,set range=", range, " this=", this);
     }
     askedFrom_ = stored_;
@@ -117,13 +117,13 @@ void CHttpGetFile::SendRequest() {
     lastData_ = GetTickCount();
     watchdogTimer_.Schedule(this, 30s);
     CDataPackage nothing;
-    const int sent = m_httpclient->SendData(nothing);
+    const int sent = client_->SendData(nothing);
     if (sent != RESULT_OK) Dropped(sent);
 }
 
 void CHttpGetFile::OnReceive(CDataPackage& data, ITransport*) {
     lastData_ = GetTickCount();
-    const bool ended = getFlag(*m_httpclient, HTTP_OPT_RESPONSE_ENDED);
+    const bool ended = getFlag(*client_, HTTP_OPT_RESPONSE_ENDED);
     if (std::exchange(expectStatus_, false) && !TakeHead()) return;
 
     int result = RESULT_OK;
@@ -141,14 +141,14 @@ void CHttpGetFile::OnReceive(CDataPackage& data, ITransport*) {
     }
     if (ended && (end_ < 0 || stored_ == end_)) return End(RESULT_OK);
     if (ended) return Dropped(RESULT_END_OF_DATA); // a server may send less than it was asked for
-    const bool saved = data.GetPackageLength() > 0 && m_strBuf.empty();
+    const bool saved = data.GetPackageLength() > 0 && unwritten_.empty();
     if (saved && request_.sink) request_.sink->OnDownloadProgress(GetProgress(), this);
 }
 
 // False when the data of this reply isn't wanted.
 bool CHttpGetFile::TakeHead() {
     int status = 0;
-    m_httpclient->GetResponseStatus(status);
+    client_->GetResponseStatus(status);
     const bool notYet = status == 404 && request_.restartOn404;
     if (notYet || (status == 416 && stored_ > 0)) {
         logInfo("CHttpGetFile::OnReceive, get 416, try get it from begin this=", this);
@@ -167,7 +167,7 @@ bool CHttpGetFile::TakeHead() {
     }
     if (std::exchange(haveReply_, true) || !request_.sink) return true;
     // The sink may stop the download or release this object. The client is disconnected then.
-    const auto client = m_httpclient;
+    const auto client = client_;
     request_.sink->OnDownloadProgress(0, this);
     return client->GetSink() != nullptr;
 }
@@ -175,7 +175,7 @@ bool CHttpGetFile::TakeHead() {
 // False when the reply doesn't fit what is stored: the file on the server is another one by now.
 bool CHttpGetFile::TakeLength(bool continues) {
     if (continues) {
-        const auto range = contentRange(*m_httpclient);
+        const auto range = contentRange(*client_);
         logInfo("CHttpGetFile::OnReceive, CONTINUE range=", range.first, "-/", range.total,
                 " this=", this);
         if (range.first >= 0 && range.first != stored_) return false;
@@ -186,33 +186,32 @@ bool CHttpGetFile::TakeLength(bool continues) {
         end_ = -1;
     }
     std::string text;
-    if (end_ < 0 && m_httpclient->GetResponseHeader("Content-Length", text) == RESULT_OK)
+    if (end_ < 0 && client_->GetResponseHeader("Content-Length", text) == RESULT_OK)
         end_ = stored_ + leadingNumber(text);
-    m_bSupportContinue =
-        continues || m_httpclient->GetResponseHeader("Accept-Ranges", text) == RESULT_OK;
+    canContinue_ = continues || client_->GetResponseHeader("Accept-Ranges", text) == RESULT_OK;
     logInfo("CHttpGetFile::OnReceive, content length=", end_ < 0 ? end_ : end_ - stored_,
-            ", m_bSupportContinue=", m_bSupportContinue, " this=", this);
+            ", m_bSupportContinue=", canContinue_, " this=", this);
     return true;
 }
 
 int CHttpGetFile::SaveData(std::string_view data, bool last) {
-    if (!last && m_strBuf.size() + data.size() < writeSize) {
-        m_strBuf += data;
+    if (!last && unwritten_.size() + data.size() < writeSize) {
+        unwritten_ += data;
         return RESULT_OK;
     }
     if (IsInMemory()) {
-        for (const auto part : {std::string_view(m_strBuf), data})
+        for (const auto part : {std::string_view(unwritten_), data})
             if (!part.empty()) memory_.Append(CDataPackage::Copy(part));
-        stored_ += static_cast<int64_t>(m_strBuf.size() + data.size());
-        m_strBuf.clear();
+        stored_ += static_cast<int64_t>(unwritten_.size() + data.size());
+        unwritten_.clear();
         return stored_ <= memoryLimit ? RESULT_OK : RESULT_NO_ROOM;
     }
     const int file = openForAppending(request_.saveFile);
     if (file < 0) {
         logInfo("CHttpGetFile::SaveData, can't open the file:", request_.saveFile,
                 ", errorno =", errno, " this=", this);
-        m_strBuf += data;
-        return last || m_strBuf.size() > waitLimit ? RESULT_OPEN_FAILED : RESULT_OK;
+        unwritten_ += data;
+        return last || unwritten_.size() > waitLimit ? RESULT_OPEN_FAILED : RESULT_OK;
     }
     if (sizeOf(file) != stored_) {
         close(file);
@@ -220,13 +219,13 @@ int CHttpGetFile::SaveData(std::string_view data, bool last) {
                 " this=", this);
         return RESULT_FAILURE;
     }
-    const auto wanted = static_cast<int64_t>(m_strBuf.size() + data.size());
-    int64_t written = writeWhole(file, m_strBuf);
-    if (written == static_cast<int64_t>(m_strBuf.size())) written += writeWhole(file, data);
+    const auto wanted = static_cast<int64_t>(unwritten_.size() + data.size());
+    int64_t written = writeWhole(file, unwritten_);
+    if (written == static_cast<int64_t>(unwritten_.size())) written += writeWhole(file, data);
     const int error = errno;
     const bool closed = close(file) == 0;
     stored_ += written;
-    m_strBuf.clear();
+    unwritten_.clear();
     if (written == wanted && closed) return RESULT_OK;
     logWarn("CHttpGetFile::SaveData, can't write the file:", request_.saveFile,
             ", errorno =", error, " this=", this);
@@ -239,7 +238,7 @@ void CHttpGetFile::Dropped(int reason) {
     logInfo("CHttpGetFile::OnDisconnect, inReason=", reason, ", m_dwRecved=", GetReceived(),
             ", m_dwLength=", end_, " this=", this);
     DropClient();
-    const int saved = m_strBuf.empty() ? RESULT_OK : SaveData({}, true);
+    const int saved = unwritten_.empty() ? RESULT_OK : SaveData({}, true);
     if (saved != RESULT_OK) return End(saved);
     if (stored_ == end_ && end_ > 0) {
         logInfo("CHttpGetFile::OnDisconnect, recv complemented, m_dwRecved=", stored_,
@@ -247,7 +246,7 @@ void CHttpGetFile::Dropped(int reason) {
         return End(RESULT_OK);
     }
     if (end_ < 0 && !request_.keepRetrying) return End(reason);
-    if (m_bSupportContinue) return TryAgain();
+    if (canContinue_) return TryAgain();
     DiscardData();
     End(RESULT_FAILURE);
 }
@@ -269,7 +268,7 @@ void CHttpGetFile::TryAgain() {
 
 void CHttpGetFile::DiscardData() {
     memory_ = {};
-    m_strBuf.clear();
+    unwritten_.clear();
     stored_ = start_ = 0;
     if (!IsInMemory()) unlink(request_.saveFile.c_str());
 }
@@ -315,7 +314,7 @@ int CHttpGetFile::Stop() {
 
 void CHttpGetFile::DropClient() {
     watchdogTimer_.Cancel();
-    if (const auto client = std::exchange(m_httpclient, nullptr)) client->Disconnect(RESULT_OK);
+    if (const auto client = std::exchange(client_, nullptr)) client->Disconnect(RESULT_OK);
 }
 
 void CHttpGetFile::RunQueue() {

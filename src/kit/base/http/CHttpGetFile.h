@@ -50,7 +50,7 @@ private:
     void CheckForStall();
 
     bool IsInMemory() const { return request_.saveFile.empty(); }
-    int64_t GetReceived() const { return stored_ + static_cast<int64_t>(m_strBuf.size()); }
+    int64_t GetReceived() const { return stored_ + static_cast<int64_t>(unwritten_.size()); }
 
     void OnConnect(int result, IHttpClient* client) override;
     void OnReceive(CDataPackage& data, ITransport* client) override;
@@ -62,17 +62,17 @@ private:
     std::list<Request> queue_;
     bool busy_ = false;
     bool onAlternative_ = false;
-    CSmartPointerT<IHttpClient> m_httpclient;
+    CSmartPointerT<IHttpClient> client_;
 
-    int64_t stored_ = 0;  // bytes in the file or in memory, where the next range starts
-    std::string m_strBuf; // received behind them, not written yet
+    int64_t stored_ = 0;    // bytes in the file or in memory, where the next range starts
+    std::string unwritten_; // received behind them, not written yet
     CDataPackage memory_;
     int64_t start_ = 0;     // bytes that were there before the first reply
     int64_t end_ = -1;      // bytes that there will be, when the server says so
     int64_t askedFrom_ = 0; // bytes that were there before the last request
     bool haveReply_ = false;
     bool expectStatus_ = false;
-    bool m_bSupportContinue = true;
+    bool canContinue_ = true;
     int stalls_ = 0;
     int setbacks_ = 0; // requests that left no more than there was
     uint32_t lastData_ = 0;

@@ -48,11 +48,11 @@ bool isLength(std::string_view text) {
 
 void CHttpHeaderMgr::Reset() {
     headers_.clear();
-    m_haveAllHeaders = haveFirstLine_ = false;
+    haveAllHeaders_ = haveFirstLine_ = false;
 }
 
 bool CHttpHeaderMgr::ParseLine(std::string_view line) {
-    if (m_haveAllHeaders) return assertFailed("!m_haveAllHeaders", true);
+    if (haveAllHeaders_) return assertFailed("!m_haveAllHeaders", true);
     if (line.ends_with("\r\n")) {
         line.remove_suffix(2);
     } else {
@@ -76,7 +76,7 @@ bool CHttpHeaderMgr::ParseLine(std::string_view line) {
             return false;
         }
     }
-    m_haveAllHeaders = true;
+    haveAllHeaders_ = true;
     return true;
 }
 

@@ -17,7 +17,7 @@ public:
     /// Takes one line with its line end; false when the head can't be right.
     bool ParseLine(std::string_view line);
     bool ParseHeaderLine(std::string_view line);
-    bool HaveAllHeaders() const { return m_haveAllHeaders; }
+    bool HaveAllHeaders() const { return haveAllHeaders_; }
 
     /// An empty value removes the header; a second one replaces or joins the first, by its name.
     void SetHeader(HttpAtom name, std::string_view value);
@@ -33,7 +33,7 @@ protected:
 private:
     static constexpr int64_t lengthLimit = 0x200000;
 
-    bool m_haveAllHeaders = false;
+    bool haveAllHeaders_ = false;
     bool haveFirstLine_ = false;
     std::vector<std::pair<HttpAtom, std::string>> headers_;
 };

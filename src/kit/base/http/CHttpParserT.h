@@ -33,8 +33,8 @@ public:
     bool End();
 
     bool HaveHead() const { return contentSetUp_; }
-    bool IsFinished() const { return m_finished; }
-    bool IsUntilClose() const { return contentSetUp_ && !decoder_ && m_contentLength < 0; }
+    bool IsFinished() const { return finished_; }
+    bool IsUntilClose() const { return contentSetUp_ && !decoder_ && contentLength_ < 0; }
 
     /// The whole body, or what came of it since the last call. `input` of the last Parse must
     /// still be there.
@@ -56,9 +56,9 @@ private:
     size_t headSize_ = 0;
     std::optional<CHttpChunkedDataDecoder> decoder_;
     bool contentSetUp_ = false;
-    bool m_finished = false;
-    int64_t m_contentLength = -1; // -1 when the body ends with its last chunk or the connection
-    int64_t m_contentRead = 0;
+    bool finished_ = false;
+    int64_t contentLength_ = -1; // -1 when the body ends with its last chunk or the connection
+    int64_t contentRead_ = 0;
     std::string body_;
     std::string_view piece_; // of the last input, when nothing had to be taken out of it
 };
@@ -69,9 +69,9 @@ void CHttpParserT<HeaderMgr>::Reset() {
     line_.clear();
     headSize_ = 0;
     decoder_.reset();
-    contentSetUp_ = m_finished = false;
-    m_contentLength = -1;
-    m_contentRead = 0;
+    contentSetUp_ = finished_ = false;
+    contentLength_ = -1;
+    contentRead_ = 0;
     body_.clear();
     piece_ = {};
 }
@@ -115,7 +115,7 @@ bool CHttpParserT<HeaderMgr>::SetUpContent() {
     static const auto contentLength = httpAtom("Content-Length");
     contentSetUp_ = true;
     if (m_noBody || !headers_.MayHaveBody() || (opensTunnel && headers_.status / 100 == 2)) {
-        m_contentLength = 0;
+        contentLength_ = 0;
         return true;
     }
     const auto* encoding = headers_.GetHeader(transferEncoding);
@@ -125,37 +125,37 @@ bool CHttpParserT<HeaderMgr>::SetUpContent() {
         headers_.SetHeader(contentLength, {}); // the chunks count, whatever it says
         decoder_.emplace();
     }
-    m_contentLength = headers_.GetContentLength();
-    return m_contentLength < 0 || static_cast<uint64_t>(m_contentLength) <= BodyLimit();
+    contentLength_ = headers_.GetContentLength();
+    return contentLength_ < 0 || static_cast<uint64_t>(contentLength_) <= BodyLimit();
 }
 
 template <class HeaderMgr>
 int CHttpParserT<HeaderMgr>::HandleContent(std::string_view& input) {
     if (decoder_) {
         if (!decoder_->HandleChunkedContent(input, body_, BodyLimit())) return RESULT_FAILURE;
-        m_finished = decoder_->IsDone();
+        finished_ = decoder_->IsDone();
     } else {
-        const auto wanted = m_contentLength < 0 ? input.npos : m_contentLength - m_contentRead;
+        const auto wanted = contentLength_ < 0 ? input.npos : contentLength_ - contentRead_;
         piece_ = input.substr(0, wanted);
         input.remove_prefix(piece_.size());
-        m_contentRead += piece_.size();
-        m_finished = m_contentRead == m_contentLength;
+        contentRead_ += piece_.size();
+        finished_ = contentRead_ == contentLength_;
         if (!input.empty())
-            logWarn("CHttpParserT::HandleContent, m_contentRead=", m_contentRead + input.size(),
-                    " > m_contentLength=", m_contentLength);
+            logWarn("CHttpParserT::HandleContent, m_contentRead=", contentRead_ + input.size(),
+                    " > m_contentLength=", contentLength_);
         if (!m_bPartCallback) {
-            if (m_contentRead > static_cast<int64_t>(bodyLimit)) return RESULT_FAILURE;
+            if (contentRead_ > static_cast<int64_t>(bodyLimit)) return RESULT_FAILURE;
             body_.append(std::exchange(piece_, {}));
         }
     }
     const bool havePart = m_bPartCallback && (!piece_.empty() || !body_.empty());
-    return m_finished || havePart ? RESULT_OK : RESULT_NO_ROOM;
+    return finished_ || havePart ? RESULT_OK : RESULT_NO_ROOM;
 }
 
 template <class HeaderMgr>
 bool CHttpParserT<HeaderMgr>::End() {
-    m_finished = m_finished || IsUntilClose();
-    return m_finished;
+    finished_ = finished_ || IsUntilClose();
+    return finished_;
 }
 
 template <class HeaderMgr>

@@ -11,7 +11,7 @@ constexpr uint32_t silenceLimit = 60'000; // ms
 CNetHttpRequest::~CNetHttpRequest() { DropClient(); }
 
 int CNetHttpRequest::Get(const std::string& url, IHttpRequestSink* sink, int retries) {
-    if (m_url) return RESULT_NOT_INITIALIZED;
+    if (url_) return RESULT_NOT_INITIALIZED;
     isGet_ = true;
     inParts_ = false;
     body_ = {};
@@ -19,7 +19,7 @@ int CNetHttpRequest::Get(const std::string& url, IHttpRequestSink* sink, int ret
 }
 
 int CNetHttpRequest::GetInParts(const std::string& url, IHttpRequestSink* sink) {
-    if (m_url) return RESULT_NOT_INITIALIZED;
+    if (url_) return RESULT_NOT_INITIALIZED;
     isGet_ = inParts_ = true;
     body_ = {};
     return Start(url, sink, 1);
@@ -27,7 +27,7 @@ int CNetHttpRequest::GetInParts(const std::string& url, IHttpRequestSink* sink) 
 
 int CNetHttpRequest::Post(const std::string& url, const CDataPackage& body, IHttpRequestSink* sink,
                           int retries) {
-    if (m_url) return assertFailed("m_url.Get() == NULL", RESULT_NOT_INITIALIZED);
+    if (url_) return assertFailed("m_url.Get() == NULL", RESULT_NOT_INITIALIZED);
     isGet_ = inParts_ = false;
     body_ = body.DuplicatePackage();
     return Start(url, sink, retries);
@@ -36,39 +36,38 @@ int CNetHttpRequest::Post(const std::string& url, const CDataPackage& body, IHtt
 int CNetHttpRequest::Start(const std::string& text, IHttpRequestSink* sink, int retries) {
     const auto url = makeCounted<CHttpUrl>();
     if (!url->Initialize(text)) return assertFailed("bOK", RESULT_FAILURE);
-    m_url = url;
-    m_sink = sink;
+    url_ = url;
+    sink_ = sink;
     retries_ = retries;
     status_ = 0;
 
     // Whatever came behind the last reply would be read as the start of the next.
-    onKeptConnection_ = m_http_get && m_http_get->GetUrl()->IsSameServer(*m_url) &&
-                        getFlag(*m_http_get, HTTP_OPT_RESPONSE_ENDED);
-    if (onKeptConnection_ && m_http_get->SetPath(m_url->GetPath()) == RESULT_OK &&
-        Send() == RESULT_OK)
+    onKeptConnection_ = request_ && request_->GetUrl()->IsSameServer(*url_) &&
+                        getFlag(*request_, HTTP_OPT_RESPONSE_ENDED);
+    if (onKeptConnection_ && request_->SetPath(url_->GetPath()) == RESULT_OK && Send() == RESULT_OK)
         return RESULT_OK;
 
     const int result = Open();
-    if (result != RESULT_OK) m_url.reset();
+    if (result != RESULT_OK) url_.reset();
     return result;
 }
 
 int CNetHttpRequest::Open() {
-    if (!m_url) return assertFailed("m_url.Get()", RESULT_FAILURE);
+    if (!url_) return assertFailed("m_url.Get()", RESULT_FAILURE);
     DropClient();
-    const int result = CHttpFactory::Instance().CreateHttpClient(m_http_get, m_url, 1);
+    const int result = CHttpFactory::Instance().CreateHttpClient(request_, url_, 1);
     if (result != RESULT_OK) return assertFailed("RV_SUCCEEDED(rv)", result);
-    return m_http_get->AsyncOpen(this);
+    return request_->AsyncOpen(this);
 }
 
 int CNetHttpRequest::Send() {
-    if (!m_http_get) return assertFailed("m_http_get.Get()", RESULT_NOT_INITIALIZED);
+    if (!request_) return assertFailed("m_http_get.Get()", RESULT_NOT_INITIALIZED);
     if (retries_ > 0) --retries_;
-    tune<uint8_t>(*m_http_get, HTTP_OPT_RESPONSE_IN_PARTS, inParts_);
-    m_http_get->SetMethod(isGet_ ? "GET" : "POST");
-    m_http_get->SetRequestHeader("Content-Type", isGet_ ? "" : "application/x-www-form-urlencoded");
+    tune<uint8_t>(*request_, HTTP_OPT_RESPONSE_IN_PARTS, inParts_);
+    request_->SetMethod(isGet_ ? "GET" : "POST");
+    request_->SetRequestHeader("Content-Type", isGet_ ? "" : "application/x-www-form-urlencoded");
     silenceTimer_.Schedule(this, std::chrono::milliseconds(silenceLimit), 1);
-    return m_http_get->SendData(body_);
+    return request_->SendData(body_);
 }
 
 void CNetHttpRequest::OnConnect(int result, IHttpClient*) {
@@ -79,17 +78,17 @@ void CNetHttpRequest::OnConnect(int result, IHttpClient*) {
 
 void CNetHttpRequest::OnReceive(CDataPackage& data, ITransport*) {
     // A server that speaks unasked can't be asked on this connection any more.
-    if (!m_url) return DropClient();
+    if (!url_) return DropClient();
 
     int status = 0;
-    m_http_get->GetResponseStatus(status);
-    const bool ended = getFlag(*m_http_get, HTTP_OPT_RESPONSE_ENDED);
+    request_->GetResponseStatus(status);
+    const bool ended = getFlag(*request_, HTTP_OPT_RESPONSE_ENDED);
     if (status == 200 && !ended) {
-        if (m_sink && data.GetPackageLength() > 0)
-            m_sink->OnRequestEnd(RESULT_MORE_FOLLOWS, this, data);
+        if (sink_ && data.GetPackageLength() > 0)
+            sink_->OnRequestEnd(RESULT_MORE_FOLLOWS, this, data);
         return;
     }
-    if (!ended || !getFlag(*m_http_get, HTTP_OPT_KEEP_ALIVE)) DropClient();
+    if (!ended || !getFlag(*request_, HTTP_OPT_KEEP_ALIVE)) DropClient();
     status_ = status;
     End(status == 200 ? RESULT_OK : RESULT_HTTP_STATUS, data);
 }
@@ -99,9 +98,9 @@ void CNetHttpRequest::OnSend(ITransport*) {
 }
 
 void CNetHttpRequest::OnDisconnect(int, ITransport*) {
-    if (!m_url) return DropClient();
+    if (!url_) return DropClient();
     // The server had closed the kept connection before it saw the request: that is no try.
-    const bool unseen = onKeptConnection_ && !getFlag(*m_http_get, HTTP_OPT_ANSWERED);
+    const bool unseen = onKeptConnection_ && !getFlag(*request_, HTTP_OPT_ANSWERED);
     if (unseen && Open() == RESULT_OK) return;
     TryAgain(0);
 }
@@ -113,7 +112,7 @@ void CNetHttpRequest::OnTimer(CTimerWrapper* timer) {
         return;
     }
     uint32_t lastReceived = 0;
-    m_http_get->GetOption(HTTP_OPT_LAST_RECEIVED, &lastReceived);
+    request_->GetOption(HTTP_OPT_LAST_RECEIVED, &lastReceived);
     const uint32_t silent = GetTickCount() - lastReceived;
     if (silent < silenceLimit) {
         silenceTimer_.Schedule(this, std::chrono::milliseconds(silenceLimit - silent), 1);
@@ -133,12 +132,12 @@ void CNetHttpRequest::TryAgain(int cost) {
 
 void CNetHttpRequest::End(int result, CDataPackage& data) {
     silenceTimer_.Cancel();
-    m_url.reset();
+    url_.reset();
     body_ = {};
-    if (m_sink) m_sink->OnRequestEnd(result, this, data);
+    if (sink_) sink_->OnRequestEnd(result, this, data);
 }
 
 void CNetHttpRequest::DropClient() {
     silenceTimer_.Cancel();
-    if (const auto client = std::exchange(m_http_get, nullptr)) client->Disconnect(RESULT_OK);
+    if (const auto client = std::exchange(request_, nullptr)) client->Disconnect(RESULT_OK);
 }

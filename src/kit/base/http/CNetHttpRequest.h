@@ -32,9 +32,9 @@ private:
     void OnDisconnect(int reason, ITransport* client) override;
     void OnTimer(CTimerWrapper* timer) override;
 
-    CSmartPointerT<CHttpUrl> m_url; // of the request in flight
-    CSmartPointerT<IHttpClient> m_http_get;
-    IHttpRequestSink* m_sink = nullptr;
+    CSmartPointerT<CHttpUrl> url_; // of the request in flight
+    CSmartPointerT<IHttpClient> request_;
+    IHttpRequestSink* sink_ = nullptr;
     int retries_ = 0;
     int status_ = 0;
     bool isGet_ = true;

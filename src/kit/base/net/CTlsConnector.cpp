@@ -14,7 +14,7 @@ int CTlsConnector::AsyncConnect(IAcceptorConnectorSink* sink, const CNetAddress&
                                 CTimeValueWrapper timeout, const std::string& text,
                                 const CNetAddress* local) {
     if (!loadLibrary<OpenSsl>()) return RESULT_FAILURE;
-    m_sink = sink;
+    sink_ = sink;
     host_ = remote.GetHostText(); // never empty: without a name any certificate would do
     const int result = CTPMgr::Instance().CreateBaseConnector(CONNECTION_TCP, tcp_);
     return result == RESULT_OK ? tcp_->AsyncConnect(this, remote, timeout, text, local) : result;
@@ -30,12 +30,12 @@ void CTlsConnector::OnConnectIndication(int result, ITransport* transport, IAcce
 void CTlsConnector::Report(int result) {
     const CSmartPointerT<CTlsConnector> self(this);
     const auto transport = std::exchange(transport_, nullptr);
-    if (auto* const sink = std::exchange(m_sink, nullptr))
+    if (auto* const sink = std::exchange(sink_, nullptr))
         sink->OnConnectIndication(result, result == RESULT_OK ? transport.get() : nullptr, this);
 }
 
 int CTlsConnector::CancelConnect() {
-    m_sink = nullptr;
+    sink_ = nullptr;
     if (const auto transport = std::exchange(transport_, nullptr)) transport->Disconnect(RESULT_OK);
     return tcp_ ? tcp_->CancelConnect() : RESULT_OK;
 }

@@ -22,7 +22,7 @@ private:
                              IAcceptorConnectorId* connector) override;
     void Report(int result);
 
-    IAcceptorConnectorSink* m_sink = nullptr;
+    IAcceptorConnectorSink* sink_ = nullptr;
     std::string host_;
     CSmartPointerT<IConnector> tcp_;
     CSmartPointerT<CTlsTransport> transport_;

@@ -76,7 +76,7 @@ void CTlsTransport::ContinueHandshake() {
 
 int CTlsTransport::Open(ITransportSink* sink) {
     if (!sink) return assertFailed("inSink", RESULT_INVALID_ARGUMENT);
-    m_sink = sink;
+    sink_ = sink;
     return RESULT_OK;
 }
 
@@ -112,7 +112,7 @@ void CTlsTransport::OnSend(ITransport*) {
     Flush();
     if (!blocked_ || unsent_.GetPackageLength() > 0) return;
     blocked_ = false;
-    if (m_sink) m_sink->OnSend(this);
+    if (sink_) sink_->OnSend(this);
 }
 
 void CTlsTransport::OnReceive(CDataPackage& package, ITransport*) {
@@ -128,7 +128,7 @@ void CTlsTransport::OnReceive(CDataPackage& package, ITransport*) {
 void CTlsTransport::ReadPlain() {
     // One call brings one record of at most 16 KiB: hand over several at once.
     static thread_local std::vector<char> buffer(size_t{128} * 1024);
-    while (m_sink && inner_) {
+    while (sink_ && inner_) {
         ssl().ERR_clear_error();
         size_t filled = 0;
         size_t count = 0;
@@ -140,7 +140,7 @@ void CTlsTransport::ReadPlain() {
         Flush();
         if (filled > 0) {
             auto plain = CDataPackage::View(buffer.data(), filled);
-            m_sink->OnReceive(plain, this);
+            sink_->OnReceive(plain, this);
         }
         if (error == SSL_ERROR_NONE) continue;
         if (error == SSL_ERROR_WANT_READ) return;
@@ -161,11 +161,11 @@ void CTlsTransport::End(int reason) {
     inner->Disconnect(reason);
     if (const auto onHandshake = std::exchange(onHandshake_, nullptr)) return onHandshake(reason);
     if (reason == RESULT_END_OF_DATA && !tellEnd_) reason = RESULT_SOCKET_FAILED;
-    if (auto* const sink = std::exchange(m_sink, nullptr)) sink->OnDisconnect(reason, this);
+    if (auto* const sink = std::exchange(sink_, nullptr)) sink->OnDisconnect(reason, this);
 }
 
 int CTlsTransport::Disconnect(int reason) {
-    m_sink = nullptr;
+    sink_ = nullptr;
     onHandshake_ = nullptr;
     if (!inner_) return RESULT_OK;
     if (ssl().SSL_is_init_finished(tls_.get())) ssl().SSL_shutdown(tls_.get());

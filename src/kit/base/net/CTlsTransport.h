@@ -21,7 +21,7 @@ public:
     int Handshake(std::function<void(int result)> onEnd);
 
     int Open(ITransportSink* sink) override;
-    ITransportSink* GetSink() const override { return m_sink; }
+    ITransportSink* GetSink() const override { return sink_; }
     int SendData(CDataPackage& package) override;
     int SetOption(uint32_t option, void* argument) override;
     int GetOption(uint32_t option, void* argument) override;
@@ -47,7 +47,7 @@ private:
     CSmartPointerT<ITransport> inner_;
     std::unique_ptr<SSL, Deleter> tls_;
     std::function<void(int)> onHandshake_;
-    ITransportSink* m_sink = nullptr;
+    ITransportSink* sink_ = nullptr;
     CDataPackage unsent_;  // encrypted, not taken by the inner transport yet
     bool blocked_ = false; // the sink waits for OnSend
     std::atomic<bool> tellEnd_{false};

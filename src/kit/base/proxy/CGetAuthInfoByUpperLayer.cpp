@@ -4,7 +4,7 @@
 
 void CGetAuthInfoByUpperLayer::SetObserver(IObserver* observer) {
     const std::scoped_lock lock(lock_);
-    m_observer = observer;
+    observer_ = observer;
 }
 
 void CGetAuthInfoByUpperLayer::SetAuthInfo(const std::string& user, const std::string& password) {
@@ -19,7 +19,7 @@ AuthAnswer CGetAuthInfoByUpperLayer::GetAuthInfo(const std::string& prompt, std:
                                                  std::string& password, IObserver* observer) {
     std::unique_lock lock(lock_);
     // The main thread is the one that asks the user: it can't wait for the answer.
-    if (m_observer && !CThreadManager::Instance()->GetMainThread()->IsCurrent()) {
+    if (observer_ && !CThreadManager::Instance()->GetMainThread()->IsCurrent()) {
         asking_.insert(observer);
         Tell("HttpAuthInfoGetterByUpperLayer_g", prompt);
         answered_.wait(lock, [&] { return !asking_.contains(observer); });
@@ -38,5 +38,5 @@ void CGetAuthInfoByUpperLayer::Interrupt(IObserver* observer) {
 
 void CGetAuthInfoByUpperLayer::Tell(const std::string& topic, const std::string& text) {
     CThreadManager::Instance()->GetMainThread()->GetMsgQueue()->Post(
-        [observer = m_observer, topic, text] { observer->OnObserve(topic, RESULT_OK, text); });
+        [observer = observer_, topic, text] { observer->OnObserve(topic, RESULT_OK, text); });
 }

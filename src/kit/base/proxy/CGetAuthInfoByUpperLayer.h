@@ -24,7 +24,7 @@ private:
     std::mutex lock_;
     std::string user_;
     std::string password_;
-    IObserver* m_observer = nullptr;
+    IObserver* observer_ = nullptr;
     std::set<IObserver*> asking_; // who waits for the answer, each on a thread of its own
     std::condition_variable answered_;
 };

@@ -11,7 +11,7 @@ int CHttpProxyConnectorT::Connect(const CNetAddress& remote, const CNetAddress*)
         return -1;
     }
     Close();
-    client_ = makeCounted<CHttpClient>(url, m_proxyInfo);
+    client_ = makeCounted<CHttpClient>(url, proxy_);
     client_->SetMethod("CONNECT");
     return client_->AsyncOpen(this) == RESULT_OK ? 0 : -1;
 }

@@ -7,7 +7,7 @@
 class CHttpProxyConnectorT final : public IInternalConnector, private IHttpClientSink {
 public:
     CHttpProxyConnectorT(IInternalConnectorOwner& owner, CSmartPointerT<CHttpProxyInfo> proxy)
-        : owner_(owner), m_proxyInfo(std::move(proxy)) {}
+        : owner_(owner), proxy_(std::move(proxy)) {}
     ~CHttpProxyConnectorT() override { Close(); }
 
     int Connect(const CNetAddress& remote, const CNetAddress* local) override;
@@ -20,6 +20,6 @@ private:
     void OnDisconnect(int reason, ITransport* client) override;
 
     IInternalConnectorOwner& owner_;
-    const CSmartPointerT<CHttpProxyInfo> m_proxyInfo;
+    const CSmartPointerT<CHttpProxyInfo> proxy_;
     CSmartPointerT<CHttpClient> client_;
 };

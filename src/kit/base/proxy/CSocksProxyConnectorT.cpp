@@ -30,7 +30,7 @@ void CSocksProxyConnectorT::OnObserve(const std::string&, int result, const std:
 }
 
 int CSocksProxyConnectorT::ConnectToProxy() {
-    return tcp_.Connect(CNetAddress(m_proxyInfo->GetHost(), m_proxyInfo->GetPort()), nullptr);
+    return tcp_.Connect(CNetAddress(proxy_->GetHost(), proxy_->GetPort()), nullptr);
 }
 
 void CSocksProxyConnectorT::OnConnectResult(int result, CSmartPointerT<ITransport> transport) {

@@ -10,7 +10,7 @@ class CSocksProxyConnectorT final : public IInternalConnector,
                                     private IObserver {
 public:
     CSocksProxyConnectorT(IInternalConnectorOwner& owner, CSmartPointerT<CHttpProxyInfo> proxy)
-        : owner_(owner), m_proxyInfo(std::move(proxy)) {}
+        : owner_(owner), proxy_(std::move(proxy)) {}
     ~CSocksProxyConnectorT() override { Close(); }
 
     int Connect(const CNetAddress& remote, const CNetAddress* local) override;
@@ -30,10 +30,10 @@ private:
     void OnSend(ITransport*) override {}
     void OnDisconnect(int reason, ITransport* transport) override;
 
-    bool IsSocks4() const { return m_proxyInfo->GetType() == 3; }
+    bool IsSocks4() const { return proxy_->GetType() == 3; }
 
     IInternalConnectorOwner& owner_;
-    const CSmartPointerT<CHttpProxyInfo> m_proxyInfo;
+    const CSmartPointerT<CHttpProxyInfo> proxy_;
     CTcpConnector tcp_{*this};
     CSmartPointerT<ITransport> transport_;
     CNetAddress remote_; // proxies are given its IPv4 address

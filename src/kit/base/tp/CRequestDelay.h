@@ -11,8 +11,8 @@ public:
         : owner_(owner), name_(name), tp_(tp), longest_(longest) {}
 
     CTimeValueWrapper Get() const { return delay_; }
-    void CountReceived() { ++m_dwDumpRecvNum; }
-    void CountRepeated() { ++m_dwDumpRepeatNum; }
+    void CountReceived() { ++received_; }
+    void CountRepeated() { ++repeated_; }
 
     /// Adjusts the delay every few seconds.
     void CheckRepeat(CTimeValueWrapper now);
@@ -26,6 +26,6 @@ private:
     const CTimeValueWrapper longest_;
     CTimeValueWrapper delay_ = shortest;
     CTimeValueWrapper lastCheck_ = steadyNow();
-    uint32_t m_dwDumpRecvNum = 0; // both since the last check
-    uint32_t m_dwDumpRepeatNum = 0;
+    uint32_t received_ = 0; // both since the last check
+    uint32_t repeated_ = 0;
 };

@@ -10,7 +10,7 @@ constexpr uint32_t steadyRTT = 20; // ms: a smaller fall is ignored
 
 CTPBase::CTPBase(Kind kind, IAcceptorConnectorSink* connectorSink, IAcceptorConnectorId* connector,
                  std::string connectionId)
-    : m_multicastId(std::move(connectionId)),
+    : multicastId_(std::move(connectionId)),
       kind_(kind),
       connectorSink_(connectorSink),
       connector_(connector),
@@ -22,35 +22,35 @@ CTPBase::~CTPBase() {
 
 // Until the next timer pass it goes on, but unheard.
 void CTPBase::OnReferenceDestroy() {
-    m_sink = nullptr;
+    sink_ = nullptr;
     CReferenceControlTimerDeleteT::OnReferenceDestroy();
 }
 
 int CTPBase::Open(ITransportSink* sink) {
-    m_sink = sink;
+    sink_ = sink;
     return RESULT_OK;
 }
 
 int CTPBase::Disconnect(int reason) {
-    logInfo("CTPBase::Disconnect(), aReason = ", reason, "m_status =", m_status.load(),
+    logInfo("CTPBase::Disconnect(), aReason = ", reason, "m_status =", status_.load(),
             " this=", this);
-    m_sink = nullptr;
+    sink_ = nullptr;
     if (lower_) SendDisconn(reason);
     return Close(reason);
 }
 
 void CTPBase::OnConnectIndication(int result, ITransport* transport, IAcceptorConnectorId*) {
-    if (m_bHandShakeCancelled) {
+    if (handshakeCancelled_) {
         if (transport) transport->Disconnect(RESULT_OK);
         return;
     }
     lower_ = transport;
     if (result == RESULT_OK) result = lower_->Open(this);
     logInfo(kind_.client, "::OnConnectIndication,aReason=", result, " this=", this);
-    if (result == RESULT_OK && m_multicastId.size() > 255)
+    if (result == RESULT_OK && multicastId_.size() > 255)
         result = assertFailed("m_multicastId.size() <= 255", RESULT_INVALID_ARGUMENT);
     if (result == RESULT_OK) {
-        m_status = Handshaking;
+        status_ = Handshaking;
         result = SendConnReq();
     }
     if (result != RESULT_OK) Lose(result, result);
@@ -59,30 +59,29 @@ void CTPBase::OnConnectIndication(int result, ITransport* transport, IAcceptorCo
 void CTPBase::Accept(ITransport* transport) {
     accepting_ = true;
     lower_ = transport;
-    m_status = Handshaking;
+    status_ = Handshaking;
     StartTimer(); // a peer that doesn't ask is dropped
     if (const int result = lower_->Open(this)) Lose(result, result);
 }
 
 void CTPBase::CancelHandShake() {
-    logInfo(kind_.client, "::CancelHandShake, m_bConnectOnceMade=", m_bConnectOnceMade,
-            " this=", this);
+    logInfo(kind_.client, "::CancelHandShake, m_bConnectOnceMade=", wasConnected_, " this=", this);
     connectorSink_ = nullptr;
-    if (m_bConnectOnceMade) return;
-    m_bHandShakeCancelled = true;
+    if (wasConnected_) return;
+    handshakeCancelled_ = true;
     Close(RESULT_OK);
 }
 
 void CTPBase::OnSend(ITransport*) {
-    logInfo("CTPBase::OnSend, m_sink=", m_sink, " this=", this);
-    m_status = Opened;
-    if (m_sink) m_sink->OnSend(this);
+    logInfo("CTPBase::OnSend, m_sink=", sink_, " this=", this);
+    status_ = Opened;
+    if (sink_) sink_->OnSend(this);
 }
 
 void CTPBase::OnDisconnect(int reason, ITransport*) {
     logInfo(kind_.client, "::OnDisconnect(), None Reconnection Disconnect, aReason=", reason,
-            ", m_status=", m_status.load(), " this=", this);
-    if (m_status != Closed) Lose(reason);
+            ", m_status=", status_.load(), " this=", this);
+    if (status_ != Closed) Lose(reason);
 }
 
 bool CTPBase::Expects(TPPduType type) const {
@@ -100,7 +99,7 @@ bool CTPBase::Expects(TPPduType type) const {
             return true;
         case TPPduType::ShortData:
         case TPPduType::Data:
-            return m_status == Opened;
+            return status_ == Opened;
         default:
             return false;
     }
@@ -140,19 +139,19 @@ void CTPBase::HandlePdu(TPPduType type, CDataPackage& pdu) {
 // Every request is answered: over UDP the answer to the one before may be lost.
 void CTPBase::OnRecvConnReq(CDataPackage& pdu) {
     Send(CTPPduConnResp{});
-    if (m_bConnectOnceMade) return;
+    if (wasConnected_) return;
     CTPPduConnReq request;
     decodeMessage(request, pdu);
-    m_multicastId = std::move(request.id);
+    multicastId_ = std::move(request.id);
     CTPBase::OnRecvConnResp();
 }
 
 void CTPBase::OnRecvConnResp() {
-    logInfo(kind_.client, "::OnRecvConnResp,m_bHandShakeCancelled=", m_bHandShakeCancelled,
-            ", m_bConnRespRecved=", m_bConnectOnceMade, " this=", this);
-    if (m_bHandShakeCancelled || m_bConnectOnceMade) return;
-    m_bConnectOnceMade = true;
-    m_status = Opened;
+    logInfo(kind_.client, "::OnRecvConnResp,m_bHandShakeCancelled=", handshakeCancelled_,
+            ", m_bConnRespRecved=", wasConnected_, " this=", this);
+    if (handshakeCancelled_ || wasConnected_) return;
+    wasConnected_ = true;
+    status_ = Opened;
     StartTimer();
     TellConnector(RESULT_OK);
 }
@@ -165,9 +164,9 @@ void CTPBase::OnRecvRTT(CDataPackage& pdu) {
         return;
     }
     const uint32_t rtt = GetTickCount() - message.timestamp;
-    const uint32_t current = m_dwCurrentRTT;
+    const uint32_t current = roundTrip_;
     if (rtt <= current && current - rtt <= steadyRTT) return;
-    m_dwCurrentRTT = rtt;
+    roundTrip_ = rtt;
     logInfo("CTPBase::OnRecvRTT, dwCurrentRTT=", rtt, " this=", this);
 }
 
@@ -186,14 +185,14 @@ uint8_t CTPBase::LossPercent(uint32_t sent, uint32_t received) {
 }
 
 void CTPBase::OnTimer(CTimerWrapper*) {
-    if (m_status != Opened) return Lose(RESULT_CONNECT_TIMEOUT, RESULT_CONNECT_TIMEOUT);
+    if (status_ != Opened) return Lose(RESULT_CONNECT_TIMEOUT, RESULT_CONNECT_TIMEOUT);
 
     const CTimeValueWrapper now = steadyNow();
     SendProbe(now);
     Report(now);
-    if (now - m_dwLastRecvTime >= silenceLimit) {
+    if (now - lastReceived_ >= silenceLimit) {
         logInfo(kind_.client,
-                "::OnTimer(), dwCurrent - m_dwLastRecvTime = ", (now - m_dwLastRecvTime) / 1ms,
+                "::OnTimer(), dwCurrent - m_dwLastRecvTime = ", (now - lastReceived_) / 1ms,
                 " this=", this);
         OnSilence();
     }
@@ -208,7 +207,7 @@ void CTPBase::SendProbe(CTimeValueWrapper now) {
 }
 
 void CTPBase::SendKeepAlive() {
-    logInfo("CTPBase::SendKeepAlive, m_status=", m_status.load(), ", m_sendData=", HasPendingData(),
+    logInfo("CTPBase::SendKeepAlive, m_status=", status_.load(), ", m_sendData=", HasPendingData(),
             " this=", this);
     if (Send(CTPPduKeepalive{}) == RESULT_OK) lastSendTime_ = steadyNow();
 }
@@ -227,21 +226,21 @@ void CTPBase::Report(CTimeValueWrapper now) {
     logInfo(kind_.client, "::OnTimer(),send=", bytesSent_ - reported_.sent,
             ", recv=", bytesReceived_ - reported_.received, ", total send=", bytesSent_,
             ", total recv=", bytesReceived_, ", cur=", now / 1ms,
-            ", last send=", lastSendTime_ / 1ms, ", last recvtime=", m_dwLastRecvTime / 1ms,
+            ", last send=", lastSendTime_ / 1ms, ", last recvtime=", lastReceived_ / 1ms,
             " this=", this);
     reported_ = {bytesSent_, bytesReceived_};
     nextReport_ = now + reportInterval;
 }
 
 void CTPBase::Lose(int reason, int connectResult) {
-    ITransportSink* const sink = std::exchange(m_sink, nullptr);
+    ITransportSink* const sink = std::exchange(sink_, nullptr);
     Close(reason);
     if (connectorSink_) TellConnector(connectResult);
     else if (sink) sink->OnDisconnect(reason, this);
 }
 
 int CTPBase::Close(int reason) {
-    m_status = Closed;
+    status_ = Closed;
     timer_.Cancel();
     OnClosed();
     return lower_ ? lower_->Disconnect(reason) : RESULT_OK;
@@ -253,7 +252,7 @@ void CTPBase::TellConnector(int result) {
 }
 
 void CTPBase::Deliver(CDataPackage& message) {
-    if (m_sink) return m_sink->OnReceive(message, this);
+    if (sink_) return sink_->OnReceive(message, this);
     logWarn(kind_.reader,
             "::OnReceive, can't get the sink,discard data, len =", message.GetPackageLength(),
             " this=", this);
@@ -269,7 +268,7 @@ void CTPBase::LogProtocolError(std::string_view pdu) {
     CNetAddress peer;
     lower_->GetOption(TP_OPT_TRANSPORT_PEER_ADDR, &peer);
     logError(kind_.reader, "::OnReceive(), Invalid PDU type, byType=", type,
-             " status=", m_status.load(), " dwDataLen=", *length, " peer addr=", peer.ToString(),
+             " status=", status_.load(), " dwDataLen=", *length, " peer addr=", peer.ToString(),
              " this=", this);
 }
 
@@ -278,8 +277,8 @@ int CTPBase::SetOption(uint32_t option, void* argument) {
     if (!lower_) return RESULT_WRONG_STATE;
     switch (option) {
         case TP_OPT_BIND_THREAD:
-            if (m_status == Opened) return lower_->SetOption(option, argument);
-            logWarn("CTPBase::SetOption, status is not OK! status=", m_status.load(),
+            if (status_ == Opened) return lower_->SetOption(option, argument);
+            logWarn("CTPBase::SetOption, status is not OK! status=", status_.load(),
                     " this=", this);
             return RESULT_NOT_INITIALIZED;
         case TP_OPT_KEEPALIVE_INTERVAL:
@@ -287,7 +286,7 @@ int CTPBase::SetOption(uint32_t option, void* argument) {
             keepaliveInterval_ = std::chrono::seconds(*static_cast<uint16_t*>(argument));
             logInfo("CTPBase::SetOption, new keepalive interval=", keepaliveInterval_.load() / 1s,
                     " this=", this);
-            if (m_status == Handshaking) StartTimer();
+            if (status_ == Handshaking) StartTimer();
             return RESULT_OK;
         case TP_OPT_LOST_RATE_ENABLE:
             statistics_ = *static_cast<uint8_t*>(argument) != 0;
@@ -317,10 +316,10 @@ int CTPBase::GetOption(uint32_t option, void* argument) {
         case 1020:
             return answer(0);
         case TP_OPT_MULTICAST_ID:
-            *static_cast<std::string*>(argument) = m_multicastId;
+            *static_cast<std::string*>(argument) = multicastId_;
             return RESULT_OK;
         case TP_OPT_CURRENT_RTT:
-            return answer(m_dwCurrentRTT);
+            return answer(roundTrip_);
         case 1025:
             return RESULT_NOT_SUPPORTED;
         case TP_OPT_LOST_RATE:

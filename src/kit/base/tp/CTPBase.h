@@ -22,7 +22,7 @@ public:
     ~CTPBase() override;
 
     int Open(ITransportSink* sink) override;
-    ITransportSink* GetSink() const override { return m_sink; }
+    ITransportSink* GetSink() const override { return sink_; }
     int SetOption(uint32_t option, void* argument) override;
     int GetOption(uint32_t option, void* argument) override;
     int Disconnect(int reason) override;
@@ -33,7 +33,7 @@ public:
 
     /// In its place, for the accepting end: the handshake begins with the peer's request.
     void Accept(ITransport* transport);
-    bool IsHandshaking() const { return m_status == Handshaking; }
+    bool IsHandshaking() const { return status_ == Handshaking; }
 
     /// Nobody waits for the connection any more. Changes nothing once it was made.
     void CancelHandShake();
@@ -92,13 +92,13 @@ protected:
         uint32_t received = 0;
     };
 
-    std::string m_multicastId; // stays the same once the connection is made
+    std::string multicastId_; // stays the same once the connection is made
     CSmartPointerT<ITransport> lower_;
-    std::atomic<int> m_status{Closed};
+    std::atomic<int> status_{Closed};
     std::atomic<std::chrono::seconds> keepaliveInterval_{10s};
     CTimeValueWrapper lastSendTime_{};
-    CTimeValueWrapper m_dwLastRecvTime{};
-    std::atomic<uint32_t> m_dwCurrentRTT{50}; // ms
+    CTimeValueWrapper lastReceived_{};
+    std::atomic<uint32_t> roundTrip_{50}; // ms
 
     uint32_t bytesReceived_ = 0;
     uint32_t bytesSent_ = 0;
@@ -123,9 +123,9 @@ private:
     IAcceptorConnectorSink* connectorSink_; // none once it was told
     IAcceptorConnectorId* const connector_;
     bool accepting_ = false;
-    bool m_bHandShakeCancelled = false;
-    bool m_bConnectOnceMade = false;
-    ITransportSink* m_sink = nullptr;
+    bool handshakeCancelled_ = false;
+    bool wasConnected_ = false;
+    ITransportSink* sink_ = nullptr;
     CTimerWrapper timer_;
     Totals reported_;
     CTimeValueWrapper nextReport_;

@@ -15,23 +15,23 @@ public:
                      CTimeValueWrapper timeout, const std::string& text,
                      const CNetAddress* local) override {
         ForgetClient();
-        m_client = makeCounted<Client>(sink, this, text);
-        return base_->AsyncConnect(m_client.get(), remote, timeout, text, local);
+        client_ = makeCounted<Client>(sink, this, text);
+        return base_->AsyncConnect(client_.get(), remote, timeout, text, local);
     }
 
     /// A connection that was made stays.
     int CancelConnect() override {
-        logInfo("CancelConnect, m_client =", m_client.get(), " this=", this);
+        logInfo("CancelConnect, m_client =", client_.get(), " this=", this);
         ForgetClient();
         return base_->CancelConnect();
     }
 
 private:
     void ForgetClient() {
-        if (m_client) m_client->CancelHandShake();
-        m_client.reset();
+        if (client_) client_->CancelHandShake();
+        client_.reset();
     }
 
     const CSmartPointerT<IConnector> base_;
-    CSmartPointerT<Client> m_client;
+    CSmartPointerT<Client> client_;
 };

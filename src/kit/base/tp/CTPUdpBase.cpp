@@ -36,9 +36,9 @@ CTPUdpBase::CTPUdpBase(const char* name, IAcceptorConnectorSink* connectorSink,
       nextLossCount_(steadyNow() + lossCountInterval) {
     statistics_ = true;
     keepaliveInterval_ = 5s;
-    logInfo("CTPUdpBase::CTPUdpBase,m_send_bufferrtt=", &m_send_bufferrtt,
-            ", m_recv_bufferrtt=", &m_recv_bufferrtt, ",m_send_buffer=", &m_send_buffer,
-            ", m_recv_buffer=", &m_recv_buffer, ",s_udp_num=", ++s_udp_num, " this=", this);
+    logInfo("CTPUdpBase::CTPUdpBase,m_send_bufferrtt=", &sent_, ", m_recv_bufferrtt=", &unreliable_,
+            ",m_send_buffer=", &sendBuffer_, ", m_recv_buffer=", &recvBuffer_,
+            ",s_udp_num=", ++s_udp_num, " this=", this);
 }
 
 CTPUdpBase::~CTPUdpBase() {
@@ -48,7 +48,7 @@ CTPUdpBase::~CTPUdpBase() {
 int CTPUdpBase::SendData(CDataPackage& package) {
     const uint32_t length = package.GetPackageLength();
     if (length == 0) return RESULT_NOT_INITIALIZED;
-    if (length >= m_nMaxPackSize)
+    if (length >= maxPackSize_)
         return assertFailed("dwLen < m_nMaxPackSize", RESULT_INVALID_ARGUMENT);
     return SendPdu(makeDataPdu(std::move(package)));
 }
@@ -63,13 +63,13 @@ int CTPUdpBase::SendDataByUDP(CDataPackage& package, uint32_t mode, uint32_t val
 
 /// A message is refused only as a whole: a large one may take the buffer beyond its capacity.
 int CTPUdpBase::SendReliable(CDataPackage& package) {
-    if (m_status != Opened) return RESULT_NOT_INITIALIZED;
-    if (m_send_buffer.IsFull()) {
+    if (status_ != Opened) return RESULT_NOT_INITIALIZED;
+    if (sendBuffer_.IsFull()) {
         blocked_ = true;
         return RESULT_NO_ROOM;
     }
 
-    const uint16_t largest = m_nMaxPackSize;
+    const uint16_t largest = maxPackSize_;
     const uint32_t total = package.GetPackageLength();
     CDataPackage piece = package.DuplicatePackage();
     package.Skip(total);
@@ -90,17 +90,17 @@ void CTPUdpBase::SendPiece(CDataPackage&& piece, std::optional<uint32_t> total) 
     CDataPackage pdu = total ? makePdu(CTPPduRUDPDataSplitFirst{header, *total}, std::move(piece))
                              : makePdu(header, std::move(piece));
     SendRaw(pdu);
-    m_send_buffer.AddData(std::move(pdu), header.number);
+    sendBuffer_.AddData(std::move(pdu), header.number);
 }
 
 /// Too long a message is dropped like one that got lost: the sender would only offer it again.
 int CTPUdpBase::SendOnChannel(const CDataPackage& package, uint8_t channel) {
-    if (m_status != Opened) return RESULT_NOT_INITIALIZED;
+    if (status_ != Opened) return RESULT_NOT_INITIALIZED;
     const uint32_t length = package.GetPackageLength();
-    if (length > m_nMaxPackSize) return assertFailed("dwLen <=m_nMaxPackSize", RESULT_OK);
+    if (length > maxPackSize_) return assertFailed("dwLen <=m_nMaxPackSize", RESULT_OK);
 
     const uint32_t number = channelNumbers_[channel]++;
-    Sent& sent = m_send_bufferrtt[number % m_send_bufferrtt.size()];
+    Sent& sent = sent_[number % sent_.size()];
     sent.number = number;
     sent.pdu = makePdu(
         CTPPduRUDPChannelData{{TPPduType::RUDPChannelData, number, uint16_t(length)}, channel},
@@ -111,13 +111,13 @@ int CTPUdpBase::SendOnChannel(const CDataPackage& package, uint8_t channel) {
 
 void CTPUdpBase::SendAgainOnChannel(const CTPPduNACK& nack) {
     for (const uint32_t number : nack.numbers) {
-        Sent& sent = m_send_bufferrtt[number % m_send_bufferrtt.size()];
+        Sent& sent = sent_[number % sent_.size()];
         if (sent.number == number && sent.pdu.GetPackageLength() > 0) SendRaw(sent.pdu);
     }
 }
 
 int CTPUdpBase::SendRaw(CDataPackage& pdu) {
-    if (m_status == Closed) return RESULT_NOT_INITIALIZED;
+    if (status_ == Closed) return RESULT_NOT_INITIALIZED;
     bytesSent_ += pdu.GetPackageLength();
     pdu.SaveReadPtr();
     const int result = lower_->SendData(pdu);
@@ -127,10 +127,10 @@ int CTPUdpBase::SendRaw(CDataPackage& pdu) {
 
 int CTPUdpBase::SendDisconn(int reason) {
     logInfo("CTPUdpBase::SendDisconn,aReason=", reason, " this=", this);
-    if (m_status == Closed) return RESULT_NOT_INITIALIZED;
+    if (status_ == Closed) return RESULT_NOT_INITIALIZED;
     // Nobody acknowledges it.
     for (int i = 0; i < 5; ++i) Send(CTPPduDisconnReq{.reason = static_cast<uint32_t>(reason)});
-    m_status = Closed;
+    status_ = Closed;
     return RESULT_OK;
 }
 
@@ -146,10 +146,10 @@ void CTPUdpBase::OnRecvDisconn(int reason) {
 }
 
 void CTPUdpBase::OnClosed() {
-    m_send_buffer.Clear();
-    m_recv_buffer.Clear();
-    m_recv_bufferrtt.Clear();
-    m_send_bufferrtt = {};
+    sendBuffer_.Clear();
+    recvBuffer_.Clear();
+    unreliable_.Clear();
+    sent_ = {};
 }
 
 void CTPUdpBase::OnSilence() {
@@ -158,11 +158,11 @@ void CTPUdpBase::OnSilence() {
 }
 
 void CTPUdpBase::OnReceive(CDataPackage& package, ITransport*) {
-    m_dwLastRecvTime = steadyNow();
+    lastReceived_ = steadyNow();
     bytesReceived_ += package.GetPackageLength();
     const std::string datagram = package.FlattenPackage();
     std::string_view rest = datagram;
-    while (!rest.empty() && m_status != Closed) {
+    while (!rest.empty() && status_ != Closed) {
         const auto length = tpPduLength(rest);
         if (!length || *length > rest.size() || !Expects(static_cast<TPPduType>(rest[0])))
             return OnMalformed(rest);
@@ -186,7 +186,7 @@ void CTPUdpBase::OnProtocolError() {
 }
 
 bool CTPUdpBase::Expects(TPPduType type) const {
-    return carriesData(type) ? m_status == Opened : CTPBase::Expects(type);
+    return carriesData(type) ? status_ == Opened : CTPBase::Expects(type);
 }
 
 void CTPUdpBase::HandlePdu(TPPduType type, CDataPackage& pdu) {
@@ -194,22 +194,22 @@ void CTPUdpBase::HandlePdu(TPPduType type, CDataPackage& pdu) {
         case TPPduType::RUDPData: {
             CTPPduRUDPData data;
             decodeMessage(data, pdu);
-            return m_recv_buffer.RecvData(data.number, pdu, std::nullopt);
+            return recvBuffer_.RecvData(data.number, pdu, std::nullopt);
         }
         case TPPduType::RUDPDataSplitFirst: {
             CTPPduRUDPDataSplitFirst data;
             decodeMessage(data, pdu);
-            return m_recv_buffer.RecvData(data.number, pdu, data.total);
+            return recvBuffer_.RecvData(data.number, pdu, data.total);
         }
         case TPPduType::RUDPChannelData: {
             CTPPduRUDPChannelData data;
             decodeMessage(data, pdu);
-            return m_recv_bufferrtt.RecvData(data.number, pdu);
+            return unreliable_.RecvData(data.number, pdu);
         }
         case TPPduType::RUDPChannelDataSplitFirst: {
             CTPPduRUDPChannelDataSplitFirst data;
             decodeMessage(data, pdu);
-            return m_recv_bufferrtt.RecvData(data.number, pdu);
+            return unreliable_.RecvData(data.number, pdu);
         }
         case TPPduType::NACKList:
         case TPPduType::NACK:
@@ -224,22 +224,22 @@ void CTPUdpBase::OnRecvNACK(CDataPackage& pdu) {
     decodeMessage(nack, pdu);
     if (nack.channel != 0) return SendAgainOnChannel(nack);
 
-    m_send_buffer.Ack(nack);
-    if (!blocked_ || m_send_buffer.IsFull()) return;
+    sendBuffer_.Ack(nack);
+    if (!blocked_ || sendBuffer_.IsFull()) return;
     blocked_ = false;
     if (GetSink()) GetSink()->OnSend(this);
 }
 
 bool CTPUdpBase::DeliverNumbered(CDataPackage& message) {
     Deliver(message);
-    return m_status != Closed;
+    return status_ != Closed;
 }
 
 void CTPUdpBase::OnLossReport(uint32_t rtt, uint32_t peerReceived) {
     const CTimeValueWrapper now = steadyNow();
     if (now < nextLossCount_) return;
     nextLossCount_ = now + lossCountInterval;
-    const uint32_t before = m_dwCurrentRTT.exchange(rtt);
+    const uint32_t before = roundTrip_.exchange(rtt);
 
     const uint32_t sent = bytesSent_ - counted_.sent;
     const uint32_t received = peerReceived - counted_.received;
@@ -262,15 +262,14 @@ int CTPUdpBase::SetOption(uint32_t option, void* argument) {
         case TP_OPT_MAX_PACK_SIZE: {
             const uint16_t size = *static_cast<uint16_t*>(argument);
             if (size == 0) return RESULT_INVALID_ARGUMENT;
-            m_nMaxPackSize = std::min(size, largestPackSize);
+            maxPackSize_ = std::min(size, largestPackSize);
             return RESULT_OK;
         }
         case TP_OPT_CHANNEL_MAX_WAIT:
-            m_recv_bufferrtt.SetMaxWait(
-                std::chrono::milliseconds(*static_cast<uint16_t*>(argument)));
+            unreliable_.SetMaxWait(std::chrono::milliseconds(*static_cast<uint16_t*>(argument)));
             return RESULT_OK;
         case TP_OPT_CHANNEL_ORDERED:
-            m_recv_bufferrtt.SetOrdered(*static_cast<uint8_t*>(argument) != 0);
+            unreliable_.SetOrdered(*static_cast<uint8_t*>(argument) != 0);
             return RESULT_OK;
         default:
             return CTPBase::SetOption(option, argument);
@@ -279,6 +278,6 @@ int CTPUdpBase::SetOption(uint32_t option, void* argument) {
 
 int CTPUdpBase::GetOption(uint32_t option, void* argument) {
     if (option != TP_OPT_TRANSPORT_SNDBUF || !argument) return CTPBase::GetOption(option, argument);
-    *static_cast<uint32_t*>(argument) = m_send_buffer.GetLength();
+    *static_cast<uint32_t*>(argument) = sendBuffer_.GetLength();
     return RESULT_OK;
 }

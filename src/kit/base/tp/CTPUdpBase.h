@@ -57,14 +57,14 @@ private:
         CDataPackage pdu;
     };
 
-    std::atomic<uint16_t> m_nMaxPackSize{1360};
+    std::atomic<uint16_t> maxPackSize_{1360};
     uint32_t reliableNumber_ = 0; // of the next message, as all of these
     std::array<uint32_t, 256> channelNumbers_{};
     bool blocked_ = false; // a reliable message was refused
     CTimeValueWrapper nextLossCount_;
 
-    CUdpSendBuffer m_send_buffer{*this};
-    CUdpRecvBuffer m_recv_buffer{*this};
-    std::array<Sent, 512> m_send_bufferrtt; // of all channels, by number
-    CUdpRecvBufferRTT m_recv_bufferrtt{*this};
+    CUdpSendBuffer sendBuffer_{*this};
+    CUdpRecvBuffer recvBuffer_{*this};
+    std::array<Sent, 512> sent_; // of all channels, by number
+    CUdpRecvBufferRTT unreliable_{*this};
 };

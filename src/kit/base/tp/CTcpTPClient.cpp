@@ -6,10 +6,10 @@
 static constexpr int mostUnsentPdus = 1000;
 
 int CTcpTPClient::SendConnReq() {
-    if (!m_multicastId.empty() && static_cast<uint8_t>(m_multicastId[0]) < 0x20)
+    if (!multicastId_.empty() && static_cast<uint8_t>(multicastId_[0]) < 0x20)
         return assertFailed("m_multicastId.at(0)>=0x20", RESULT_INVALID_ARGUMENT);
     requestTime_ = GetTickCount();
-    Send(CTPPduConnReq{.id = m_multicastId});
+    Send(CTPPduConnReq{.id = multicastId_});
     return RESULT_OK;
 }
 
@@ -21,8 +21,8 @@ void CTcpTPClient::OnRecvConnResp() {
             [self = CSmartPointerT(this)] { self->OnRecvConnResp(); });
         return;
     }
-    m_dwCurrentRTT = GetTickCount() - requestTime_;
-    logInfo("CTcpTPClient::OnRecvConnResp, m_dwCurrentRTT=", m_dwCurrentRTT.load(), " this=", this);
+    roundTrip_ = GetTickCount() - requestTime_;
+    logInfo("CTcpTPClient::OnRecvConnResp, m_dwCurrentRTT=", roundTrip_.load(), " this=", this);
     CTPBase::OnRecvConnResp();
 }
 
@@ -32,11 +32,11 @@ void CTcpTPClient::OnRecvDisconn(int reason) {
 }
 
 int CTcpTPClient::SendData(CDataPackage& package) {
-    if (m_status != Opened) return RESULT_WRONG_STATE;
+    if (status_ != Opened) return RESULT_WRONG_STATE;
     if (package.GetPackageLength() == 0) return RESULT_OK;
     if (const int result = SendData_i(); result != RESULT_OK) return result;
 
-    m_sendData = makeDataPdu(std::move(package));
+    sendData_ = makeDataPdu(std::move(package));
     SendData_i();
     return RESULT_OK;
 }
@@ -44,23 +44,23 @@ int CTcpTPClient::SendData(CDataPackage& package) {
 int CTcpTPClient::SendPdu(CDataPackage&& pdu) {
     if (unsentPdus_ == mostUnsentPdus) return RESULT_NO_ROOM;
     ++unsentPdus_;
-    m_sendData.Append(std::move(pdu));
+    sendData_.Append(std::move(pdu));
     return SendData_i();
 }
 
 int CTcpTPClient::SendData_i() {
-    const uint32_t length = m_sendData.GetPackageLength();
+    const uint32_t length = sendData_.GetPackageLength();
     if (length == 0) return RESULT_OK;
-    const int result = lower_->SendData(m_sendData);
+    const int result = lower_->SendData(sendData_);
     if (result == RESULT_OK) {
-        m_sendData = {};
+        sendData_ = {};
         unsentPdus_ = 0;
     } else {
         logInfo("CTPBase::SendData_i,send error, rv=", result, " this=", this);
         // The bytes may be the caller's, who doesn't keep them for us.
-        m_sendData = m_sendData.DuplicatePackage();
+        sendData_ = sendData_.DuplicatePackage();
     }
-    bytesSent_ += length - m_sendData.GetPackageLength();
+    bytesSent_ += length - sendData_.GetPackageLength();
     lastSendTime_ = steadyNow();
     return result;
 }
@@ -71,18 +71,18 @@ void CTcpTPClient::OnSend(ITransport* transport) {
 }
 
 int CTcpTPClient::SendDisconn(int reason) {
-    if (m_status != Opened) return RESULT_NOT_INITIALIZED;
+    if (status_ != Opened) return RESULT_NOT_INITIALIZED;
     return Send(CTPPduDisconnReq{.reason = static_cast<uint32_t>(reason)});
 }
 
 void CTcpTPClient::OnReceive(CDataPackage& package, ITransport*) {
-    m_dwLastRecvTime = steadyNow();
+    lastReceived_ = steadyNow();
     bytesReceived_ += package.GetPackageLength();
     package.VisitUnread([this](std::string_view piece) { ReadPdus(piece); });
 }
 
 void CTcpTPClient::ReadPdus(std::string_view bytes) {
-    while (!bytes.empty() && m_status != Closed) {
+    while (!bytes.empty() && status_ != Closed) {
         const auto length = LengthOfPdu(cutPdu_.empty() ? bytes : cutPdu_);
         if (!length) return;
         if (cutPdu_.empty() && *length <= bytes.size()) {
@@ -95,7 +95,7 @@ void CTcpTPClient::ReadPdus(std::string_view bytes) {
         bytes.remove_prefix(more.size());
         if (tpPduLength(cutPdu_) == cutPdu_.size()) ReadPdu(std::exchange(cutPdu_, {}));
     }
-    if (!cutPdu_.empty() && m_status != Closed && LengthOfPdu(cutPdu_)) LogCutHeader();
+    if (!cutPdu_.empty() && status_ != Closed && LengthOfPdu(cutPdu_)) LogCutHeader();
 }
 
 void CTcpTPClient::LogCutHeader() const {
@@ -117,7 +117,7 @@ std::optional<uint64_t> CTcpTPClient::LengthOfPdu(std::string_view start) {
 
 void CTcpTPClient::OnLossReport(uint32_t rtt, uint32_t peerReceived) {
     // An answer that was long under way tells of another moment than the one it is compared with.
-    if (std::min(rtt - m_dwCurrentRTT, m_dwCurrentRTT - rtt) <= 50) {
+    if (std::min(rtt - roundTrip_, roundTrip_ - rtt) <= 50) {
         lossRate_ = LossPercent(bytesSent_, peerReceived);
         intervalLossRate_ =
             LossPercent(bytesSent_ - counted_.sent, peerReceived - counted_.received);

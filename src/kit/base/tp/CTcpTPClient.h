@@ -22,7 +22,7 @@ private:
     int SendConnReq() override;
     int SendPdu(CDataPackage&& pdu) override;
     int SendDisconn(int reason) override;
-    bool HasPendingData() const override { return m_sendData.GetPackageLength() > 0; }
+    bool HasPendingData() const override { return sendData_.GetPackageLength() > 0; }
     void OnRecvConnResp() override;
     void OnRecvDisconn(int reason) override;
     void OnLossReport(uint32_t rtt, uint32_t peerReceived) override;
@@ -35,7 +35,7 @@ private:
     std::optional<uint64_t> LengthOfPdu(std::string_view start);
     void LogCutHeader() const;
 
-    CDataPackage m_sendData;   // accepted, but not yet taken by the lower transport
+    CDataPackage sendData_;    // accepted, but not yet taken by the lower transport
     int unsentPdus_ = 0;       // in it, besides the caller's message
     std::string cutPdu_;       // the start of a message whose end hasn't come yet
     uint32_t requestTime_ = 0; // tick

@@ -17,26 +17,26 @@ constexpr size_t costOfWaiting = 128; // of each piece, besides its bytes
 void CUdpRecvBuffer::RecvData(uint32_t number, CDataPackage& payload,
                               std::optional<uint32_t> total) {
     if (!timer_.IsScheduled()) timer_.Schedule(this, 400ms);
-    m_dwReqeustInterval.CountReceived();
+    requestInterval_.CountReceived();
 
-    if (number < m_nCallbackSN || waiting_.contains(number)) {
-        logInfo("CUdpRecvBuffer::RecvData, re-receive data", number < m_nCallbackSN ? "" : "2",
-                ", sn=", number, ", m_pTP=", &m_pTP);
-        m_dwReqeustInterval.CountRepeated();
-        m_dwReqeustInterval.CheckRepeat(steadyNow());
+    if (number < nextNumber_ || waiting_.contains(number)) {
+        logInfo("CUdpRecvBuffer::RecvData, re-receive data", number < nextNumber_ ? "" : "2",
+                ", sn=", number, ", m_pTP=", &tp_);
+        requestInterval_.CountRepeated();
+        requestInterval_.CheckRepeat(steadyNow());
         return;
     }
-    if (number > m_nCallbackSN) {
+    if (number > nextNumber_) {
         KeepWaiting(number, payload, total);
     } else {
         if (!DeliverNext(payload, total)) return;
-        while (!waiting_.empty() && waiting_.begin()->first == m_nCallbackSN) {
+        while (!waiting_.empty() && waiting_.begin()->first == nextNumber_) {
             auto next = waiting_.extract(waiting_.begin());
             waitingBytes_ -= next.mapped().payload.GetPackageLength() + costOfWaiting;
             if (!DeliverNext(next.mapped().payload, next.mapped().total)) return;
         }
     }
-    m_dwReqeustInterval.CheckRepeat(steadyNow());
+    requestInterval_.CheckRepeat(steadyNow());
     CheckRequest(false);
 }
 
@@ -50,27 +50,27 @@ void CUdpRecvBuffer::KeepWaiting(uint32_t number, const CDataPackage& payload,
 
 /// False when the connection has ended.
 bool CUdpRecvBuffer::DeliverNext(CDataPackage& payload, std::optional<uint32_t> total) {
-    ++m_nCallbackSN;
+    ++nextNumber_;
     delivered_ += payload.GetPackageLength();
     if (total) {
         joined_.clear();
         joinedTotal_ = total;
     }
-    if (!joinedTotal_) return m_pTP.DeliverNumbered(payload);
+    if (!joinedTotal_) return tp_.DeliverNumbered(payload);
 
     joined_ += payload.FlattenPackage();
     const uint32_t announced = *joinedTotal_;
     if (joined_.size() > announced || announced > CTPBase::messageLimit) {
         logError("CUdpRecvBuffer::RecvData, wrong length, total=", announced,
-                 ",len=", joined_.size(), ",m_pTP=", &m_pTP);
-        m_pTP.OnProtocolError();
+                 ",len=", joined_.size(), ",m_pTP=", &tp_);
+        tp_.OnProtocolError();
         return false;
     }
     if (joined_.size() < announced) return true;
     joinedTotal_.reset();
     const std::string message = std::exchange(joined_, {});
     CDataPackage whole = CDataPackage::View(message.data(), message.size());
-    return m_pTP.DeliverNumbered(whole);
+    return tp_.DeliverNumbered(whole);
 }
 
 void CUdpRecvBuffer::OnTimer(CTimerWrapper*) { CheckRequest(true); }
@@ -82,27 +82,27 @@ void CUdpRecvBuffer::CheckRequest(bool onTimer) {
 
     std::vector<uint32_t> missing = FindMissing(now);
     if (missing.empty()) {
-        if (onTimer || muchArrived) m_pTP.Send(CTPPduNACK::acknowledge(0, m_nCallbackSN));
+        if (onTimer || muchArrived) tp_.Send(CTPPduNACK::acknowledge(0, nextNumber_));
         return;
     }
     if (IsGivenUp(missing, now)) {
         logInfo("CUdpRecvBuffer::CheckRequest,too long to wait the re-send,disconect it,m_pTP=",
-                &m_pTP);
-        m_pTP.OnDisconnect(RESULT_DATA_LOST, nullptr);
+                &tp_);
+        tp_.OnDisconnect(RESULT_DATA_LOST, nullptr);
         return;
     }
     logInfo("CUdpRecvBuffer::CheckRequest, nRequestNum=", missing.size(),
-            ", first=", missing.front(), ", last=", missing.back(),
-            ", m_nCallbackSN=", m_nCallbackSN, ",m_pTP=", &m_pTP);
-    m_pTP.Send(CTPPduNACK::missing(0, std::move(missing)));
+            ", first=", missing.front(), ", last=", missing.back(), ", m_nCallbackSN=", nextNumber_,
+            ",m_pTP=", &tp_);
+    tp_.Send(CTPPduNACK::missing(0, std::move(missing)));
 }
 
 /// The numbers before those that have waited long enough, which now wait anew.
 std::vector<uint32_t> CUdpRecvBuffer::FindMissing(CTimeValueWrapper now) {
     std::vector<uint32_t> missing;
-    uint32_t next = m_nCallbackSN;
+    uint32_t next = nextNumber_;
     for (auto& [number, waiting] : waiting_) {
-        if (now < waiting.time + m_dwReqeustInterval.Get()) break;
+        if (now < waiting.time + requestInterval_.Get()) break;
         waiting.time = now;
         for (; next != number; ++next) {
             if (missing.size() == largestRequest) return missing;

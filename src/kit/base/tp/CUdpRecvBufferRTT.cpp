@@ -19,35 +19,34 @@ constexpr size_t mostWaitingBytes = 8 << 20;
 
 void CUdpRecvBufferRTT::RecvData(uint32_t number, CDataPackage& payload) {
     const CTimeValueWrapper now = steadyNow();
-    ++m_dwRecvNum;
-    m_dwDelay.CountReceived();
-    if (number < m_nCallbackSN || waiting_.contains(number)) return OnRepeated(number, now);
+    ++received_;
+    delay_.CountReceived();
+    if (number < nextNumber_ || waiting_.contains(number)) return OnRepeated(number, now);
 
     const bool ordered = ordered_;
     if (ordered && !timer_.IsScheduled()) timer_.Schedule(this, 300ms);
-    if (number == m_nCallbackSN) {
-        ++m_nCallbackSN;
-        if (!m_pTP.DeliverNumbered(payload)) return;
+    if (number == nextNumber_) {
+        ++nextNumber_;
+        if (!tp_.DeliverNumbered(payload)) return;
     } else if (ordered) {
         waiting_.emplace(number, Waiting{now, now, payload.DuplicatePackage()});
         waitingBytes_ += payload.GetPackageLength();
     } else {
         waiting_.emplace(number, Waiting{now, now, std::nullopt});
-        if (!m_pTP.DeliverNumbered(payload)) return;
+        if (!tp_.DeliverNumbered(payload)) return;
     }
     if (!TakeReady(number, now)) return;
-    m_dwDelay.CheckRepeat(now);
+    delay_.CheckRepeat(now);
     SendAck(now);
 }
 
 void CUdpRecvBufferRTT::OnRepeated(uint32_t number, CTimeValueWrapper now) {
-    ++m_dwRepeatNum;
-    logWarn("CUdpRecvBufferRTT::RecvData", number < m_nCallbackSN ? 1 : 2,
-            ", recv less sn=", number, ", m_nCallbackSN=", m_nCallbackSN,
-            ",m_dwRepeatNum=", m_dwRepeatNum, ",m_dwRecvNum=", m_dwRecvNum,
-            ", m_dwMissNum=", m_dwMissNum);
-    m_dwDelay.CountRepeated();
-    m_dwDelay.CheckRepeat(now);
+    ++repeated_;
+    logWarn("CUdpRecvBufferRTT::RecvData", number < nextNumber_ ? 1 : 2, ", recv less sn=", number,
+            ", m_nCallbackSN=", nextNumber_, ",m_dwRepeatNum=", repeated_,
+            ",m_dwRecvNum=", received_, ", m_dwMissNum=", missed_);
+    delay_.CountRepeated();
+    delay_.CheckRepeat(now);
 }
 
 /// Moves on over what has come in order, and over gaps that nothing will fill any more. False when
@@ -55,7 +54,7 @@ void CUdpRecvBufferRTT::OnRepeated(uint32_t number, CTimeValueWrapper now) {
 bool CUdpRecvBufferRTT::TakeReady(uint32_t received, CTimeValueWrapper now) {
     while (!waiting_.empty()) {
         const auto& [number, front] = *waiting_.begin();
-        if (number != m_nCallbackSN) {
+        if (number != nextNumber_) {
             const bool isStale = !ordered_ && now >= front.received + oldest;
             const bool isFull = waiting_.size() > mostWaiting || waitingBytes_ > mostWaitingBytes;
             if (!isStale && !isFull) return true;
@@ -69,12 +68,12 @@ bool CUdpRecvBufferRTT::TakeReady(uint32_t received, CTimeValueWrapper now) {
 
 bool CUdpRecvBufferRTT::TakeFront() {
     auto front = waiting_.extract(waiting_.begin());
-    m_dwMissNum += front.key() - m_nCallbackSN;
-    m_nCallbackSN = front.key() + 1;
+    missed_ += front.key() - nextNumber_;
+    nextNumber_ = front.key() + 1;
     std::optional<CDataPackage>& payload = front.mapped().payload;
     if (!payload) return true;
     waitingBytes_ -= payload->GetPackageLength();
-    return m_pTP.DeliverNumbered(*payload);
+    return tp_.DeliverNumbered(*payload);
 }
 
 void CUdpRecvBufferRTT::OnTimer(CTimerWrapper*) {
@@ -85,15 +84,15 @@ void CUdpRecvBufferRTT::OnTimer(CTimerWrapper*) {
     uint32_t taken = 0;
     while (!waiting_.empty()) {
         const auto& [number, front] = *waiting_.begin();
-        const uint32_t gap = number - m_nCallbackSN;
+        const uint32_t gap = number - nextNumber_;
         if (gap > 0 && now < front.received + (gap > 1 ? longest : longest / 2)) break;
         ++taken;
         if (!TakeFront()) return;
     }
     if (taken > 0)
-        logInfo("CUdpRecvBufferRTT::OnTimer,  m_nCallbackSN=", m_nCallbackSN,
-                ",m_dwRepeatNum=", m_dwRepeatNum, ",m_dwRecvNum=", m_dwRecvNum,
-                ", m_dwMissNum=", m_dwMissNum, ",nCallNum=", taken, ",m_pTP=", &m_pTP);
+        logInfo("CUdpRecvBufferRTT::OnTimer,  m_nCallbackSN=", nextNumber_,
+                ",m_dwRepeatNum=", repeated_, ",m_dwRecvNum=", received_, ", m_dwMissNum=", missed_,
+                ",nCallNum=", taken, ",m_pTP=", &tp_);
     SendAck(now);
 }
 
@@ -102,10 +101,10 @@ void CUdpRecvBufferRTT::SendAck(CTimeValueWrapper now) {
     if (!missing.empty()) {
         logInfo("CUdpRecvBufferRTT::SendAck,reqeus size=", missing.size(),
                 ", first=", missing.front(), ", last=", missing.back(),
-                ", m_nCallbackSN=", m_nCallbackSN, ",m_pTP=", &m_pTP);
-        m_pTP.Send(CTPPduNACK::missing(requestChannel, std::move(missing)));
-    } else if (m_nCallbackSN != 0 && now - lastAcknowledgement_ > 1s) {
-        m_pTP.Send(CTPPduNACK::acknowledge(requestChannel, m_nCallbackSN - 1));
+                ", m_nCallbackSN=", nextNumber_, ",m_pTP=", &tp_);
+        tp_.Send(CTPPduNACK::missing(requestChannel, std::move(missing)));
+    } else if (nextNumber_ != 0 && now - lastAcknowledgement_ > 1s) {
+        tp_.Send(CTPPduNACK::acknowledge(requestChannel, nextNumber_ - 1));
     } else {
         return;
     }
@@ -115,9 +114,9 @@ void CUdpRecvBufferRTT::SendAck(CTimeValueWrapper now) {
 /// The numbers before those that have waited long enough, which now wait anew.
 std::vector<uint32_t> CUdpRecvBufferRTT::FindMissing(CTimeValueWrapper now) {
     std::vector<uint32_t> missing;
-    uint32_t next = m_nCallbackSN;
+    uint32_t next = nextNumber_;
     for (auto& [number, waiting] : waiting_) {
-        if (number != next && now >= waiting.requested + m_dwDelay.Get()) {
+        if (number != next && now >= waiting.requested + delay_.Get()) {
             waiting.requested = now;
             const uint32_t end = next + std::min(number - next, largestGap);
             while (next != end) missing.push_back(next++);

@@ -14,7 +14,7 @@ class CTPUdpBase;
 /// worth: unordered data is delivered as it comes, ordered data skips a gap after a while.
 class CUdpRecvBufferRTT final : CTimerWrapperSink {
 public:
-    explicit CUdpRecvBufferRTT(CTPUdpBase& tp) : m_pTP(tp) {}
+    explicit CUdpRecvBufferRTT(CTPUdpBase& tp) : tp_(tp) {}
 
     void SetOrdered(bool ordered) { ordered_ = ordered; }                // from any thread
     void SetMaxWait(std::chrono::milliseconds wait) { maxWait_ = wait; } // from any thread
@@ -36,16 +36,16 @@ private:
     void SendAck(CTimeValueWrapper now);
     std::vector<uint32_t> FindMissing(CTimeValueWrapper now);
 
-    CTPUdpBase& m_pTP;
+    CTPUdpBase& tp_;
     std::atomic<bool> ordered_{false};
     std::atomic<std::chrono::milliseconds> maxWait_{1000ms};
-    uint32_t m_nCallbackSN = 0; // the next number expected
+    uint32_t nextNumber_ = 0; // the next number expected
     std::map<uint32_t, Waiting> waiting_;
     size_t waitingBytes_ = 0;
-    CRequestDelay m_dwDelay{"CUdpRecvBufferRTT", "m_dwDelay", &m_pTP, 800ms};
+    CRequestDelay delay_{"CUdpRecvBufferRTT", "m_dwDelay", &tp_, 800ms};
     CTimeValueWrapper lastAcknowledgement_{};
     CTimerWrapper timer_;
-    uint32_t m_dwRecvNum = 0;
-    uint32_t m_dwMissNum = 0;
-    uint32_t m_dwRepeatNum = 0;
+    uint32_t received_ = 0;
+    uint32_t missed_ = 0;
+    uint32_t repeated_ = 0;
 };

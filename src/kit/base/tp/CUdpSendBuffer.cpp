@@ -14,11 +14,11 @@ void CUdpSendBuffer::AddData(CDataPackage&& pdu, uint32_t number) {
     if (!timer_.IsScheduled()) timer_.Schedule(this, 1s);
     const uint32_t length = pdu.GetPackageLength();
     sent_.push_back({std::move(pdu), number, length, steadyNow()});
-    m_dwCurrentBuffer += length;
+    length_ += length;
     if (IsFull())
         logInfo("CUdpSendBuffer::AddData, buffer full,m_dwResendInterval=", resendInterval / 1ms,
-                ",m_dwCurrentBuffer=", m_dwCurrentBuffer.load(), ", current sn=", number,
-                ",ack sn=", arrived_, ",m_pTP=", &m_pTP);
+                ",m_dwCurrentBuffer=", length_.load(), ", current sn=", number,
+                ",ack sn=", arrived_, ",m_pTP=", &tp_);
 }
 
 void CUdpSendBuffer::Ack(const CTPPduNACK& nack) {
@@ -39,7 +39,7 @@ void CUdpSendBuffer::Ack(const CTPPduNACK& nack) {
         if (position < sent_.size()) sentAgain += SendAsked(sent_[position]);
         else
             logInfo("CUdpSendBuffer::Ack,get wrong sn=", number,
-                    ", current sn=", sent_.front().number, ",m_pTP=", &m_pTP);
+                    ", current sn=", sent_.front().number, ",m_pTP=", &tp_);
     }
 }
 
@@ -49,20 +49,20 @@ void CUdpSendBuffer::RemoveBelow(uint32_t number) {
         lastAcknowledgement_ = steadyNow();
     }
     while (!sent_.empty() && sent_.front().number < number) {
-        m_dwCurrentBuffer -= sent_.front().length;
+        length_ -= sent_.front().length;
         sent_.pop_front();
     }
 }
 
 uint32_t CUdpSendBuffer::SendAsked(Sent& sent) {
     logInfo("CUdpSendBuffer::Ack,send again, sn=", sent.number, ", len =", sent.length,
-            ",m_pTP=", &m_pTP);
+            ",m_pTP=", &tp_);
     return SendAgain(sent);
 }
 
 uint32_t CUdpSendBuffer::SendAgain(Sent& sent) {
     sent.time = steadyNow();
-    m_pTP.SendRaw(sent.pdu);
+    tp_.SendRaw(sent.pdu);
     return sent.length;
 }
 
@@ -76,7 +76,7 @@ void CUdpSendBuffer::OnTimer(CTimerWrapper*) {
         logInfo("CUdpSendBuffer::OnTimer, send again, sn=", sent.number,
                 ", last send time=", sent.time / 1ms, ", dwCurrent=", now / 1ms,
                 ", m_dwResendInterval=", resendInterval / 1ms,
-                ", add=", (sent.time + resendInterval) / 1ms, ", m_pTP=", &m_pTP,
+                ", add=", (sent.time + resendInterval) / 1ms, ", m_pTP=", &tp_,
                 ", datalen=", sent.length);
         SendAgain(sent);
     }
@@ -85,5 +85,5 @@ void CUdpSendBuffer::OnTimer(CTimerWrapper*) {
 void CUdpSendBuffer::Clear() {
     timer_.Cancel();
     sent_.clear();
-    m_dwCurrentBuffer = 0;
+    length_ = 0;
 }

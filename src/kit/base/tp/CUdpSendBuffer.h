@@ -12,7 +12,7 @@ class CTPUdpBase;
 /// and when nothing is heard of them for a while.
 class CUdpSendBuffer final : CTimerWrapperSink {
 public:
-    explicit CUdpSendBuffer(CTPUdpBase& tp) : m_pTP(tp) {}
+    explicit CUdpSendBuffer(CTPUdpBase& tp) : tp_(tp) {}
 
     void AddData(CDataPackage&& pdu, uint32_t number);
 
@@ -20,8 +20,8 @@ public:
     void Ack(const CTPPduNACK& nack);
     void Clear();
 
-    uint32_t GetLength() const { return m_dwCurrentBuffer; }
-    bool IsFull() const { return m_dwCurrentBuffer >= capacity; }
+    uint32_t GetLength() const { return length_; }
+    bool IsFull() const { return length_ >= capacity; }
 
 private:
     struct Sent {
@@ -38,10 +38,10 @@ private:
     uint32_t SendAsked(Sent& sent); // both answer its length
     uint32_t SendAgain(Sent& sent);
 
-    CTPUdpBase& m_pTP;
-    std::deque<Sent> sent_;                     // numbered without gaps
-    std::atomic<uint32_t> m_dwCurrentBuffer{0}; // bytes
-    uint32_t arrived_ = 0;                      // the peer has all below this number
+    CTPUdpBase& tp_;
+    std::deque<Sent> sent_;           // numbered without gaps
+    std::atomic<uint32_t> length_{0}; // bytes
+    uint32_t arrived_ = 0;            // the peer has all below this number
     CTimeValueWrapper lastAcknowledgement_ = steadyNow();
     CTimerWrapper timer_;
 };

@@ -6,7 +6,7 @@ int CUdpTPClient::SendConnReq() {
     if (requests_ == mostRequests) return RESULT_CONNECT_FAILED;
     ++requests_;
     handshakeTimer_.Schedule(this, 100ms, 1);
-    Send(CTPPduConnReq{.id = m_multicastId});
+    Send(CTPPduConnReq{.id = multicastId_});
     return RESULT_OK;
 }
 
@@ -17,7 +17,7 @@ void CUdpTPClient::OnTimer(CTimerWrapper* timer) {
 
 void CUdpTPClient::OnRecvConnResp() {
     handshakeTimer_.Cancel();
-    if (m_status == Handshaking) SendRTT();
+    if (status_ == Handshaking) SendRTT();
     CTPUdpBase::OnRecvConnResp();
 }
 
