@@ -21,6 +21,12 @@ using namespace shop;
 
 constexpr int nothingToPay = -1; // a state of the answer
 
+static QStringList idsOf(const QList<LXOrderFatherData>& orders) {
+    QStringList ids;
+    for (const auto& order : orders) ids << order.order_id;
+    return ids;
+}
+
 void LXOrderAddViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
     setTitle("确认订单");
@@ -93,12 +99,24 @@ void LXOrderAddViewController::pickCoupon() {
         order_.goodsArray, coupon_ ? coupon_->coupon_id : QString(), weakly(this, picked)}));
 }
 
+/// So that no order that is there already is taken for the one that is sent here.
+void LXOrderAddViewController::load() {
+    const auto loaded = [this](auto* output, bool failed) {
+        if (!failed) orders_ = idsOf(output->list.list);
+    };
+    LXOrderListCommand command;
+    command.isForPage = false; // a guest may look at the form
+    command.getOrderListWith(0, true, weakly(this, loaded));
+}
+
 void LXOrderAddViewController::submit() {
     if (platform::isBlank(name_->text())) return ui::toast("请填写姓名");
     if (!acceptsPhone(phone_->text())) return;
     ui::InputPanel::shared().dismiss();
-    lookForOrder([this, signIn = UserDataCenter::signIn()](const QStringList& orders) {
-        if (signIn == UserDataCenter::signIn()) send(orders);
+    const auto earlierTry = ledger::find(entry());
+    if (!earlierTry) return send();
+    lookForOrder(earlierTry->orders, [this, signIn = UserDataCenter::signIn()] {
+        if (signIn == UserDataCenter::signIn()) send();
     });
 }
 
@@ -110,8 +128,8 @@ QString LXOrderAddViewController::entry() const {
         QStringList{goods.join(','), order_.aids, coupon, toPay().text()}.join(' '));
 }
 
-void LXOrderAddViewController::send(const QStringList& orders) {
-    ledger::note(entry(), {.orders = orders});
+void LXOrderAddViewController::send() {
+    ledger::note(entry(), {.orders = orders_});
     QVariantMap fields{{"realname", name_->text().trimmed()},
                        {"phone", phone_->text()},
                        {"qq", qq_->text()},
@@ -123,7 +141,7 @@ void LXOrderAddViewController::send(const QStringList& orders) {
         fields["gids"] = idsOf(order_.goodsArray);
     }
     ui::showBusy(view());
-    const auto answered = [=, this](auto* output, bool failed) {
+    const auto answered = [this, orders = orders_](auto* output, bool failed) {
         submitted(output, failed, orders);
     };
     // Comes without an answer when the sign-in has ended, and then nothing is ordered.
@@ -141,7 +159,7 @@ void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, boo
     const bool isLost = !output || (!failed && id.isEmpty());
     // Who has left the form doesn't hear of the order either.
     if (isLost || ((!failed || isFree) && !isOnStack())) ledger::note(entry(), {.orders = orders});
-    if (isLost) return lookForOrder([](auto&) { toastFailure(nullptr); });
+    if (isLost) return lookForOrder(orders, [] { toastFailure(nullptr); });
     if (isFree) {
         ui::toast("提交报名成功");
         giveWayTo(screens::make(routes::Orders{}), order_.parentVC.get());
@@ -151,20 +169,16 @@ void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, boo
     giveWayTo(std::make_shared<LXPayViewController>(id, output->res["ordersn"].toString()));
 }
 
-/// Before an order is sent, and after its answer was lost: it may be there from an earlier try.
-/// Only one that wasn't there before that can be it.
-void LXOrderAddViewController::lookForOrder(
-    const std::function<void(const QStringList& orders)>& ifNone) {
+/// For one whose answer was lost. Only one that wasn't there before can be it.
+void LXOrderAddViewController::lookForOrder(const QStringList& before,
+                                            const std::function<void()>& ifNone) {
     const auto loaded = [=, this](auto* output, bool failed) {
-        const auto sent = ledger::find(entry());
-        if (failed) return sent ? tellOfDoubt() : ifNone({});
-        QStringList orders;
+        if (failed) return tellOfDoubt();
         for (const auto& order : output->list.list) {
-            if (sent && !sent->orders.contains(order.order_id) && isSame(order))
-                return tellOfOrder(order);
-            orders << order.order_id;
+            if (!before.contains(order.order_id) && isSame(order)) return tellOfOrder(order);
         }
-        ifNone(orders);
+        orders_ = idsOf(output->list.list);
+        ifNone();
     };
     LXOrderListCommand().getOrderListWith(0, true, waiting(this, loaded));
 }

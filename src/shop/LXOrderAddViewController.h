@@ -15,6 +15,7 @@ public:
     explicit LXOrderAddViewController(routes::OrderForm order) : order_(std::move(order)) {}
 
     void viewDidLoad() override;
+    void load() override;
 
 private:
     void addContact();
@@ -24,8 +25,8 @@ private:
     void submit();
     Money toPay() const;
     QString entry() const; // in the ledger, the same for a second order like this one
-    void send(const QStringList& orders);
-    void lookForOrder(const std::function<void(const QStringList& orders)>& ifNone);
+    void send();
+    void lookForOrder(const QStringList& before, const std::function<void()>& ifNone);
     void submitted(const LXBaseCommand_output* output, bool failed, const QStringList& orders);
     bool isSame(const LXOrderFatherData& order) const;
     void tellOfOrder(const LXOrderFatherData& order);
@@ -33,6 +34,7 @@ private:
 
     routes::OrderForm order_;
     std::optional<LXCouponData> coupon_;
+    QStringList orders_; // ids of those that were there before this one
     shop::Form* form_ = nullptr;
     ui::TextField* name_ = nullptr;
     ui::TextField* phone_ = nullptr;

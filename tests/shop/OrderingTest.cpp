@@ -156,6 +156,14 @@ TEST_F(Ordering, AnOrderThatWasThereBeforeIsNotTheOneWhoseAnswerWasLost) {
     }
 }
 
+TEST_F(Ordering, ATapWithoutANetworkHasOrderedNothing) {
+    const QList sameAsAnUnpaidOrder{goodsOf("105", "1380"), goodsOf("106", "99")};
+    app.open(routes::OrderForm{.goodsArray = sameAsAnUnpaidOrder}).type("请输入真实姓名", "林");
+    app.service().trouble("", {.refuse = true});
+    app.tap("提交订单").tap("取消").service().recover();
+    EXPECT_TRUE(app.tap("提交订单").pass(1s).shows("确认支付"));
+}
+
 TEST_F(Ordering, ARefusalLeavesNoDoubtBehind) {
     app.open(routes::OrderForm{.goodsArray = {goodsOf("106", "99")}});
     app.type("请输入真实姓名", "林");
