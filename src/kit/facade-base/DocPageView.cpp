@@ -43,8 +43,8 @@ void DocPageView::setDocPage(std::shared_ptr<OVDocPage> page) {
 
 bool DocPageView::openDocPage() {
     setNeedsDisplay();
-    if (!docPage_) return false;
-    if (docPage_->pageData.isEmpty()) { // a class turns to a page before its bytes have come
+    // A class turns to a page before its bytes have come.
+    if (!docPage_ || docPage_->pageData.isEmpty()) {
         player_->CloseFile();
         return false;
     }

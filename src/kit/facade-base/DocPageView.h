@@ -20,7 +20,8 @@ public:
     /// Makes it the page whose size and annotations count, and leaves the picture as it is.
     void setDocPage(std::shared_ptr<OVDocPage> page); // may be null
     const std::shared_ptr<OVDocPage>& docPage() const { return docPage_; }
-    /// Gives the page's bytes to the player; false when it doesn't take them.
+    /// Gives the page's bytes to the player; false when it doesn't take them. Without any the view
+    /// is blank.
     bool openDocPage();
     void goToAnimationStep(int step);
     /// Call it when the page's annotations have changed.

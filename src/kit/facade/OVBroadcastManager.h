@@ -8,7 +8,6 @@
 class IIOSAudioEngineSink;
 class IRoutine;
 class OVDocDisplay;
-struct KtAnnoBase;
 namespace platform {
 class Camera;
 }
@@ -18,6 +17,10 @@ class Camera;
 ///
 /// The kit starts with the first delegate or connect, and until then operations do nothing. An
 /// operation answers whether it was accepted; what comes of it reaches the delegates.
+///
+/// A program links kit-facade and includes this header, those in views/, and
+/// facade-base/OVDocument.h for documents and annotations. What else these include is public, too;
+/// the rest is the kit's own.
 class OVBroadcastManager {
 public:
     template <class Interface>
@@ -25,16 +28,19 @@ public:
 
     static OVBroadcastManager& sharedBroadcastManager();
 
-    // After invalidate() a delegate is heard again only when it has been set again.
+    // A delegate is a platform::Living, which is held weakly, and {} takes it away. After
+    // invalidate() it is heard again only when it has been set again.
     void setBroadcastDelegate(Weak<OVBroadcastDelegate> delegate);
     void setDesktopShareDelegate(Weak<OVBroadcastDesktopShareDelegate> delegate);
     void setAudioDelegate(Weak<OVBroadcastAudioDelegate> delegate); // without it, no sound
     void setVideoDelegate(Weak<OVBroadcastVideoDelegate> delegate);
-    void setDocumentDelegate(Weak<OVBroadcastDocumentDelegate> delegate); // without it, no pages
+    /// Without it no pages are shown, and none before the next join when it is set after one.
+    void setDocumentDelegate(Weak<OVBroadcastDocumentDelegate> delegate);
     void setChatDelegate(Weak<OVBroadcastChatDelegate> delegate);
     void setQaDelegate(Weak<OVBroadcastQaDelegate> delegate);
     void setInvestigationDelegate(Weak<OVBroadcastInvestigationDelegate> delegate);
-    void setDocumentView(Weak<OVDocDisplay> view) { documentView_ = std::move(view); } // OVDocView
+    /// An OVDocView. One that is set during a class waits for the next page.
+    void setDocumentView(Weak<OVDocDisplay> view) { documentView_ = std::move(view); }
 
     auto* broadcastDelegate() const { return broadcastDelegate_.get(); }
     auto* desktopShareDelegate() const { return desktopShareDelegate_.get(); }
@@ -51,6 +57,8 @@ public:
     bool connectBroadcastWithConnectInfo(const OVConnectInfo& info);
     bool connectBroadcastWithKeyValueString(const QString& launchText);
     bool connectBroadcastWithLaunchCode(const QString& launchCode);
+    /// False without launch data, and in a class. It has no time limit of its own: while the site
+    /// is silent it goes on asking, until the class is left.
     bool join();
     bool leaveAndShouldTerminateBroadcast(bool terminate);
     /// Drops the class, and no delegate hears more of it. May be called from inside a delegate.
@@ -61,7 +69,8 @@ public:
     static void heartBeat();
 
     void setLogLevel(qint64 level); // 0 (errors) to 3; others are ignored
-    /// Sends all output into the diagnosis folder from now on, and records crashes there.
+    /// Sends all output into the diagnosis folder from now on, the kits' log too, and records
+    /// crashes there. Without a level of its own the log has every step.
     void redirectLogToFile();
 
     // The room
@@ -109,7 +118,7 @@ public:
     bool undisplayVideo(qint64 userID);
     bool setVideo(qint64 userID, bool active);
 
-    // Chat, questions, votes
+    // Chat, questions, votes. Each of them refuses a fourth message within 5 ms.
     bool sendMessage(const OVChatMessage& message, qint64 toUser);
     bool sendMessageToPanelist(const OVChatMessage& message);
     bool sendMessageToPublic(const OVChatMessage& message);
@@ -146,8 +155,10 @@ public:
     bool publishDocGotoAnimation(quint32 docId, quint32 pageId, int step, bool sync2other);
     bool publishDocSaveToServer(quint32 docId);
     bool publishDocClose(quint32 docId);
-    bool publishDocAddAnnotation(quint32 docId, quint32 pageId, KtAnnoBase& anno);
-    bool publishDocRemoveAnnotation(quint32 docId, quint32 pageId, const KtAnnoBase& anno);
+    /// One of facade-base/OVAnno.h, which is given its ids. An OVAnnoFreePenEx is seen while it is
+    /// drawn: it begins with a point, is added to by one point at a time, and ends.
+    bool publishDocAddAnnotation(quint32 docId, quint32 pageId, OVAnnoBase& anno);
+    bool publishDocRemoveAnnotation(quint32 docId, quint32 pageId, const OVAnnoBase& anno);
     bool publishDocRemoveAllAnnotation(quint32 docId, quint32 pageId);
 
     // Kept for the application

@@ -333,15 +333,20 @@ bool OVBroadcastManager::publishDocClose(quint32 docId) {
         .askIfThere(&IRoutine::DocClose, docId, false);
 }
 
-bool OVBroadcastManager::publishDocAddAnnotation(quint32 docId, quint32 pageId, KtAnnoBase& anno) {
-    return Operation(routine(), describe(docId, pageId))
-        .askIfThere(&IRoutine::DocAddAnno, docId, pageId, anno);
+bool OVBroadcastManager::publishDocAddAnnotation(quint32 docId, quint32 pageId, OVAnnoBase& anno) {
+    const auto record = convertFromOVAnno(anno);
+    const bool isAdded = Operation(routine(), describe(docId, pageId))
+                             .askIfThere(&IRoutine::DocAddAnno, docId, pageId, *record);
+    anno.annoID = record->id;
+    anno.pageID = record->pageId;
+    anno.docID = record->docId;
+    return isAdded;
 }
 
 bool OVBroadcastManager::publishDocRemoveAnnotation(quint32 docId, quint32 pageId,
-                                                    const KtAnnoBase& anno) {
+                                                    const OVAnnoBase& anno) {
     return Operation(routine(), describe(docId, pageId))
-        .askIfThere(&IRoutine::DocRemoveAnno, docId, pageId, anno);
+        .askIfThere(&IRoutine::DocRemoveAnno, docId, pageId, *convertFromOVAnno(anno));
 }
 
 bool OVBroadcastManager::publishDocRemoveAllAnnotation(quint32 docId, quint32 pageId) {

@@ -18,6 +18,10 @@ class HYOpenALHelper;
 ///
 /// The process has one core player, which all of these share: a play ends any other, and so does
 /// every VodPlayer that goes.
+///
+/// A program links kit-replay-facade and includes this header, and VodDownLoader.h, which finds the
+/// item to play. What these include is public, too; the rest is the kit's own. Delegates and views
+/// are platform::Living, and {} takes them away.
 class VodPlayer : public platform::Living, private IOfflinePlayerSink {
 public:
     enum class DocType { None, Picture, Swf };
@@ -51,6 +55,8 @@ public:
     /// Nothing more is loaded from the service until that ends, in later plays too.
     void holdLoading(bool hold);
     void resetAudioPlayer();
+    /// From a play or resume() until pause() or stop(): not after a seek that ended a pause, and
+    /// still at the end of the record.
     bool isPlaying() const { return playing_; }
     static std::optional<QString> VodOnLinePlayPath(const QString& recordId); // made when missing
     /// The rows of a picture's plane without their padding, as many as are there.

@@ -150,6 +150,7 @@ struct Peer : IRoomEvent, IChatEvent, IQaEvent, IVoteEvent, IAsEvent, IVideoEven
     void OnDocAnnoAdd(uint32_t, uint32_t, const KtAnnoBase&) override {
         heard.emplace_back("drawn");
     }
+    void OnDocAnnoRemove(uint32_t, uint32_t, int64_t) override { heard.emplace_back("wiped"); }
     void OnRoomStatus(STATE state) override { heard.push_back("status " + std::to_string(state)); }
     void OnRoomLeave(RoomLeaveReason reason) override {
         heard.push_back("leave " + std::to_string(reason));
@@ -381,13 +382,17 @@ TEST_F(Class, ATeacherPresentsThroughTheFacade) {
     manager.publishDocTranslateEnd(docId, true);
     manager.publishDocGotoPage(docId, 0, true);
     EXPECT_TRUE(hears(peer, "封面"));
-    KtAnnoLine line;
-    line.box = {0, 360, 960, 360};
-    line.lineSize = 12;
-    line.color = 0x00FF00;
+    OVAnnoLine line;
+    line.endPoint = {960, 0};
     EXPECT_TRUE(manager.publishDocAddAnnotation(docId, 0, line));
     EXPECT_TRUE(hears(peer, "drawn"));
-    EXPECT_TRUE(peer->DocAddAnno(docId, 0, line)); // only those of others are reported
+    EXPECT_TRUE(manager.publishDocRemoveAnnotation(docId, 0, line));
+    EXPECT_TRUE(hears(peer, "wiped"));
+    KtAnnoLine theirs; // only those of others are reported
+    theirs.box = {0, 360, 960, 360};
+    theirs.lineSize = 12;
+    theirs.color = 0x00FF00;
+    EXPECT_TRUE(peer->DocAddAnno(docId, 0, theirs));
     pass(2s);
     EXPECT_EQ(view->snapshot(1).pixelColor(160, 120), Qt::green);
     EXPECT_EQ(manager.publishDocGetCurrentDoc()->docName, "极限.ppt");

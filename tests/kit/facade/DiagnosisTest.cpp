@@ -5,6 +5,7 @@
 #include <QTemporaryFile>
 #include <csignal>
 
+#include "kit/facade/OVBroadcastManager.h"
 #include "kit/facade/diagnosis/FileUtil.h"
 #include "kit/facade/diagnosis/OVDiagnosisInfo.h"
 #include "local-service/http/Service.h"
@@ -143,13 +144,16 @@ TEST_F(Diagnosis, NothingIsDeletedOrSentWhenTheArchiveCannotBeWritten) {
 
 TEST_F(Diagnosis, OutputAndCrashesAreKeptAndArchivedByTheNextRun) {
     const auto run = [&](auto end) {
-        diagnosis.redirectNSlogToDocumentFolder();
+        auto& manager = OVBroadcastManager::sharedBroadcastManager();
+        manager.redirectLogToFile();
+        manager.setQaHistoryMode(0);
         std::fputs("last words", stderr);
         end();
     };
     EXPECT_EXIT(run([] { std::raise(SIGPIPE), _exit(7); }), testing::ExitedWithCode(7), "");
     EXPECT_THAT(read("stack-*").toStdString(), HasSubstr("Signal 13 was raised.\n(\n    \""));
-    EXPECT_EQ(read("app-*"), "last words");
+    EXPECT_THAT(read("app-*").toStdString(),
+                testing::MatchesRegex(".*INFO: .*setQaHistoryMode.*\nlast words"));
 
     EXPECT_EXIT(run([] { std::raise(SIGSEGV); }), testing::KilledBySignal(SIGSEGV), "");
     EXPECT_THAT(read("stack-*").toStdString(), HasSubstr("Signal 11 was raised."));

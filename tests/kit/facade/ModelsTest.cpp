@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "kit/facade/models/OVConverter.h"
+#include "kit/room/doc/DocMessages.h"
 #include "kit/room/doc/KtDocument.h"
 #include "kit/room/vote/CVoteGroup.h"
 
@@ -42,6 +43,43 @@ TEST(Models, ShapesKeepTheirAreaAndColourAndPagesTheirFirstOfAnId) {
     document.pages.resize(2);
     document.pages[0].bytes = "first";
     EXPECT_EQ(convertFromKtDoc(document)->pages.at(0)->pageData, "first");
+}
+
+template <class... Annos>
+void expectToComeBack(const Annos&... annos) {
+    const auto expectOne = [](const auto& anno) {
+        EXPECT_EQ(encodeAnno(*convertFromOVAnno(*convertFromAnno(anno))), encodeAnno(anno))
+            << typeid(anno).name();
+    };
+    (expectOne(annos), ...);
+}
+
+TEST(Models, AnAnnotationIsTheSameAfterItsWayThereAndBack) {
+    const auto shape = [](auto anno) {
+        anno.id = 5;
+        anno.docId = 6;
+        anno.pageId = 7;
+        anno.box = {10, 20, 30, 5};
+        anno.color = 0x8040FF;
+        if constexpr (requires { anno.lineSize; }) anno.lineSize = 9;
+        return anno;
+    };
+    KtAnnoPointerEx pointer;
+    pointer.point = {3, 4};
+    pointer.pointerType = 1;
+    KtAnnoFreepenEx stroke;
+    stroke.points = {{1, 2}, {3, 4}};
+    stroke.stepType = STROKE_START;
+    KtAnnoLineEx arrow = shape(KtAnnoLineEx());
+    arrow.lineType = 2;
+    KtAnnoText words;
+    words.box = {10, 20, 10, 20};
+    words.text = "极限";
+    words.fontSize = 20;
+    KtAnnoCleaner cleaner;
+    cleaner.removedId = 8;
+    expectToComeBack(shape(KtAnnoCircle()), shape(KtAnnoRect()), shape(KtAnnoLine()), arrow, words,
+                     pointer, stroke, cleaner);
 }
 
 TEST(Models, AVoteIsTheSameAfterItsWayThereAndBack) {

@@ -297,6 +297,19 @@ TEST_F(DeviceSettings, TheSpeakerTestRepeatsItsFile) {
     EXPECT_FALSE(room.sound.isPlaying());
 }
 
+TEST_F(DeviceSettings, ASharedEngineForgetsOnlyTheSinkThatLeavesIt) {
+    GetAudioEngine();
+    engine->StartMic();
+    Talker next{2};
+    engine->DeInit(&next);
+    EXPECT_TRUE(room.sound.isRecording());
+    engine->DeInit(&room);
+    KitClock::pass(1s);
+    EXPECT_FALSE(room.sound.isRecording());
+    EXPECT_THAT(room.micLevels, testing::IsEmpty());
+    ReleaseAudioEngine();
+}
+
 TEST_F(DeviceSettings, AReleasedEngineLeavesItsSinkAloneWhileTheOtherLivesOn) {
     GetVideoEngine();
     engine->StartMic();

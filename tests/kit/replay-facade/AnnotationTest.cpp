@@ -77,6 +77,7 @@ TEST(RecordedDocument, ShowsItsPagesWithWhatWasDrawnOnThem) {
         view->drawDocument(document);
         return view->snapshot(1);
     };
+    const QImage nothing = view->snapshot(1);
     const QImage blank = showing(0);
     view->vodDrawAnnos(read(
         R"(<command type="6" id="1" color="#ff0000,1" linesize="9"><p>9,9</p><ep>900,500</ep></command>)"));
@@ -85,6 +86,12 @@ TEST(RecordedDocument, ShowsItsPagesWithWhatWasDrawnOnThem) {
     EXPECT_NE(showing(1), drawn);
     EXPECT_EQ(showing(0), drawn);
     EXPECT_EQ(showing(2), drawn);
+
+    document.pages[8] = nullptr;
+    EXPECT_EQ(showing(2), nothing);
+    showing(0);
+    document.pages[8] = std::make_shared<OVDocPage>(); // its bytes haven't come
+    EXPECT_EQ(showing(2), nothing);
 }
 
 TEST(PictureAnnotations, ArePaintedIntoThePage) {

@@ -252,6 +252,13 @@ TEST_P(Room, ABanFromTheChatEndsWithTheVisit) {
     EXPECT_FALSE(teacher->GetUser(studentId)->status & STATUS_CHAT_FORBIDDEN);
 }
 
+TEST_P(Room, AJoinThatKnowsNoServerIsRefusedAndBarsNoLaterOne) {
+    EXPECT_FALSE(student->RoomJoin());
+    student->ConnectWithKeyValue("ConfID=class-7");
+    EXPECT_FALSE(student->RoomJoin());
+    enter(student, "joe", 2);
+}
+
 TEST_P(Room, ASecondLaunchDuringTheClassWaitsForTheNextJoin) {
     enterBoth();
     student->ConnectWithKeyValue(launchText("joe", 7, ROLE_ATTENDEE));
@@ -354,6 +361,7 @@ TEST_P(Room, TheApplicationsRoutineIsANewOneRightAfterItsRelease) {
     student.onEvent = [&](const std::string& event) {
         if (event != "join 0 2 0") return;
         RoutineRelease();
+        RoutineActivateSpeaker(); // takes over the engine of the one that goes
         RoutineInstance()->SetRoomEvent(&latecomer);
         RoutineInstance()->SetLodEvent(&latecomer);
         RoutineInstance()->ConnectWithKeyValue(launchText("ann", 3, ROLE_ATTENDEE));

@@ -131,6 +131,9 @@ void OVDiagnosisInfo::redirectNSlogToDocumentFolder() {
         std::fflush(stdout);
         dup2(log.handle(), STDERR_FILENO);
         dup2(log.handle(), STDOUT_FILENO);
+        // Who asks for the file asks for the log. A level that was set holds.
+        if (auto& kits = CLogWrapper::Instance(); !kits.IsEnabled(LEVEL_ERROR))
+            kits.SetLevel(LEVEL_FUNC);
     }
     InstallUncaughtExceptionHandler(folder);
 }

@@ -105,6 +105,74 @@ auto modelOf(const KtAnnoCleaner& anno) {
     return model;
 }
 
+// And back: what a model says beyond its ids and its line.
+
+AnnoPoint placeOf(const QPointF& point) { return {qRound(point.x()), qRound(point.y())}; }
+
+AnnoBox boxOf(const QPointF& from, const QPointF& to) {
+    return {qRound(from.x()), qRound(from.y()), qRound(to.x()), qRound(to.y())};
+}
+
+uint32_t colorOf(const QColor& color) {
+    return uint32_t(color.red() | color.green() << 8 | color.blue() << 16);
+}
+
+void write(const OVAnnoPoint& model, KtAnnoPointer& anno) { anno.point = placeOf(model.point); }
+
+void write(const OVAnnoPointEx& model, KtAnnoPointerEx& anno) {
+    write(static_cast<const OVAnnoPoint&>(model), static_cast<KtAnnoPointer&>(anno));
+    anno.pointerType = model.pointType;
+}
+
+void write(const OVAnnoFreePen& model, KtAnnoFreepen& anno) {
+    anno.points = each<std::vector<AnnoPoint>>(model.points, placeOf);
+    anno.highlight = model.isHighlight;
+}
+
+void write(const OVAnnoFreePenEx& model, KtAnnoFreepenEx& anno) {
+    write(static_cast<const OVAnnoFreePen&>(model), static_cast<KtAnnoFreepen&>(anno));
+    anno.stepType = StrokeStep(model.stepType);
+}
+
+void write(const OVAnnoShape& model, KtAnnoShape& anno) {
+    anno.box = boxOf(model.rect.bottomLeft(), model.rect.topRight());
+}
+
+void write(const OVAnnoLine& model, KtAnnoLine& anno) {
+    anno.box = boxOf(model.startPoint, model.endPoint);
+}
+
+void write(const OVAnnoLineEx& model, KtAnnoLineEx& anno) {
+    write(static_cast<const OVAnnoLine&>(model), static_cast<KtAnnoLine&>(anno));
+    anno.lineType = model.lineType;
+}
+
+void write(const OVAnnoText& model, KtAnnoText& anno) {
+    anno.box = boxOf(model.point, model.point);
+    anno.text = model.text.toStdString();
+    anno.color = colorOf(model.textColor);
+    anno.fontSize = model.fontSize;
+}
+
+void write(const OVAnnoCleaner& model, KtAnnoCleaner& anno) {
+    anno.removedId = model.removedAnnoID;
+}
+
+template <class Model, class Anno>
+std::shared_ptr<KtAnnoBase> recordOf(const OVAnnoBase& base) {
+    const auto& model = static_cast<const Model&>(base);
+    auto anno = std::make_shared<Anno>();
+    anno->id = model.annoID;
+    anno->pageId = model.pageID;
+    anno->docId = model.docID;
+    if constexpr (std::derived_from<Model, OVAnnoStroked>) {
+        anno->lineSize = model.lineSize;
+        anno->color = colorOf(model.lineColor);
+    }
+    write(model, *anno);
+    return anno;
+}
+
 OVAnswer convertFromAnswer(const CQaAnswer& answer) {
     return {.answerID = text(answer.id),
             .ownerID = userID(answer.ownerId),
@@ -191,6 +259,32 @@ std::shared_ptr<OVDocPage> convertFromPage(const KtPage& page) {
 std::shared_ptr<OVAnnoBase> convertFromAnno(const KtAnnoBase& anno) {
     return visitAnno(
         anno, [](const auto& typed) -> std::shared_ptr<OVAnnoBase> { return modelOf(typed); });
+}
+
+std::shared_ptr<KtAnnoBase> convertFromOVAnno(const OVAnnoBase& anno) {
+    switch (anno.type) {
+        case AnnoType::Point:
+            return recordOf<OVAnnoPoint, KtAnnoPointer>(anno);
+        case AnnoType::FreePen:
+            return recordOf<OVAnnoFreePen, KtAnnoFreepen>(anno);
+        case AnnoType::Text:
+            return recordOf<OVAnnoText, KtAnnoText>(anno);
+        case AnnoType::Circle:
+            return recordOf<OVAnnoCircle, KtAnnoCircle>(anno);
+        case AnnoType::Rect:
+            return recordOf<OVAnnoRect, KtAnnoRect>(anno);
+        case AnnoType::Line:
+            return recordOf<OVAnnoLine, KtAnnoLine>(anno);
+        case AnnoType::LineEx:
+            return recordOf<OVAnnoLineEx, KtAnnoLineEx>(anno);
+        case AnnoType::PointEx:
+            return recordOf<OVAnnoPointEx, KtAnnoPointerEx>(anno);
+        case AnnoType::FreePenEx:
+            return recordOf<OVAnnoFreePenEx, KtAnnoFreepenEx>(anno);
+        case AnnoType::Cleaner:
+            break;
+    }
+    return recordOf<OVAnnoCleaner, KtAnnoCleaner>(anno);
 }
 
 OVQuestion convertFromQuestion(const CQaQuestion& question) {

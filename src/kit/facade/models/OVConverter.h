@@ -31,7 +31,9 @@ STATE convertFromOVBroadcastStatus(OVBroadcastStatus status);
 // Without annotations.
 std::shared_ptr<OVDocument> convertFromKtDoc(const KtDocument& document);
 std::shared_ptr<OVDocPage> convertFromPage(const KtPage& page);
-std::shared_ptr<OVAnnoBase> convertFromAnno(const KtAnnoBase& anno); // of the class of its kind
+// Of the class of its kind.
+std::shared_ptr<OVAnnoBase> convertFromAnno(const KtAnnoBase& anno);
+std::shared_ptr<KtAnnoBase> convertFromOVAnno(const OVAnnoBase& anno);
 
 OVQuestion convertFromQuestion(const CQaQuestion& question);
 

@@ -48,6 +48,10 @@ int CVmAudioEngine::Init(IAudioEngineSink* sink, int codecType) {
     return RESULT_OK;
 }
 
+void CVmAudioEngine::DeInit(const IAudioEngineSink* sink) {
+    if (sink == sink_) DeInit();
+}
+
 void CVmAudioEngine::DeInit() {
     if (!voice_) return;
     levelTimer_.Cancel();

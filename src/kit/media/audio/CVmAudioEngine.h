@@ -49,8 +49,8 @@ public:
     ~CVmAudioEngine() override;
 
     int Init(IAudioEngineSink* sink, int codecType) override;
-    /// Closes the devices and forgets the sink, without telling it.
-    void DeInit();
+    void DeInit(const IAudioEngineSink* sink) override;
+    void DeInit(); // whoever's it is
     int SetSrcId(uint32_t sourceId) override;
 
     int StartSpeaker() override;

@@ -21,7 +21,7 @@ void OVVodDocSwfView::drawDocument(const OVVodDocument& document) {
 
 void OVVodDocSwfView::openPage(std::shared_ptr<OVDocPage> page) {
     setDocPage(std::move(page));
-    if (!docPage()->pageData.isEmpty() && openDocPage()) goToAnimationStep(0);
+    if (openDocPage()) goToAnimationStep(0);
 }
 
 void OVVodDocSwfView::vodDrawAnnos(std::span<const std::shared_ptr<OVAnnoBase>> annos) {

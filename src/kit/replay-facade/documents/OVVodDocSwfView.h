@@ -13,11 +13,11 @@ class OVVodDocSwfView : public DocPageView {
 public:
     using DocPageView::DocPageView;
 
-    /// A new page without annotations, at its first step. With no bytes the picture stays.
+    /// A new page without annotations, at its first step. With no bytes it is blank.
     void drawPage(const QByteArray& data, quint32 width, quint32 height,
                   const QString& animationsPath);
     /// The document's current page, if any, with the annotations that it has. It stays the
-    /// document's, which so keeps those that follow.
+    /// document's, which so keeps those that follow. A null page is blank.
     void drawDocument(const OVVodDocument& document);
     void vodGoToAnimationStep(int step) { goToAnimationStep(step); }
 

@@ -17,9 +17,8 @@ AudioEngine::AudioEngine(ModuleAudio& module, RoutineCore& routine)
 }
 
 AudioEngine::~AudioEngine() {
-    destructing_ = true;
-    StopMic(); // waits for the capture thread
-    engine_.reset();
+    // The next routine may share the engine by now, and keep it alive.
+    if (engine_) engine_->DeInit(this);
 }
 
 bool AudioEngine::init(int codecType) {
@@ -124,7 +123,7 @@ void AudioEngine::ReportAvailable(bool mic, bool available) {
 // may close it at once.
 void AudioEngine::OnSpeakerDeviceStatusNotify(uint16_t status) {
     logInfo("AudioEngine::OnSpeakerDeviceStatusNotify, status=", status, " this=", this);
-    if (destructing_ || std::exchange(speaker_.status, status) == status) return;
+    if (std::exchange(speaker_.status, status) == status) return;
     switch (status) {
         case AUDIO_DEVICE_PRESENT:
         case AUDIO_DEVICE_NONE:
@@ -143,7 +142,7 @@ void AudioEngine::OnSpeakerDeviceStatusNotify(uint16_t status) {
 // The module comes first: the sink may close or open the microphone when it hears of it.
 void AudioEngine::OnMicDeviceStatusNotify(uint16_t status) {
     logInfo("AudioEngine::OnMicDeviceStatusNotify, status=", status, " this=", this);
-    if (destructing_ || std::exchange(mic_.status, status) == status) return;
+    if (std::exchange(mic_.status, status) == status) return;
     switch (status) {
         case AUDIO_DEVICE_PRESENT:
         case AUDIO_DEVICE_NONE:

@@ -75,7 +75,6 @@ private:
     Device mic_;
     Device speaker_;
     bool micStarted_ = false;
-    bool destructing_ = false;
     std::map<uint32_t, Speaker> speakers_; // by source id
     CTimerWrapper silenceTimer_;
 };

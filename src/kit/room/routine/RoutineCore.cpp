@@ -82,7 +82,9 @@ bool RoutineCore::RoomJoin() {
         TakeWaitingLaunch();
     }
     leaveNotified_ = false;
-    return life_ == Life::Owned && room_->JoinRoom();
+    const MeetingLaunchInfo& meeting = config_->launch.meeting;
+    const bool knowsServer = !meeting.albAddress.empty() || !meeting.albAddress2.empty();
+    return knowsServer && life_ == Life::Owned && room_->JoinRoom();
 }
 
 void RoutineCore::OnRoomJoin(int result, UserId me, bool failover) {
