@@ -177,6 +177,10 @@ TEST_F(LiveClass, SaysThatItHasNotBegunAndThatItHasEnded) {
     teacher.RoomLeave(true);
     EXPECT_TRUE(app.pass(5s).shows("课程已结束"));
     EXPECT_FALSE(waits());
+    app.open(routes::VideoStudy{"7"}).tap(QPointF{187, 125});
+    leave();
+    EXPECT_TRUE(app.pass(3s).shows("课程已结束"));
+    EXPECT_FALSE(student());
     app.tap(QPointF{35, 42}); // the way back needs no search
     EXPECT_FALSE(findView<LXOVSwitchView>());
 }
@@ -335,6 +339,7 @@ TEST_F(LiveClass, EndsTheBansOfAVisitWithItAndListsWhatWasSaidOnce) {
     say("丙");
     EXPECT_THAT(host->heard.filter(QRegularExpression("[甲乙丙]")), testing::SizeIs(2));
     EXPECT_EQ(app.texts().count("大家好 "), 2);
+    EXPECT_TRUE(app.texts().join("").contains("丙 王老师 :大家好 ")) << "no time: said before";
     EXPECT_EQ(app.texts().count("甲 "), 1);
 
     Reachability::shared().set(Reach::Wifi);

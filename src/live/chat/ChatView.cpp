@@ -72,7 +72,7 @@ void ChatView::didReceivePanelistMessage(OVBroadcastManager&, const OVChatMessag
     receiveChatMessage(message, fromUser, ChatMessageInfo::Panelist);
 }
 
-/// They come in the order in which they were said.
+/// They come in the order in which they were said, and nobody tells when that was.
 void ChatView::didReceiveKeptMessage(OVBroadcastManager&, const OVChatMessage& message,
                                      const OVUserInfo& fromUser) {
     for (size_t row = recalled_; row < listedBefore_; ++row) {
@@ -81,7 +81,7 @@ void ChatView::didReceiveKeptMessage(OVBroadcastManager&, const OVChatMessage& m
         recalled_ = row + 1;
         return;
     }
-    receiveChatMessage(message, fromUser, ChatMessageInfo::Public);
+    receiveChatMessage(message, fromUser, ChatMessageInfo::Public, false);
 }
 
 void ChatView::didSetChattingEnabled(OVBroadcastManager&, bool enabled) {
@@ -109,13 +109,13 @@ void ChatView::giveBack(const QString& text, const QString& reason) {
 }
 
 void ChatView::receiveChatMessage(const OVChatMessage& message, const OVUserInfo& from,
-                                  ChatMessageInfo::Type type) {
+                                  ChatMessageInfo::Type type, bool isSaidNow) {
     sentUnheard_.reset();
     auto& entry = chatMessage_.emplace_back();
     entry.senderName = from.userName;
     entry.senderID = from.userID;
     entry.role = from.role;
-    entry.receiveTime = platform::Clock::date().toString("HH:mm:ss");
+    if (isSaidNow) entry.receiveTime = platform::Clock::date().toString("HH:mm:ss");
     entry.messageType = type;
     entry.setMessage(message);
 

@@ -41,7 +41,7 @@ private:
     void giveBack(const QString& text, const QString& reason);
     void addNotice(const QString& text);
     void receiveChatMessage(const OVChatMessage& message, const OVUserInfo& from,
-                            ChatMessageInfo::Type type);
+                            ChatMessageInfo::Type type, bool isSaidNow = true);
 
     int numberOfRows(ui::TableView&, int) override { return int(chatMessage_.size()); }
     double heightForRow(ui::TableView&, ui::IndexPath path) override;

@@ -40,9 +40,7 @@ void LXVideoLiveChatViewController::viewDidLoad() {
     videoView_->onStall = [this](bool stalled) {
         if (!patience_.isRunning()) switchView()->setBusy(stalled);
     };
-    platform::Reachability::shared().changed.connect(this, [this](auto) {
-        if (isOnStage() && phase_ != Phase::Over) followNetwork();
-    });
+    platform::Reachability::shared().changed.connect(this, [this](auto) { followNetwork(); });
 }
 
 void LXVideoLiveChatViewController::viewWillAppear(bool animated) {
@@ -58,11 +56,13 @@ void LXVideoLiveChatViewController::viewWillDisappear(bool animated) {
 void LXVideoLiveChatViewController::perform() { followNetwork(); }
 
 void LXVideoLiveChatViewController::leaveStage() {
+    if (phase_ == Phase::Over) return;
     leaveManagersClass();
     forgetClass();
 }
 
 void LXVideoLiveChatViewController::followNetwork() {
+    if (!isOnStage() || phase_ == Phase::Over) return;
     switch (platform::Reachability::shared().state()) {
         case platform::Reach::Wifi:
         case platform::Reach::Unknown:
