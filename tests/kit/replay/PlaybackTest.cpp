@@ -340,6 +340,35 @@ TEST_F(Playback, AServiceThatIsAwayIsAskedUntilItIsBack) {
     }
 }
 
+TEST_F(Playback, ALoginPageOfTheNetworkIsNoPartOfTheRecord) {
+    const std::string page = "<!DOCTYPE html><html><body>Sign in to our network</body></html>";
+    for (const auto& [record, file] : {std::pair("parts", "/parts/part4.flv"),
+                                       {"speex", "/speex/media.flv"},
+                                       {"segments", "/segments/hls/record1.ts"},
+                                       {"segments", "/segments/page3.swf"},
+                                       {"parts", "/parts/page3.swf"},
+                                       {"parts", "/parts/anno.xml"}}) {
+        SCOPED_TRACE(file);
+        viewer = {};
+        // The first answer breaks off, and she is signed out.
+        site.answer(file, {sample(file), page, page, page, sample(file)});
+        site.trouble(file, {.cutAt = 500, .times = 1});
+        play(record);
+        ASSERT_TRUE(playToEnd());
+        EXPECT_EQ(viewer.events, wholeClass);
+        EXPECT_NEAR(viewer.sound.size() / 32.0, 12'000, 300);
+    }
+}
+
+TEST_F(Playback, OpensOverALineThatBreaks) {
+    for (const char* file : {"/segments/record.xml", "/segments/hls/record.m3u8"}) {
+        viewer = {};
+        site.trouble(file, {.cutAt = 0, .times = 3});
+        play("segments");
+        EXPECT_TRUE(playTo(100)) << file;
+    }
+}
+
 TEST_F(Playback, GoesOnWhenTheDiskHasRoomAgain) {
     rlimit before{};
     getrlimit(RLIMIT_FSIZE, &before);

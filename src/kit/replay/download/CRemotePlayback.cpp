@@ -12,6 +12,7 @@
 #include "kit/base/http/CHttpUrl.h"
 #include "kit/replay/RecordPaths.h"
 #include "kit/replay/flv/CFlvReader.h"
+#include "kit/replay/net/WebPage.h"
 
 namespace {
 
@@ -43,15 +44,6 @@ std::optional<std::vector<std::string>> namesIn(std::string_view list) {
     }
     if (!list.empty() || names.empty()) return {};
     return names;
-}
-
-/// What the network of a hotel sends in place of any file. No slide begins as a page does, and what
-/// lies beside the slides is XML.
-bool isWebPage(const std::string& path) {
-    const std::string start = readWholeFile(path).value_or("").substr(0, 1024);
-    const size_t mark = start.find_first_not_of(" \t\r\n\xEF\xBB\xBF");
-    if (mark == start.npos || start[mark] != '<') return false;
-    return !path.ends_with(".xml") || strcasestr(start.c_str(), "<html");
 }
 
 /// Not so an empty answer, or a web page.

@@ -6,11 +6,13 @@
 #include "kit/base/files/Paths.h"
 #include "kit/base/files/WholeFile.h"
 #include "kit/base/http/CNetHttpRequest.h"
+#include "kit/replay/net/WebPage.h"
 #include "kit/replay/reader/FrameGroup.h"
 
 namespace {
 
 constexpr size_t segmentsAhead = 6;
+constexpr int openingRetries = 10; // on a line that breaks
 
 bool SaveFileData(const std::string& path, const std::string& body) {
     if (writeWholeFile(path, body)) return true;
@@ -40,7 +42,7 @@ int CHlsPlayer::Init(uint32_t, bool playFlag, bool pageSource) {
 
 int CHlsPlayer::Request(const std::string& url) {
     if (!mainRequest_) mainRequest_ = CNetHttpRequest::Create();
-    return mainRequest_->Get(url, this, 0);
+    return mainRequest_->Get(url, this, step_ == Step::Segments ? 0 : openingRetries);
 }
 
 int CHlsPlayer::ParseRecordXml() {
@@ -80,7 +82,7 @@ void CHlsPlayer::OnRequestEnd(int result, IHttpRequest* request, CDataPackage& d
     if (result != RESULT_OK)
         logError("CHlsPlayer::OnRequestEnd main request file failed, code =", result,
                  " ts filename=", name);
-    if (!SettleMedia(result, status)) return;
+    if (!SettleMedia(result, status, name)) return;
     fetched_.insert(segment);
     if (result != RESULT_OK) fetchedAgain_.insert(segment);
     FetchMedia();
@@ -92,8 +94,8 @@ int CHlsPlayer::TakeOpeningFile(const std::string& body) {
 
     const RecordHeader& header = index_.Header();
     const bool audioOnly = step_ == Step::AudioPlayList; // nothing plays that one
-    if (!SaveFileData(CacheFile(nameOf(audioOnly ? header.hlsAudioOnly : header.hls)), body))
-        return RESULT_FAILURE;
+    const std::string path = CacheFile(nameOf(audioOnly ? header.hlsAudioOnly : header.hls));
+    if (!SaveFileData(path, body) || isWebPage(path)) return RESULT_FAILURE;
     step_ = audioOnly ? Step::Segments : Step::AudioPlayList;
     if (audioOnly) return RESULT_OK;
     segments_ = ParseM3u8(body);
@@ -150,7 +152,7 @@ void CHlsPlayer::FetchMedia() {
         WantFilesOf(segment.start, segment.stop);
         const int result = Request(hlsBaseUrl_ + segment.uri);
         if (result == RESULT_OK) downloading_ = next;
-        else SettleMedia(result, 0);
+        else SettleMedia(result, 0, segment.uri);
         return;
     }
 }

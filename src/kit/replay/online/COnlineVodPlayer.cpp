@@ -79,7 +79,7 @@ void COnlineVodPlayer::OnEnd(int result, CHttpSimpleGet& getter) {
     if (!indexResult_) return result == RESULT_OK ? GetXML() : IndexEnded(result);
     if (result != RESULT_OK)
         logWarn("COnlineVodPlayer::OnInit,CAN'T get file=", getter.GetSaveFile());
-    if (!SettleMedia(result, getter.GetStatus())) return;
+    if (!SettleMedia(result, getter.GetStatus(), segments_[m_nIndex].file)) return;
 
     downloaded_.insert(m_nIndex);
     if (m_nIndex == current_ && m_ps != PS_INIT) {
@@ -111,7 +111,7 @@ void COnlineVodPlayer::Download(size_t segment) {
     m_nIndex = segment;
     const int result =
         mainRequest_.Init(baseUrl_ + part.file, CacheFile(part.file), this, true, true);
-    if (result != RESULT_OK) SettleMedia(result, 0);
+    if (result != RESULT_OK) SettleMedia(result, 0, part.file);
 }
 
 void COnlineVodPlayer::DownloadBehind(size_t segment) {

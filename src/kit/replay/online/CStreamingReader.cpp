@@ -1,8 +1,11 @@
 #include "kit/replay/online/CStreamingReader.h"
 
+#include <unistd.h>
+
 #include "kit/base/files/Paths.h"
 #include "kit/base/files/WholeFile.h"
 #include "kit/replay/RecordPaths.h"
+#include "kit/replay/net/WebPage.h"
 
 CStreamingReader::CStreamingReader(IDFlvReaderSink* sink, OnlineRecord record)
     : CRecordReader(sink),
@@ -70,7 +73,7 @@ void CStreamingReader::FetchFiles() {
 
 void CStreamingReader::OnFileEnd(int result, int httpStatus) {
     const std::string name = *std::exchange(fetching_, {});
-    if (!Settle(result, httpStatus, filesTimer_)) {
+    if (!Settle(result, httpStatus, name, filesTimer_)) {
         failed_.insert(name);
         return FetchNextFile();
     }
@@ -89,11 +92,19 @@ void CStreamingReader::OnFileEnd(int result, int httpStatus) {
     FetchNextFile();
 }
 
-// Only the service settles a file: a line that breaks, or a server on the way that can't reach it,
-// says nothing of that.
-bool CStreamingReader::Settle(int result, int httpStatus, CTimerWrapper& again) {
+// Only the service settles a file: a line that breaks, a server on the way that can't reach it, or
+// a network that wants her to sign in first, says nothing of that.
+bool CStreamingReader::Settle(int result, int httpStatus, const std::string& name,
+                              CTimerWrapper& again) {
     constexpr CTimeValueWrapper longestPause = 60s;
     constexpr int timeout = 408, tooManyRequests = 429;
+    const std::string path = CacheFile(name);
+    if (result == RESULT_OK && isWebPage(path)) {
+        result = RESULT_FAILURE;
+        httpStatus = 0;
+        // A reader that has it open finds the real bytes there later.
+        if (truncate(path.c_str(), 0) != 0) std::remove(path.c_str());
+    }
     if (result == RESULT_OK) diskPause_ = 1s;
     const bool refused = httpStatus >= 400 && httpStatus < 500 && httpStatus != timeout &&
                          httpStatus != tooManyRequests;

@@ -33,7 +33,9 @@ protected:
     bool HoldsLoading() const { return holdsLoading_; }
 
     /// After a request for media. False when it has to be made again, for which FetchMedia comes.
-    bool SettleMedia(int result, int httpStatus) { return Settle(result, httpStatus, mediaTimer_); }
+    bool SettleMedia(int result, int httpStatus, const std::string& name) {
+        return Settle(result, httpStatus, name, mediaTimer_);
+    }
     bool WaitsToAskAgain() const { return mediaTimer_.IsScheduled(); }
 
     void OnTimer(CTimerWrapper* timer) override;
@@ -59,7 +61,7 @@ protected:
 
 private:
     void OnChatGetEnd(const std::string& path) override;
-    bool Settle(int result, int httpStatus, CTimerWrapper& again);
+    bool Settle(int result, int httpStatus, const std::string& name, CTimerWrapper& again);
     void FetchFiles();
     void FetchNextFile();
     void LoadSideFile(const std::string& path);
