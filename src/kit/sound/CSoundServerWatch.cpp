@@ -6,6 +6,12 @@
 #include "kit/base/thread/DeviceThread.h"
 #include "kit/sound/CPulseConnection.h"
 
+namespace {
+
+constexpr int longestAnswer = 10; // turns without one, of a fifth of a second
+
+} // namespace
+
 struct CSoundServerWatch::Watch : CDeviceTask {
     explicit Watch(std::function<void(Server)> changed) : changed(std::move(changed)) {}
 
@@ -17,12 +23,22 @@ struct CSoundServerWatch::Watch : CDeviceTask {
 
     /// Until it goes away. False when there is none.
     bool Follow(const Pulse& pulse) {
+        bool hasAnswered = true;
         CPulseConnection server(pulse);
-        while (IsWanted()) {
+        for (int turns = 0; IsWanted(); ++turns) {
             if (!server.Turn()) return !server.IsRefused();
-            if (server.IsReady()) Tell(Server::Answers);
+            if (!server.IsReady()) continue;
+            if (!hasAnswered && turns > longestAnswer) Tell(Server::Hangs);
+            if (!std::exchange(hasAnswered, false)) continue;
+            Tell(Server::Answers);
+            Wait(1s);
+            turns = 0;
+            server.Ask(pulse.getServerInfo(server.GetContext(), takeAnswer, &hasAnswered));
         }
         return true;
+    }
+    static void takeAnswer(pa_context*, const pa_server_info*, void* hasAnswered) {
+        *static_cast<bool*>(hasAnswered) = true;
     }
 
     void Tell(Server now) {

@@ -7,7 +7,7 @@
 /// for it.
 class CSoundServerWatch {
 public:
-    enum class Server : uint8_t { Silent, Answers, None };
+    enum class Server : uint8_t { Silent, Answers, Hangs, None };
 
     /// Tells of each change, on a thread of its own. It begins silent.
     explicit CSoundServerWatch(std::function<void(Server)> changed);

@@ -46,9 +46,20 @@ void MoviePlayer::prepareToPlay() {
     if (playback_) return;
     duration_ = 0;
     turn_ = std::make_shared<char>();
+    open();
+}
+
+void MoviePlayer::open() {
     playback_ = next_ ? std::move(next_) : std::make_unique<Playback>();
     sendWishes();
     playback_->open(sourceOf(url_), [this] { takeStatus(); });
+}
+
+/// In another playback, which is silent until the sound server answers.
+void MoviePlayer::goOn() {
+    const double position = currentPlaybackTime();
+    open();
+    setCurrentPlaybackTime(position);
 }
 
 void MoviePlayer::play() {
@@ -87,6 +98,8 @@ void MoviePlayer::setVolume(double volume) { sharedVolume = std::clamp(volume, 0
 
 void MoviePlayer::takeStatus() {
     const auto status = playback_->status();
+    if (status.stage == Stage::HeldUp) return goOn();
+    if (status.stage == Stage::Opening && loadState_ != LoadState::Unknown) return; // it goes on
     const std::weak_ptr turn = turn_;
     const bool wasAwaited = loadState_ != LoadState::Playable || pictureSize().isEmpty();
     showPicture(status.picture);

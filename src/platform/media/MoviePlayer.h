@@ -53,6 +53,8 @@ public:
 private:
     void takeStatus();
     void drawAtOnce();
+    void open();
+    void goOn();
     void finish(Finish reason);
     void close();
     void setPlaybackState(PlaybackState state);

@@ -128,7 +128,8 @@ std::optional<double> MpvEngine::step(const Playback::Wishes& wishes) {
 }
 
 void MpvEngine::apply(const Playback::Wishes& wishes) {
-    if (const Server server = server_; std::exchange(soundsWith_, server) != server)
+    if (const Server server = server_;
+        server != Server::Hangs && std::exchange(soundsWith_, server) != server)
         command({"set", "ao", soundOutput(server)});
     if (hasStarted_ && !seeking_ && wishes.seek && wishes.seek != reached_) {
         seeking_ = wishes.seek;
@@ -226,6 +227,7 @@ void MpvEngine::render(const Playback::Wishes& wishes) {
 
 MpvEngine::Stage MpvEngine::stage() const {
     if (hasFailed_) return Stage::Failed;
+    if (server_ == Server::Hangs && soundsWith_ == Server::Answers) return Stage::HeldUp;
     if (!hasStarted_) return Stage::Opening;
     if (seeking_) return isRemote_ ? Stage::Stalled : Stage::Playable;
     // To libmpv a file that was cut off or a connection that is lost for good is an end as well.

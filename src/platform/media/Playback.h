@@ -22,7 +22,8 @@ public:
         std::optional<double> seek{}; // until that position is reached
     };
     struct Status {
-        enum class Stage { Opening, Playable, Stalled, Ended, Failed };
+        /// Held up by the sound server, for as long as that hangs: another one can go on.
+        enum class Stage { Opening, Playable, Stalled, HeldUp, Ended, Failed };
         Stage stage = Stage::Opening;
         double duration = 0;
         double position = 0;

@@ -179,6 +179,12 @@ TEST_F(Movie, PlaysWhileTheSoundServerHangsAndSoundsAfterItsRestart) {
     server.tell(SIGCONT);
     waitFor(sounds);
 
+    server.tell(SIGSTOP);
+    const double before = player->currentPlaybackTime();
+    waitFor([&] { return player->currentPlaybackTime() > before + 1; });
+    server.tell(SIGCONT);
+    waitFor(sounds);
+
     server.tell(SIGKILL);
     server.start();
     waitFor(sounds);
