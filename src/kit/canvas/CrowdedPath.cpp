@@ -21,15 +21,17 @@ public:
     void addEdge(QPointF from, QPointF to) {
         const float direction = from.y() < to.y() ? 1 : -1;
         if (direction < 0) std::swap(from, to);
+        const double slope = (to.x() - from.x()) / (to.y() - from.y());
         const auto xAt = [&](double y) {
-            const double passed = (y - from.y()) / (to.y() - from.y());
-            return float(std::clamp(std::lerp(from.x(), to.x(), passed), 0., double(width_)));
+            return float(std::clamp(from.x() + (y - from.y()) * slope, 0., double(width_)));
         };
-        const double bottom = std::min(to.y(), double(height_));
-        for (double y = std::max(from.y(), 0.), next; y < bottom; y = next) {
-            next = std::min(std::floor(y) + 1, bottom);
-            const auto [left, right] = std::minmax({xAt(y), xAt(next)});
-            addPiece(int(y), left, right, direction * float(next - y));
+        const double top = std::max(from.y(), 0.), bottom = std::min(to.y(), double(height_));
+        if (!(top < bottom)) return;
+        float x = xAt(top);
+        for (double y = top, next; y < bottom; y = next) {
+            next = std::min(int(y) + 1., bottom);
+            const float last = std::exchange(x, xAt(next));
+            addPiece(int(y), std::min(last, x), std::max(last, x), direction * float(next - y));
         }
     }
 
@@ -54,15 +56,16 @@ private:
 
     /// A piece of an edge within one row. What lies to its right is covered.
     void addPiece(int row, float left, float right, float height) {
-        float* change = &changes_[index(int(left), row)];
-        float passed = 0, covered = 0; // parts of the height, and of the last pixel
-        for (float x = std::floor(left); x <= right; ++x) {
-            const float from = std::max(left, x), to = std::min(right, x + 1);
-            const float here = right > left ? (to - from) / (right - left) : 1;
-            const float now = passed + here * (x + 1 - (from + to) / 2);
+        const int first = int(left), last = int(right);
+        float* change = &changes_[index(first, row)];
+        const float middle = (left + right) / 2, half = 0.5f / (right - left);
+        float area = 0, covered = 0; // up to here, and of the last pixel
+        for (int x = first; x <= last; ++x) {
+            const float to = float(x + 1);
+            const float now = (to < right ? (to - left) * (to - left) * half : to - middle) - area;
             *change++ += height * (now - covered);
             covered = now;
-            passed += here;
+            area += now;
         }
         *change += height * (1 - covered);
     }
@@ -84,9 +87,30 @@ QImage maskOf(const QPainterPath& path, const QTransform& toDevice, const QRect&
     return coverage.mask(path.fillRule());
 }
 
-} // namespace
+/// The most by which it stretches an axis.
+double scaleOf(const QTransform& transform) {
+    return std::max(std::hypot(transform.m11(), transform.m12()),
+                    std::hypot(transform.m21(), transform.m22()));
+}
 
-void fillCrowdedPath(QPainter& painter, const QPainterPath& path, const QBrush& brush) {
+/// Whether the painter would take longer than fillCrowded. The scale leads to pixels.
+bool isCrowded(const QPainterPath& path, const QSizeF& room, double scale) {
+    double length = 0, slanted = 0;
+    QPointF last;
+    for (int i = 0; i < path.elementCount(); ++i) {
+        const auto to = path.elementAt(i);
+        const QPointF way = to - std::exchange(last, to);
+        if (to.isMoveTo()) continue;
+        const double edge = way.manhattanLength();
+        length += edge;
+        if (way.x() != 0 && way.y() != 0) slanted += edge;
+    }
+    // It goes over a slanting edge again for each few hundred pixels on all edges.
+    return length * scale > 500 &&
+           length * (slanted + length / 100) > 200 * room.width() * room.height();
+}
+
+void fillCrowded(QPainter& painter, const QPainterPath& path, const QBrush& brush) {
     const QTransform toDevice = painter.deviceTransform();
     const QRectF device(0, 0, painter.device()->width(), painter.device()->height());
     const QRectF place = toDevice.mapRect(path.controlPointRect());
@@ -111,4 +135,27 @@ void fillCrowdedPath(QPainter& painter, const QPainterPath& path, const QBrush& 
     painter.setWorldTransform(painter.deviceTransform().inverted());
     painter.drawImage(box.topLeft(), filled);
     painter.setWorldTransform(transform);
+}
+
+/// The path keeps to that room, but for the tips of its corners.
+void fill(QPainter& painter, const QPainterPath& path, const QSizeF& room, const QBrush& brush) {
+    if (isCrowded(path, room, scaleOf(painter.deviceTransform())))
+        fillCrowded(painter, path, brush);
+    else painter.fillPath(path, brush);
+}
+
+} // namespace
+
+void fillSwiftly(QPainter& painter, const QPainterPath& path, const QBrush& brush) {
+    fill(painter, path, path.controlPointRect().size(), brush);
+}
+
+void strokeSwiftly(QPainter& painter, const QPainterPath& path, const QPen& pen) {
+    const double scale = scaleOf(painter.deviceTransform()), width = pen.widthF();
+    if (width * scale <= 1) return painter.strokePath(path, pen); // without an outline
+    QPainterPathStroker stroker(pen);
+    stroker.setCurveThreshold(0.5 / scale); // the painter takes more pieces than are seen
+    QPainterPath outline = stroker.createStroke(path);
+    outline.setFillRule(Qt::WindingFill);
+    fill(painter, outline, path.controlPointRect().size() + QSizeF(width, width), pen.brush());
 }

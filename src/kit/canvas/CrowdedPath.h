@@ -3,8 +3,11 @@
 class QBrush;
 class QPainter;
 class QPainterPath;
+class QPen;
 
-/// Fills a path as the painter would, anti-aliased, in a time that grows with the length of its
-/// edges. The painter's own way grows with the square of that, and takes half a second for a sine
-/// wave of 120 periods. For few edges the painter is faster.
-void fillCrowdedPath(QPainter& painter, const QPainterPath& path, const QBrush& brush);
+/// These fill and stroke a path as the painter does, anti-aliased, in a time that grows with the
+/// length of its edges. The painter's own way grows with the square of that where they cross each
+/// other, and takes ten seconds for a scribble of 2,000 points; for few edges it is the faster one,
+/// and taken. The painter's composition mode has to leave what is under clear pixels as it is.
+void fillSwiftly(QPainter& painter, const QPainterPath& path, const QBrush& brush);
+void strokeSwiftly(QPainter& painter, const QPainterPath& path, const QPen& pen);

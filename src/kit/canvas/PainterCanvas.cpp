@@ -142,24 +142,6 @@ bool drawAsImage(QPainter& painter, const Path& path, const QBrush& brush) {
     return true;
 }
 
-/// Whether the painter would take longer than fillCrowdedPath. The scale leads to pixels.
-bool isCrowded(const Path& path, float scale, float lineWidth = 0) {
-    const Rect& box = path.bounds();
-    const float area = (box.width() + lineWidth) * (box.height() + lineWidth);
-    const float length = path.length(lineWidth);
-    // It goes over a slanting edge again for each few hundred pixels on all edges.
-    return length * scale > 500 &&
-           length * (path.slantedLength(lineWidth) + length / 100) > 200 * area;
-}
-
-QPainterPath outlineOf(const Path& path, const QPen& pen, float scale) {
-    QPainterPathStroker stroker(pen);
-    stroker.setCurveThreshold(0.5 / scale);
-    QPainterPath outline = stroker.createStroke(toQt(path));
-    outline.setFillRule(Qt::WindingFill);
-    return outline;
-}
-
 } // namespace
 
 PainterCanvas::PainterCanvas(QPainter& painter)
@@ -184,8 +166,7 @@ void PainterCanvas::fillPath(const PlacedPath& path, const Fill& fill,
 
     const auto* picture = std::get_if<BitmapFill>(&fill);
     if (picture && !picture->repeats && drawAsImage(painter_, *path.path, brush)) return;
-    if (isCrowded(*path.path, pixelsPerUnit())) fillCrowdedPath(painter_, toQt(*path.path), brush);
-    else painter_.fillPath(toQt(*path.path), brush);
+    fillSwiftly(painter_, toQt(*path.path), brush);
 }
 
 void PainterCanvas::strokePath(const PlacedPath& path, const Stroke& stroke, const Fill& fill,
@@ -194,14 +175,11 @@ void PainterCanvas::strokePath(const PlacedPath& path, const Stroke& stroke, con
     constexpr Qt::PenJoinStyle joins[]{Qt::RoundJoin, Qt::BevelJoin, Qt::MiterJoin};
 
     place(path.matrix);
-    const float scale = pixelsPerUnit();
-    const bool hairline = stroke.width * scale <= 1;
+    const bool hairline = stroke.width * pixelsPerUnit() <= 1;
     QPen pen(brushFor(painter_, fill, colours), hairline ? 0 : stroke.width, Qt::SolidLine,
              caps[int(stroke.cap)], joins[int(stroke.join)]);
     pen.setMiterLimit(stroke.miterLimit);
-    if (!hairline && isCrowded(*path.path, scale, stroke.width))
-        fillCrowdedPath(painter_, outlineOf(*path.path, pen, scale), pen.brush());
-    else painter_.strokePath(toQt(*path.path), pen);
+    strokeSwiftly(painter_, toQt(*path.path), pen);
 }
 
 void PainterCanvas::pushClip(std::span<const PlacedPath> paths) {

@@ -4,6 +4,7 @@
 #include <QPainterPath>
 #include <cmath>
 
+#include "kit/canvas/CrowdedPath.h"
 #include "platform/view/base/Look.h"
 
 namespace {
@@ -23,7 +24,7 @@ QPolygonF thinned(const QList<QPointF>& points) {
     return kept;
 }
 
-QPainterPath outlineOf(const OVAnnoStroked& anno, const QTransform& pageToView) {
+QPainterPath pathOf(const OVAnnoStroked& anno, const QTransform& pageToView) {
     QPainterPath path;
     if (const auto* stroke = anno.as<OVAnnoFreePen>()) {
         path.addPolygon(pageToView.map(thinned(stroke->points)));
@@ -42,16 +43,18 @@ QPainterPath outlineOf(const OVAnnoStroked& anno, const QTransform& pageToView) 
 }
 
 void paintStroked(QPainter& painter, const OVAnnoStroked& anno, const QTransform& pageToView) {
-    const QPainterPath outline = outlineOf(anno, pageToView);
-    if (anno.lineSize == 0 || !isWithinReach(outline.controlPointRect())) return;
-
+    if (anno.lineSize == 0) return;
     QColor color = orBlack(anno.lineColor);
     const auto* stroke = anno.as<OVAnnoFreePen>();
     if (stroke && stroke->isHighlight) color.setAlphaF(float(color.alphaF() * highlightAlpha));
-    QPen pen(color, anno.lineSize * pageToView.m11(), Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin);
+    const QPen pen(color, anno.lineSize * pageToView.m11(), Qt::SolidLine, Qt::FlatCap,
+                   Qt::MiterJoin);
+    QPainterPath path = pathOf(anno, pageToView);
     const auto* styled = anno.as<OVAnnoLineEx>();
-    if (styled && styled->lineType == OVAnnoLineEx::Dashed) setDashes(pen, 3, 3);
-    painter.strokePath(outline, pen);
+    if (styled && styled->lineType == OVAnnoLineEx::Dashed)
+        path = dashed(painter, pageToView.map(QLineF(styled->startPoint, styled->endPoint)), pen, 3,
+                      3);
+    strokeLine(painter, path, pen);
 }
 
 void paintText(QPainter& painter, const OVAnnoText& anno, const QTransform& pageToView) {
@@ -85,8 +88,26 @@ void addArrowHead(QPainterPath& path, const QLineF& line, double size) {
     }
 }
 
-void setDashes(QPen& pen, double on, double off) {
-    pen.setDashPattern({on / pen.widthF(), off / pen.widthF()});
+QPainterPath dashed(const QPainter& painter, const QLineF& line, const QPen& pen, double on,
+                    double off) {
+    QPainterPath dashes;
+    if (!isWithinReach({line.p1(), line.p2()})) return dashes;
+    const QRectF shown = painter.deviceTransform().inverted().mapRect(
+        QRectF(0, 0, painter.device()->width(), painter.device()->height()));
+    const double around = std::hypot(shown.width(), shown.height()) / 2 + pen.widthF();
+    const QPointF along = (line.p2() - line.p1()) / line.length();
+    const double nearest = QPointF::dotProduct(shown.center() - line.p1(), along);
+    const double end = std::min(line.length(), nearest + around), step = on + off;
+    for (double at = std::floor(std::max(0., nearest - around) / step) * step; at < end;
+         at += step) {
+        dashes.moveTo(line.p1() + along * at);
+        dashes.lineTo(line.p1() + along * std::min(at + on, line.length()));
+    }
+    return dashes;
+}
+
+void strokeLine(QPainter& painter, const QPainterPath& path, const QPen& pen) {
+    if (isWithinReach(path.controlPointRect())) strokeSwiftly(painter, path, pen);
 }
 
 bool isWithinReach(const QRectF& area) {

@@ -16,9 +16,13 @@ void paintAnno(QPainter& painter, const OVAnnoBase& anno, const QTransform& page
 /// Two wings at 45 degrees that meet at the end of the line, `size` back and `size` to each side.
 void addArrowHead(QPainterPath& path, const QLineF& line, double size);
 
-/// Makes the pen's line dashed; the lengths are in the painter's units, not in line widths.
-void setDashes(QPen& pen, double on, double off);
+/// The dashes of a line that the painter shows; their lengths are in the painter's units.
+QPainterPath dashed(const QPainter& painter, const QLineF& line, const QPen& pen, double on,
+                    double off);
 
-/// Whether a place is near enough to be painted: Qt takes very long for dashes and curves that
-/// reach far outside the picture.
+/// Whatever somebody has scribbled. Leaves out what isn't within reach.
+void strokeLine(QPainter& painter, const QPainterPath& path, const QPen& pen);
+
+/// Whether a place is near enough to be painted: Qt takes very long for curves that reach far
+/// outside the picture.
 bool isWithinReach(const QRectF& area);

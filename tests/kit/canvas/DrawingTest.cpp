@@ -93,10 +93,15 @@ TEST(PageDrawing, CrowdedPathsLookAsThePainterDrawsThem) {
             EXPECT_EQ(painter.worldTransform().m21(), 0.2);
             return image;
         };
-        const QImage expected = with([&](QPainter& painter) { painter.fillPath(star, gradient); });
-        const QImage crowded =
-            with([&](QPainter& painter) { fillCrowdedPath(painter, star, gradient); });
-        EXPECT_LT(unlike(crowded, expected), 0.001);
+        const QPen pen(gradient, 3, Qt::SolidLine, Qt::RoundCap, Qt::MiterJoin);
+        const QImage filled = with([&](QPainter& painter) { painter.fillPath(star, gradient); });
+        const QImage stroked = with([&](QPainter& painter) { painter.strokePath(star, pen); });
+        EXPECT_LT(
+            unlike(with([&](QPainter& painter) { fillSwiftly(painter, star, gradient); }), filled),
+            0.001);
+        EXPECT_LT(
+            unlike(with([&](QPainter& painter) { strokeSwiftly(painter, star, pen); }), stroked),
+            0.001);
     }
 }
 

@@ -4,6 +4,7 @@
 
 #include "kit/facade-base/DocPageView.h"
 #include "platform/view/base/Window.h"
+#include "support/Figures.h"
 #include "support/Slides.h"
 
 using namespace std::chrono_literals;
@@ -64,6 +65,15 @@ TEST_F(PageViewTest, ACrowdedPageIsWipedStrokeByStroke) {
     EXPECT_EQ(page->annos.size(), 0);
 }
 
+TEST_F(PageViewTest, AScribbleHoldsNobodyUp) {
+    QList<QPointF> points;
+    for (int i = 0; i < 2000; ++i) points << QPointF(i * 7919 % 400, i * 104'729 % 300);
+    stroke(1, points);
+    const double before = processorMilliseconds();
+    EXPECT_EQ(at(400, 150), redPixel);
+    EXPECT_LT(processorMilliseconds() - before, 1000);
+}
+
 TEST_F(PageViewTest, KeptPictureFollowsEveryChangeOfThePage) {
     const auto marker = stroke(1, {{0, 100}, {100, 100}});
     marker->isHighlight = true;
@@ -99,6 +109,7 @@ TEST_F(PageViewTest, LinesHaveTheirStylesAndWildOnesAreLeftOut) {
     line(1, OVAnnoLineEx::Dashed, {0, 50, 100, 50});
     line(2, OVAnnoLineEx::Arrow, {0, 100, 100, 100});
     line(3, OVAnnoLineEx::Dashed, {0, 150, 1e30, 150});
+    line(4, OVAnnoLineEx::Dashed, {-30'000, 200, 30'000, 200});
 
     EXPECT_EQ(at(201, 50), redPixel);
     EXPECT_EQ(at(204, 50), whitePixel);
@@ -106,6 +117,8 @@ TEST_F(PageViewTest, LinesHaveTheirStylesAndWildOnesAreLeftOut) {
     EXPECT_EQ(at(294, 94), redPixel);
     EXPECT_EQ(at(294, 105), redPixel);
     EXPECT_EQ(at(201, 150), whitePixel);
+    EXPECT_EQ(at(201, 200), redPixel);
+    EXPECT_EQ(at(204, 200), whitePixel);
 }
 
 TEST_F(PageViewTest, ABlackSlideOnBlackShowsNoEdge) {

@@ -3,9 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <QPainter>
+#include <numeric>
 
 #include "platform/view/base/Window.h"
 #include "platform/view/text/Label.h"
+#include "support/Figures.h"
 #include "support/Hands.h"
 
 namespace ui {
@@ -77,6 +79,22 @@ TEST(TextLayoutTest, PicturesAmongTheLettersHaveColors) {
             colored += image.pixelColor(i % 20, i / 20).saturation() > 100;
         EXPECT_GT(colored, 10) << text;
     }
+}
+
+TEST(TextLayoutTest, AWordWithoutEndTakesNoLongerThanOthersAndBreaksAsAShortOne) {
+    const auto lengths = [](int letters) {
+        std::vector<int> found;
+        const TextLayout layout(StyledText("ab cd" + QString(letters, 'e') + " fg", font), 100);
+        for (const auto& line : layout.lines()) found.push_back(line.length);
+        return found;
+    };
+    const auto some = lengths(900);
+    const double before = processorMilliseconds();
+    const auto many = lengths(320'000);
+    EXPECT_LT(processorMilliseconds() - before, 1000);
+    ASSERT_GT(many.size(), some.size());
+    EXPECT_TRUE(std::equal(some.begin(), some.end() - 1, many.begin()));
+    EXPECT_EQ(std::accumulate(many.begin(), many.end(), 0), 320'008);
 }
 
 TEST(TextLayoutTest, KeepsParagraphsToOneLineWhenAsked) {

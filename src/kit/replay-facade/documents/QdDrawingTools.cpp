@@ -40,9 +40,9 @@ QPen QdDrawingTool::pen(Qt::PenCapStyle cap) const {
 }
 
 void QdDrawingTool::stroke(QPainter& painter, const QPainterPath& path, const QPen& pen) const {
-    if (!(lineWidth >= thinnest) || !isWithinReach(path.controlPointRect())) return;
+    if (!(lineWidth >= thinnest)) return;
     painter.setOpacity(lineAlpha);
-    painter.strokePath(path, pen);
+    strokeLine(painter, path, pen);
 }
 
 void QdDrawingPenTool::moveFromPoint(const QPointF& from, const QPointF& to) {
@@ -77,7 +77,7 @@ void QdDrawingPenTool::reGetPath(float scale) {
 }
 
 void QdDrawingEraserTool::draw(QPainter& painter) const {
-    painter.setCompositionMode(QPainter::CompositionMode_Clear);
+    painter.setCompositionMode(QPainter::CompositionMode_DestinationOut);
     QdDrawingPenTool::draw(painter);
 }
 
@@ -105,10 +105,11 @@ bool QdDrawingLineTool::isContaintPoint(const QPointF& point) const {
 void QdDrawingLineTool::draw(QPainter& painter) const {
     QPainterPath path(firstPoint);
     path.lineTo(lastPoint);
-    QPen line = pen(Qt::RoundCap);
-    if (lineType == OVAnnoLineEx::Dashed) setDashes(line, 10, 5);
-    if (lineType == OVAnnoLineEx::Arrow) addArrowHead(path, {firstPoint, lastPoint}, 8);
-    stroke(painter, path, line);
+    const QLineF line(firstPoint, lastPoint);
+    const QPen round = pen(Qt::RoundCap);
+    if (lineType == OVAnnoLineEx::Dashed) path = dashed(painter, line, round, 10, 5);
+    if (lineType == OVAnnoLineEx::Arrow) addArrowHead(path, line, 8);
+    stroke(painter, path, round);
 }
 
 void QdDrawingShapeTool::draw(QPainter& painter) const {

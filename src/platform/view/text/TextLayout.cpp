@@ -1,6 +1,7 @@
 #include "platform/view/text/TextLayout.h"
 
 #include <QPainter>
+#include <QTextBoundaryFinder>
 #include <QTextLayout>
 #include <algorithm>
 #include <cmath>
@@ -222,6 +223,35 @@ void keepPicturesPlain(const QString& text, QList<QTextLayout::FormatRange>& for
     }
 }
 
+void setLineBreak(QTextLayout& layout, LineBreak lineBreak) {
+    QTextOption option = layout.textOption();
+    option.setWrapMode(wrapMode(lineBreak));
+    layout.setTextOption(option);
+}
+
+/// For each line that begins within a word Qt reads on to the word's end, and somebody may have
+/// written a whole text without a blank. Lines break anywhere in a word that is longer than any.
+class LongWords {
+public:
+    explicit LongWords(const QString& text)
+        : breaks_(QTextBoundaryFinder::Line, text.size() > longest ? text : QString()) {}
+
+    /// Positions only grow.
+    bool goesOnFrom(int position) {
+        if (position >= end_) {
+            breaks_.setPosition(position);
+            end_ = breaks_.toNextBoundary();
+        }
+        return end_ - position > longest;
+    }
+
+private:
+    static constexpr int longest = 1000; // characters
+
+    QTextBoundaryFinder breaks_;
+    qsizetype end_ = 0; // of the word that was met last
+};
+
 void setText(QTextLayout& layout, const StyledText& text, Stretches stretches, double width) {
     layout.setFont(text.font());
     layout.setCacheEnabled(true);
@@ -367,11 +397,15 @@ bool TextLayout::shape(const StyledText& text, double width, int lines) {
 
     auto& layout = shaped_->layout;
     setText(layout, text, stretches, width);
-    const int end = int(layout.text().size());
+    const QString characters = layout.text();
+    const int end = int(characters.size());
+    LongWords words(characters);
     double y = 0;
     int next = 0;
     layout.beginLayout();
     while (next < end && (lines == 0 || int(lines_.size()) < lines)) {
+        if (text.lineBreak == LineBreak::Words)
+            setLineBreak(layout, words.goesOnFrom(next) ? LineBreak::Characters : LineBreak::Words);
         QTextLine shaped = layout.createLine();
         if (!shaped.isValid()) break;
         shaped.setLineWidth(width > 0 ? width : unlimited);
@@ -386,7 +420,7 @@ bool TextLayout::shape(const StyledText& text, double width, int lines) {
 
         size_ = {std::max(size_.width(), line.width), y + line.ascent + line.descent};
         y = size_.height() + text.lineSpacing;
-        if (layout.text()[next - 1] == QChar::LineSeparator) y += text.paragraphSpacing;
+        if (characters[next - 1] == QChar::LineSeparator) y += text.paragraphSpacing;
         lines_.push_back(line);
     }
     layout.endLayout();
