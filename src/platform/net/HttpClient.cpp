@@ -173,6 +173,12 @@ void storeCookies(const QNetworkReply& reply, const std::function<bool()>& takes
     CookieStore::shared().setCookiesFromUrl(cookies, reply.url());
 }
 
+/// Qt drops the head of an answer that has more than a hundred fields, and then waits for an end
+/// that it doesn't know, or takes for the answer what is only its coding.
+bool hasLostHead(const QNetworkReply& reply) {
+    return statusOf(reply) != 0 && reply.rawHeaderPairs().isEmpty();
+}
+
 HttpAnswer::Failure failureOf(const QNetworkReply& reply) {
     using enum HttpAnswer::Failure;
     if (statusOf(reply) != 0) return Other;
@@ -301,6 +307,9 @@ void HttpClient::ask(quint64 id, Running& running) {
     // It takes that from a request that has started, and one with a body starts in the next turn.
     // But told while it sends the body, it often closes the connection behind the answer.
     if (!request.mayRepeat) QMetaObject::invokeMethod(reply, limit, Qt::QueuedConnection);
+    QObject::connect(reply, &QNetworkReply::metaDataChanged, &network_, [=, this] {
+        if (hasLostHead(*reply)) finish(id, {.error = "too many header fields"});
+    });
     QObject::connect(reply, &QNetworkReply::readyRead, &network_, [=, this, body = &running.body] {
         if (body->isEmpty()) reply->setReadBufferSize(receiveWindow);
         // In parts, as a compressed answer is unpacked while it is read.

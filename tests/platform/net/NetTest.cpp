@@ -5,6 +5,7 @@
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QElapsedTimer>
 #include <QJsonObject>
 #include <QTemporaryDir>
 #include <csignal>
@@ -186,12 +187,22 @@ TEST_F(HttpTest, AnAnswerWithoutEndStopsBeforeItFillsTheMemory) {
         return usage.ru_maxrss;
     };
     const auto before = peakMemory();
-    const ClosingServer server("HTTP/1.1 200 OK\r\n\r\n", QByteArray(1'000'000, 'x'));
+    const ClosingServer server("HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n",
+                               QByteArray(1'000'000, 'x'));
     url_ = server.url;
     for (const bool mayRepeat : {false, true}) EXPECT_FALSE(send({.mayRepeat = mayRepeat}).ok);
     EXPECT_FALSE(send({.method = HttpRequest::Method::Post}).ok);
     EXPECT_EQ(server.requests, 3);
     EXPECT_LT(peakMemory() - before, 500'000); // the address sanitiser keeps what was freed
+}
+
+TEST_F(HttpTest, AnAnswerWithTooManyHeaderFieldsIsRefusedAtOnce) {
+    answer_ = {.body = "{}"};
+    for (int i = 0; i < 150; ++i) answer_.headers.append({"X-" + QByteArray::number(i), "1"});
+    QElapsedTimer time;
+    time.start();
+    for (const bool mayRepeat : {false, true}) EXPECT_FALSE(send({.mayRepeat = mayRepeat}).ok);
+    EXPECT_LT(time.elapsed(), 10'000);
 }
 
 TEST_F(HttpTest, ABodyGoesAsItIsAndFailuresTellTheirKind) {
