@@ -205,8 +205,7 @@ void VodPlayer::OnPageWithAnimations(uint32_t timestamp, std::span<const uint8_t
                                      const std::string& strAnimations) {
     const QByteArray bytes(reinterpret_cast<const char*>(data.data()), std::ssize(data));
     setDocType(bytes.startsWith("CWS") ? DocType::Swf : DocType::Picture);
-    if (docType_ == DocType::Picture)
-        showPicturePage(QImage::fromData(bytes), QSizeF(dwPageW, dwPageH));
+    if (docType_ == DocType::Picture) showPicturePage(bytes, QSizeF(dwPageW, dwPageH));
     else if (docSwfView)
         docSwfView->drawPage(bytes, dwPageW, dwPageH, QString::fromStdString(strAnimations));
     if (delegate_) delegate_->onPage(int(timestamp));

@@ -98,7 +98,7 @@ private:
 
     void makeVideoView();
     void makeDocViews();
-    void showPicturePage(const QImage& picture, const QSizeF& pageSize);
+    void showPicturePage(QByteArray bytes, const QSizeF& pageSize);
     void setDocType(DocType type);
     void layOutDocViews();
 

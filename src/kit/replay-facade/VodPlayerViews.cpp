@@ -1,5 +1,7 @@
 #include "kit/replay-facade/VodPlayer.h"
 
+#include <QBuffer>
+
 VodPlayer::VodPlayer(ui::View* carrier, const QRectF& videoFrame, const QRectF& docFrame,
                      const downItem& item, platform::Weak<VodPlayDelegate> delegate)
     : VodPlayer() {
@@ -72,9 +74,11 @@ void VodPlayer::setDocType(DocType type) {
     if (docSwfView) docSwfView->setHidden(type == DocType::Picture);
 }
 
-void VodPlayer::showPicturePage(const QImage& picture, const QSizeF& pageSize) {
-    if (!picture.isNull()) currentPngRatio_ = double(picture.width()) / picture.height();
+void VodPlayer::showPicturePage(QByteArray bytes, const QSizeF& pageSize) {
+    QBuffer file(&bytes);
+    const auto [picture, size] = ui::decodePicture(file, {1500, 1500}); // more than a phone shows
+    if (!picture.isNull()) currentPngRatio_ = double(size.width()) / size.height();
     layOutDocViews();
     docManage_.setMShowDocView(msDocView);
-    docManage_.addDocInfo(pageSize, picture);
+    docManage_.addDocInfo(pageSize.isEmpty() ? QSizeF(size) : pageSize, picture);
 }

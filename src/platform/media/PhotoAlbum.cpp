@@ -8,6 +8,7 @@
 
 #include "platform/core/Clock.h"
 #include "platform/core/Files.h"
+#include "platform/view/pictures/Image.h"
 
 namespace platform {
 namespace {
@@ -27,13 +28,9 @@ QStringList findPictures(const QString& folder) {
     return names;
 }
 
-QImage read(const QString& file, const QSize& fills) {
-    QImageReader reader(file);
-    reader.setAutoTransform(true);
-    const QSize size = reader.size();
-    const QSize needed = size.scaled(fills, Qt::KeepAspectRatioByExpanding);
-    if (!fills.isEmpty() && needed.width() < size.width()) reader.setScaledSize(needed);
-    return reader.read();
+QImage read(const QString& name, const QSize& fills) {
+    QFile file(name);
+    return file.open(QIODevice::ReadOnly) ? ui::decodePicture(file, fills).pixels : QImage();
 }
 
 /// A name that no file has yet.

@@ -90,6 +90,10 @@ bool FileDownload::bringsFile() const {
 
 /// Prepares the file for the bytes that follow; false when there is nothing to keep.
 bool FileDownload::beginBody() {
+    if (hasLostHead(*reply_)) {
+        fail("too many header fields");
+        return false;
+    }
     const auto range = statusOf(*reply_) == 206 ? rangeOf(*reply_) : Range{.first = 0};
     if (range.first < 0 || range.first > received_) {
         cancel(); // the next try asks for the whole file

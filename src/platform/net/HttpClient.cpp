@@ -173,12 +173,6 @@ void storeCookies(const QNetworkReply& reply, const std::function<bool()>& takes
     CookieStore::shared().setCookiesFromUrl(cookies, reply.url());
 }
 
-/// Qt drops the head of an answer that has more than a hundred fields, and then waits for an end
-/// that it doesn't know, or takes for the answer what is only its coding.
-bool hasLostHead(const QNetworkReply& reply) {
-    return statusOf(reply) != 0 && reply.rawHeaderPairs().isEmpty();
-}
-
 HttpAnswer::Failure failureOf(const QNetworkReply& reply) {
     using enum HttpAnswer::Failure;
     if (statusOf(reply) != 0) return Other;
@@ -362,6 +356,10 @@ QNetworkRequest requestTo(const QUrl& url) {
 
 int statusOf(const QNetworkReply& reply) {
     return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+}
+
+bool hasLostHead(const QNetworkReply& reply) {
+    return statusOf(reply) != 0 && reply.rawHeaderPairs().isEmpty();
 }
 
 bool mayRedirect(const QUrl& from, const QUrl& to) {

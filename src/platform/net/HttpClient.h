@@ -95,6 +95,10 @@ QNetworkRequest requestTo(const QUrl& url);
 
 int statusOf(const QNetworkReply& reply); // 0 while none came
 
+/// Qt drops the head of an answer that has more than a hundred fields, and then waits for an end
+/// that it doesn't know, or takes for the answer what is only its coding.
+bool hasLostHead(const QNetworkReply& reply);
+
 /// Only to the web, and never from https to http.
 bool mayRedirect(const QUrl& from, const QUrl& to);
 

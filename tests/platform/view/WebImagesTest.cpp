@@ -11,8 +11,8 @@
 namespace ui {
 namespace {
 
-QByteArray png(const QColor& color) {
-    QImage image(4, 4, QImage::Format_RGB32);
+QByteArray png(const QColor& color, const QSize& size = {4, 4}) {
+    QImage image(size, QImage::Format_RGB32);
     image.fill(color);
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
@@ -81,6 +81,48 @@ TEST_F(WebImagesTest, AViewShowsWhatItWasAskedForLast) {
     }
     view.setWebImage("file:///etc/hostname", {}, [&](const Image&) { ++failed; });
     wait(failed, 3);
+}
+
+TEST_F(WebImagesTest, AViewThatHasGrownGetsASharperPicture) {
+    QImage stripes(400, 400, QImage::Format_RGB32);
+    for (int y = 0; y < 400; ++y) std::fill_n((QRgb*)stripes.scanLine(y), 400, y % 2 ? 0u : ~0u);
+    QBuffer buffer;
+    stripes.save(&buffer, "PNG");
+    service.answer("/stripes.png", local::Answer{.type = "image/png", .body = buffer.data()});
+    const Owned<ImageView> view(new ImageView({0, 0, 10, 10}));
+    int loaded = 0;
+    view->setWebImage(url("/stripes.png"), {}, [&](const Image&) { ++loaded; });
+    wait(loaded, 1);
+    view->setSize({400, 400});
+    waitFor([&] { return view->snapshot(1).pixelColor(200, 200) == QColor(Qt::white); });
+    EXPECT_EQ(loaded, 1);
+}
+
+TEST_F(WebImagesTest, APictureHasNoMorePixelsThanItIsShownWith) {
+    service.answer("/big.png",
+                   local::Answer{.type = "image/png", .body = png(Qt::red, {1000, 500})});
+    std::vector<QSize> seen;
+    const auto load = [&](const QSize& fills) {
+        images.load(
+            url("/big.png"),
+            [&](const Image& image) {
+                EXPECT_EQ(image.size(), QSizeF(1000, 500));
+                seen.push_back(QImage::fromData(image.jpeg(1)).size());
+            },
+            {}, fills);
+    };
+    load({50, 50});
+    waitFor([&] { return seen.size() == 1; });
+    load({20, 20});
+    EXPECT_EQ(seen, std::vector(2, QSize(100, 50))) << "at once";
+    load({10, 100});
+    load({300, 10});
+    waitFor([&] { return seen.size() == 4; });
+    EXPECT_EQ(seen[2], QSize(300, 150));
+    load({});
+    waitFor([&] { return seen.size() == 5; });
+    EXPECT_EQ(seen[4], QSize(1000, 500));
+    EXPECT_EQ(service.requests("/big.png").size(), 1);
 }
 
 } // namespace

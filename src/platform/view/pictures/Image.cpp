@@ -2,6 +2,8 @@
 
 #include <QBuffer>
 #include <QHash>
+#include <QImageReader>
+#include <QMutex>
 #include <QPainter>
 #include <array>
 #include <cmath>
@@ -52,6 +54,12 @@ QImage shrunk(const QImage& image, const QSizeF& pixels) {
                         Qt::SmoothTransformation);
 }
 
+/// Files also come grey or with a palette; blurring needs four bytes a pixel.
+QImage withFourBytes(const QImage& image) {
+    return image.convertToFormat(image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied
+                                                         : QImage::Format_RGB32);
+}
+
 void blurLines(QImage& image, int radius, bool columns) {
     const int lines = columns ? image.width() : image.height();
     const int length = columns ? image.height() : image.width();
@@ -97,13 +105,36 @@ void addPictures(const std::vector<NamedPicture>& table) {
     tables().made.clear();
 }
 
-Image::Image(const QImage& pixels, double scale) {
+DecodedPicture decodePicture(QIODevice& file, const QSize& fills) {
+    QImageReader reader(&file);
+    reader.setAutoTransform(true);
+    const bool isTurned = reader.transformation() & QImageIOHandler::TransformationRotate90;
+    const QSize stored = reader.size();
+    const QSize size = isTurned ? stored.transposed() : stored;
+    if (!fills.isEmpty()) {
+        constexpr int longest = 4096; // what every screen can show
+        QSize needed = size.scaled(fills, Qt::KeepAspectRatioByExpanding);
+        if (std::max(needed.width(), needed.height()) > longest)
+            needed = size.scaled(longest, longest, Qt::KeepAspectRatio).expandedTo({1, 1});
+        if (needed.width() < size.width())
+            reader.setScaledSize(isTurned ? needed.transposed() : needed);
+    }
+    // Most kinds need all their pixels for a moment. Only one at a time gets room for very many.
+    static QMutex large;
+    QMutexLocker lock(&large);
+    if (reader.format() == "jpeg" || qint64(size.width()) * size.height() < 4'000'000)
+        lock.unlock();
+    const QImage pixels = withFourBytes(reader.read());
+    return {pixels, size.isEmpty() ? pixels.size() : size};
+}
+
+Image::Image(const QImage& pixels) : Image(pixels, pixels.size()) {}
+
+Image::Image(const QImage& pixels, const QSizeF& size) {
     if (pixels.isNull()) return;
-    // Files also come grey or with a palette; blurring needs four bytes a pixel.
-    QImage own = pixels.convertToFormat(
-        pixels.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
+    QImage own = withFourBytes(pixels);
     own.setDevicePixelRatio(1);
-    data_ = std::make_shared<Data>(Data{QSizeF(pixels.size()) / scale, {}, std::move(own), {}});
+    data_ = std::make_shared<Data>(Data{size, {}, std::move(own), {}});
 }
 
 Image Image::named(const QString& name) {
@@ -148,8 +179,9 @@ Image Image::scaled(const QSizeF& size) const {
 
 Image Image::blurred(double radius, const QColor& tint, double saturation) const {
     if (!data_) return {};
+    QImage image = data_->pixels.isNull() || !data_->caps.isNull() ? pixels(1) : data_->pixels;
+    radius *= image.width() / width();
     // Three passes of a running mean come close to a true blur of that radius.
-    QImage image = pixels(1);
     const int box = std::max(0, int(std::lround(radius * 3 * std::sqrt(2 * M_PI) / 8)));
     if (box > 0) {
         for (int pass = 0; pass < 3; ++pass) {
@@ -162,7 +194,7 @@ Image Image::blurred(double radius, const QColor& tint, double saturation) const
     painter.setCompositionMode(QPainter::CompositionMode_SourceAtop);
     if (tint.isValid()) painter.fillRect(image.rect(), tint);
     painter.end();
-    return Image(image).scaled(size());
+    return Image(image, size());
 }
 
 void Image::paint(QPainter& painter, const QRectF& target) const {

@@ -9,6 +9,7 @@
 #include <memory>
 #include <vector>
 
+class QIODevice;
 class QPainter;
 
 namespace ui {
@@ -18,7 +19,8 @@ namespace ui {
 class Image {
 public:
     Image() = default;
-    explicit Image(const QImage& pixels, double scale = 1); // scale: pixels a point
+    explicit Image(const QImage& pixels);            // one pixel a point
+    Image(const QImage& pixels, const QSizeF& size); // may have come with more pixels
 
     /// The picture of that name from the tables; an empty one, with a warning, when none has it.
     static Image named(const QString& name);
@@ -49,6 +51,14 @@ private:
 
     std::shared_ptr<const Data> data_;
 };
+
+struct DecodedPicture {
+    QImage pixels;
+    QSize size; // as it came
+};
+/// Reads a picture, upright, with no more pixels than it takes to fill that size (empty: all). A
+/// few kilobytes can hold hundreds of megabytes.
+DecodedPicture decodePicture(QIODevice& file, const QSize& fills);
 
 /// One drawn picture of the artwork. Its painter works in a coordinate system of its own size. A
 /// name with "%d" stands for `frames` pictures numbered from 1; the painter is told which.

@@ -2,6 +2,7 @@
 
 #include <QPainter>
 
+#include "platform/view/base/Window.h"
 #include "platform/view/pictures/WebImages.h"
 
 using namespace std::chrono_literals;
@@ -41,20 +42,31 @@ void ImageView::setContentMode(ContentMode mode) {
 }
 
 void ImageView::giveUpLoad() {
+    url_.clear();
     if (load_) WebImages::shared().cancel(std::exchange(load_, 0));
 }
 
 void ImageView::setWebImage(const QString& url, const Image& placeholder,
                             std::function<void(const Image&)> done,
                             std::function<void(double)> progress) {
-    setImage(placeholder);
+    const Image blurred = WebImages::shared().inMemory(url);
+    setImage(blurred.isNull() ? placeholder : blurred);
+    url_ = url;
+    load(size().isEmpty() ? screenSize() : size(), std::move(done), std::move(progress));
+}
+
+void ImageView::load(const QSizeF& shown, std::function<void(const Image&)> done,
+                     std::function<void(double)> progress) {
+    loadedFor_ = shown;
     const auto loaded = [this, done = std::move(done)](const Image& image) {
         load_ = 0;
         if (!image.isNull()) show(image);
         if (done) done(image);
     };
     // A picture from memory has been told of by now, and `done` may have asked for the next one.
-    if (const auto load = WebImages::shared().load(url, loaded, std::move(progress))) load_ = load;
+    const QSize pixels = (shown * Window::shared().pixelsPerPoint()).toSize().expandedTo({1, 1});
+    if (const auto load = WebImages::shared().load(url_, loaded, std::move(progress), pixels))
+        load_ = load;
 }
 
 void ImageView::setFrames(std::vector<Image> frames, double secondsEach, int repeat) {
@@ -89,6 +101,8 @@ void ImageView::stopAnimating() {
 }
 
 void ImageView::draw(QPainter& painter) {
+    const bool hasGrown = size().expandedTo(loadedFor_) != loadedFor_;
+    if (hasGrown && !url_.isEmpty() && !isLoading()) load(size() * 2, {}, {}); // not at each step
     shown().paint(painter, placeIn(bounds(), shown().size(), mode_));
 }
 

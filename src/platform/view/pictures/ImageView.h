@@ -25,8 +25,9 @@ public:
     const Image& image() const { return image_; }
     void setContentMode(ContentMode mode);
 
-    /// Shows the placeholder until the picture is there. One load at a time: a new one replaces it.
-    /// `done` gets an empty picture when there is none to be had.
+    /// Shows the placeholder until the picture is there, with the pixels that the view's size
+    /// takes. One load at a time: a new one replaces it. `done` gets an empty picture when there is
+    /// none to be had.
     void setWebImage(const QString& url, const Image& placeholder = {},
                      std::function<void(const Image&)> done = {},
                      std::function<void(double fraction)> progress = {});
@@ -47,6 +48,8 @@ private:
     const Image& shown() const { return animating_ ? frames_[shownFrame_] : image_; }
     void show(const Image& image);
     void giveUpLoad();
+    void load(const QSizeF& shown, std::function<void(const Image&)> done,
+              std::function<void(double)> progress);
     void showFrame(size_t index, int roundsLeft);
 
     Image image_;
@@ -58,6 +61,8 @@ private:
     bool animating_ = false;
     platform::Timer frameTimer_;
     quint64 load_ = 0;
+    QString url_;
+    QSizeF loadedFor_; // the picture from there has as many pixels as that takes
 };
 
 } // namespace ui

@@ -5,7 +5,6 @@
 #include <QDir>
 #include <QFile>
 #include <QHash>
-#include <QImageReader>
 #include <QThreadPool>
 #include <algorithm>
 #include <vector>
@@ -19,29 +18,16 @@ namespace ui {
 namespace {
 
 constexpr int memoryLimit = 64 * 1024; // kilobytes of pixels
-constexpr int largestSide = 4096;      // what every screen can show
+constexpr QSize whole(4096, 4096);     // more than any screen shows
 
 QString fileOf(const QString& url) {
     return platform::cachesFolder() + "/pictures/" + platform::md5(url.toUtf8());
 }
 
-QImage decode(QByteArray bytes) {
-    QBuffer buffer(&bytes);
-    QImageReader reader(&buffer);
-    reader.setAutoTransform(true);
-    const QSize size = reader.size();
-    if (std::max(size.width(), size.height()) > largestSide) {
-        reader.setScaledSize(size.scaled(largestSide, largestSide, Qt::KeepAspectRatio));
-    }
-    QImage image = reader.read();
-    return image.convertToFormat(image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied
-                                                         : QImage::Format_RGB32);
-}
-
 /// Several pictures are decoded at a time, none on the main thread.
-void makeImage(std::function<QImage()> make, std::function<void(const QImage&)> done) {
-    QThreadPool::globalInstance()->start([make = std::move(make), done = std::move(done)] {
-        platform::later([done, image = make()] { done(image); });
+void decode(std::function<DecodedPicture()> read, std::function<void(const DecodedPicture&)> done) {
+    QThreadPool::globalInstance()->start([read = std::move(read), done = std::move(done)] {
+        platform::later([done, picture = read()] { done(picture); });
     });
 }
 
@@ -56,17 +42,22 @@ struct WebImages::Private {
     /// One for all who want the same picture at the same time.
     struct Load {
         QString url;
+        QSize fills; // the largest that a listener asked for
         std::vector<Listener> listeners{};
         quint64 request = 0;
     };
     using LoadRef = std::shared_ptr<Load>;
+    struct Kept {
+        Image image;
+        QSize fills;
+    };
 
     void readFile(const LoadRef& load);
     void fetch(const LoadRef& load);
-    void finish(const LoadRef& load, const QImage& pixels);
+    void finish(const LoadRef& load, const DecodedPicture& picture, const QSize& fills);
     bool isCurrent(const LoadRef& load) const { return loads.value(load->url) == load; }
 
-    QCache<QString, Image> memory{memoryLimit};
+    QCache<QString, Kept> memory{memoryLimit};
     QHash<QString, LoadRef> loads; // by address; a forgotten one goes on for its listeners
     QHash<quint64, LoadRef> byListener;
     quint64 lastId = 0;
@@ -82,20 +73,25 @@ WebImages& WebImages::shared() {
 }
 
 Image WebImages::inMemory(const QString& url) const {
-    const Image* image = private_->memory.object(url);
-    return image ? *image : Image();
+    const auto* kept = private_->memory.object(url);
+    return kept ? kept->image : Image();
 }
 
 quint64 WebImages::load(const QString& url, std::function<void(const Image&)> done,
-                        std::function<void(double)> progress) {
-    if (const Image image = inMemory(url); !image.isNull()) {
-        done(image);
-        return 0;
+                        std::function<void(double)> progress, QSize fills) {
+    if (fills.isEmpty()) fills = whole;
+    if (const auto* kept = private_->memory.object(url)) {
+        fills = fills.expandedTo(kept->fills); // for all who want it, in whatever shape
+        if (fills == kept->fills) {
+            done(Image(kept->image));
+            return 0;
+        }
     }
     const quint64 id = ++private_->lastId;
     auto& load = private_->loads[url];
     const bool isNew = !load;
-    if (isNew) load = std::make_shared<Private::Load>(Private::Load{url});
+    if (isNew) load = std::make_shared<Private::Load>(Private::Load{url, fills});
+    load->fills = load->fills.expandedTo(fills);
     load->listeners.push_back({id, std::move(done), std::move(progress)});
     private_->byListener[id] = load;
     if (isNew) private_->readFile(load);
@@ -118,20 +114,20 @@ void WebImages::forget(const QString& url) {
 }
 
 void WebImages::Private::readFile(const LoadRef& load) {
-    const auto read = [path = fileOf(load->url)] {
+    const auto read = [path = fileOf(load->url), fills = load->fills] {
         QFile file(path);
-        return file.open(QIODevice::ReadOnly) ? decode(file.readAll()) : QImage();
+        return file.open(QIODevice::ReadOnly) ? decodePicture(file, fills) : DecodedPicture();
     };
-    makeImage(read, [this, load](const QImage& pixels) {
+    decode(read, [this, load, fills = load->fills](const DecodedPicture& picture) {
         if (load->listeners.empty()) return;
-        if (pixels.isNull()) return fetch(load);
-        finish(load, pixels);
+        if (picture.pixels.isNull()) return fetch(load);
+        finish(load, picture, fills);
     });
 }
 
 void WebImages::Private::fetch(const LoadRef& load) {
     if (!load->url.startsWith("http://") && !load->url.startsWith("https://")) {
-        return finish(load, {});
+        return finish(load, {}, load->fills);
     }
     platform::HttpRequest request;
     request.url = load->url;
@@ -146,25 +142,31 @@ void WebImages::Private::fetch(const LoadRef& load) {
     };
     load->request = platform::HttpClient::shared().send(
         request, [this, load](const platform::HttpAnswer& answer) {
-            if (!answer.ok) return finish(load, {});
-            const auto keep = [bytes = answer.body,
-                               path = isCurrent(load) ? fileOf(load->url) : ""] {
-                QImage pixels = decode(bytes);
-                if (pixels.isNull() || path.isEmpty()) return pixels;
+            if (!answer.ok) return finish(load, {}, load->fills);
+            const auto keep = [bytes = answer.body, fills = load->fills,
+                               path = isCurrent(load) ? fileOf(load->url) : ""]() mutable {
+                QBuffer buffer(&bytes);
+                const DecodedPicture picture = decodePicture(buffer, fills);
+                if (picture.pixels.isNull() || path.isEmpty()) return picture;
                 QDir().mkpath(QFileInfo(path).path());
                 platform::replaceFile(path, bytes);
-                return pixels;
+                return picture;
             };
-            makeImage(keep, [this, load](const QImage& pixels) { finish(load, pixels); });
+            decode(keep, [this, load, fills = load->fills](const DecodedPicture& picture) {
+                finish(load, picture, fills);
+            });
         });
 }
 
-void WebImages::Private::finish(const LoadRef& load, const QImage& pixels) {
-    const Image image(pixels);
+void WebImages::Private::finish(const LoadRef& load, const DecodedPicture& picture,
+                                const QSize& fills) {
+    const auto& [pixels, size] = picture;
+    if (!pixels.isNull() && load->fills != fills) return readFile(load); // more is wanted by now
+    const Image image(pixels, size);
     if (isCurrent(load)) {
         loads.remove(load->url);
         if (!image.isNull()) {
-            memory.insert(load->url, new Image(image), int(pixels.sizeInBytes() / 1024) + 1);
+            memory.insert(load->url, new Kept{image, fills}, int(pixels.sizeInBytes() / 1024) + 1);
         }
     }
     while (!load->listeners.empty()) { // one may cancel another

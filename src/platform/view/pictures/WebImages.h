@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QSize>
 #include <QString>
 #include <functional>
 
@@ -13,11 +14,12 @@ public:
     static WebImages& shared();
 
     /// Answers later, or at once when the picture is in memory. 0 when nothing is left to cancel.
+    /// The picture is kept with no more pixels than it takes to fill that many (empty: all).
     quint64 load(const QString& url, std::function<void(const Image&)> done,
-                 std::function<void(double fraction)> progress = {});
+                 std::function<void(double fraction)> progress = {}, QSize fills = {});
     void cancel(quint64 load);
-    void forget(const QString& url); // the next load asks the web again
-    Image inMemory(const QString& url) const;
+    void forget(const QString& url);          // the next load asks the web again
+    Image inMemory(const QString& url) const; // maybe with fewer pixels than are wanted
 
 private:
     struct Private;
