@@ -13,8 +13,8 @@ namespace {
 using namespace std::chrono_literals;
 using platform::Clock;
 
-/// As Qt's plug-in for ibus: it asks the field in the middle of a change, and keeps what was given
-/// up for the next commit.
+/// As Qt's plug-ins: they ask the field in the middle of a change. That for ibus keeps what was
+/// given up for the next commit, and some of its languages commit late, when they are reset.
 class InputMethod : public QPlatformInputContext {
 public:
     InputMethod() { inUse() = this; }
@@ -25,7 +25,7 @@ public:
         send(text);
     }
     void giveUp() {
-        if (commitsAtReset) kept_.clear();
+        if (atReset != AtReset::Forgets) kept_.clear();
         send("");
     }
 
@@ -36,9 +36,16 @@ public:
     void commit() override {
         if (!kept_.isEmpty()) send("", std::exchange(kept_, {}));
     }
-    void reset() override { commitsAtReset ? commit() : kept_.clear(); }
+    void reset() override {
+        if (atReset == AtReset::Commits) commit();
+        if (atReset == AtReset::CommitsLate) late_ = kept_;
+        kept_.clear();
+    }
+    void commitLate() {
+        if (!late_.isEmpty()) send("", std::exchange(late_, {}));
+    }
 
-    bool commitsAtReset = false; // as that of fcitx, which keeps nothing that was given up
+    enum class AtReset { Forgets, Commits, CommitsLate } atReset{};
 
 private:
     static QPlatformInputContext*& inUse() {
@@ -51,6 +58,7 @@ private:
     }
 
     QString kept_;
+    QString late_;
 };
 
 struct TextInputTest : testing::Test {
@@ -157,9 +165,9 @@ TEST_F(TextInputTest, WhatIsComposedCountsWhenSheGoesOnAndNotOnceItIsGivenUp) {
         {"stops typing", [] { InputPanel::shared().dismiss(); }},
     };
     for (const auto& [how, leave] : ways) {
-        for (const int kind : {0, 1, 2, 3}) {
+        for (const int kind : {0, 1, 2, 3, 4, 5}) {
             const bool givesUp = kind & 1;
-            method.commitsAtReset = kind & 2;
+            method.atReset = InputMethod::AtReset(kind / 2);
             field->setText("");
             field->focus();
             hands::type("1");
@@ -169,6 +177,7 @@ TEST_F(TextInputTest, WhatIsComposedCountsWhenSheGoesOnAndNotOnceItIsGivenUp) {
             bool isThere = false;
             field->onEnd = [&] { isThere = field->text() == (givesUp ? "1" : "1月"); };
             leave();
+            method.commitLate();
             field->unfocus();
             EXPECT_TRUE(isThere) << how << kind << ": " << field->text().toStdString();
             EXPECT_EQ(second->text(), "");
@@ -187,11 +196,11 @@ TEST_F(TextInputTest, APasswordStaysOutOfTheInputMethod) {
     }
 }
 
-TEST_F(TextInputTest, OneLineTakesNoLineBreak) {
+TEST_F(TextInputTest, OneLineTakesNeitherLineBreaksNorTabs) {
     field->focus();
     hands::type("ad");
     hands::press(Qt::Key_Left);
-    hands::paste("b\r\nc\n");
+    hands::paste("b\r\nc\t\n");
     hands::type("-");
     EXPECT_EQ(field->text(), "abc-d");
 }

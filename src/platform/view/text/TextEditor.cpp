@@ -54,6 +54,26 @@ constexpr Qt::InputMethodHints secret =
 // The dots of hidden text are as wide as a Chinese character.
 constexpr double dotScale = 0.6;
 
+/// Some input methods, Wubi's among them, hand over what they composed also after it was taken
+/// over, and to whichever field has the focus by then.
+class TakenOver {
+public:
+    void remember(const QString& text) { text_ = text; }
+
+    bool comesAgain(const QEvent& event) {
+        if (event.type() != QEvent::InputMethod) return false;
+        const auto& input = static_cast<const QInputMethodEvent&>(event);
+        if (!input.preeditString().isEmpty()) text_.clear(); // something new is composed
+        if (text_.isEmpty() || input.commitString() != text_) return false;
+        text_.clear();
+        return true;
+    }
+
+private:
+    QString text_;
+};
+TakenOver takenOver;
+
 template <class Item>
 class EditorItem : public Item, public TextEditor {
     static constexpr bool severalLines = std::is_same_v<Item, QQuickTextEdit>;
@@ -117,9 +137,11 @@ public:
 
     void takeComposed() override {
         if (!isComposing()) return;
+        const QString text = this->preeditText();
         QInputMethodEvent event;
-        event.setCommitString(this->preeditText());
+        event.setCommitString(text);
         QCoreApplication::sendEvent(this, &event);
+        takenOver.remember(text);
     }
 
     Selection selection() const override {
@@ -149,12 +171,13 @@ protected:
     /// Input methods ask and commit in the middle of another event: what they change is told at its
     /// end, as the item is in no state to get another text while it works on this one.
     bool event(QEvent* event) override {
+        if (takenOver.comesAgain(*event)) return true;
         if (isWorking_) return Item::event(event);
         isWorking_ = true;
         before_ = selection();
         changed_ = false;
         const bool result = Item::event(event);
-        if (!severalLines && changed_) dropLineBreaks();
+        if (!severalLines && changed_) dropUnseen();
         isWorking_ = false;
         if (changed_) call(onText);
         return result;
@@ -167,13 +190,13 @@ protected:
     }
 
 private:
-    /// They come with what was copied, and nobody would see them.
-    void dropLineBreaks() {
-        static const QRegularExpression lineBreaks("[\\n\\r\\x{2028}\\x{2029}]+");
+    /// Line breaks and tabs come with what was copied.
+    void dropUnseen() {
+        static const QRegularExpression unseen("[\\p{Cc}\\x{2028}\\x{2029}]+");
         QString text = Item::text();
-        if (!text.contains(lineBreaks)) return;
-        const auto cursor = text.left(this->cursorPosition()).remove(lineBreaks).size();
-        Item::setText(text.remove(lineBreaks));
+        if (!text.contains(unseen)) return;
+        const auto cursor = text.left(this->cursorPosition()).remove(unseen).size();
+        Item::setText(text.remove(unseen));
         this->setCursorPosition(int(cursor));
     }
 
