@@ -108,13 +108,13 @@ void LXCCPlayerView::startPlayItem(const PlayedLesson& item, bool isStartNow) {
 }
 
 void LXCCPlayerView::loadVideo() {
-    Stage::shared().enter(this);
     closeMovie();
     shouldPause = false;
     if (!currentItem_ || currentItem_->ccid.isEmpty()) {
         showIdle();
         return ui::show(this, ui::Alert{"提示", "没有可以播放的视频", {"OK"}});
     }
+    Stage::shared().enter(this);
     playUrl_ = downloadOf(currentItem_->ccid);
     if (playUrl_ == std::exchange(damagedDownload_, {})) playUrl_.clear();
     playUrl_.isEmpty() ? loadPlayUrls() : resetViewContent();
@@ -249,10 +249,10 @@ void LXCCPlayerView::dealWithPlayEvent(LXPlayerControlView::Event event, double 
 
 void LXCCPlayerView::playOrPause() {
     if (player_->playbackState() == PlaybackState::Playing) return pausePlay();
+    if (playUrl_.isEmpty()) return loadVideo();
     Stage::shared().enter(this);
     shouldPause = false;
     controlView_->updatePlayButtonStatus(ButtonStatus::Playing);
-    if (playUrl_.isEmpty()) return loadVideo();
     player_->playbackState() == PlaybackState::Stopped ? resetViewContent() : player_->play();
 }
 

@@ -177,7 +177,7 @@ TEST_F(LiveClass, SaysThatItHasNotBegunAndThatItHasEnded) {
     teacher.RoomLeave(true);
     EXPECT_TRUE(app.pass(5s).shows("课程已结束"));
     EXPECT_FALSE(waits());
-    app.open(routes::VideoStudy{"7"}).tap(QPointF{187, 125});
+    app.open(routes::VideoStudy{"301"}).tap(QPointF{187, 125});
     leave();
     EXPECT_TRUE(app.pass(3s).shows("课程已结束"));
     EXPECT_FALSE(student());
@@ -456,8 +456,11 @@ TEST_F(LiveClass, AGuestDoesNotTakeTheNameOfWhoeverHasSignedOut) {
 
 TEST_F(LiveClass, IsLeftWhileALessonPlaysOverItOrNobodyIsSignedIn) {
     enter();
+    app.open(routes::VideoStudy{"7"}).tap(QPointF{187, 125});
+    EXPECT_TRUE(app.tap("OK").pass(1s).shows("共0节"));
     EXPECT_TRUE(student());
-    app.open(routes::VideoStudy{"7"});
+    leave();
+    app.open(routes::VideoStudy{"301"});
     EXPECT_TRUE(student());
     app.tap(QPointF{187, 125});
     EXPECT_FALSE(student());
