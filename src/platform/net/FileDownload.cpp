@@ -48,7 +48,6 @@ void FileDownload::ask(bool onlyForTheRest) {
     isBody_ = false;
     isHostAway_ = true;
     reply_ = HttpClient::shared().network().get(request);
-    QObject::connect(reply_, &QNetworkReply::requestSent, [this] { isHostAway_ = false; });
     QObject::connect(reply_, &QNetworkReply::readyRead, [this] { readAvailable(); });
     QObject::connect(reply_, &QNetworkReply::finished, [this] { end(); });
     listen();
@@ -90,6 +89,7 @@ bool FileDownload::bringsFile() const {
 
 /// Prepares the file for the bytes that follow; false when there is nothing to keep.
 bool FileDownload::beginBody() {
+    isHostAway_ = false;
     if (hasLostHead(*reply_)) {
         fail("too many header fields");
         return false;

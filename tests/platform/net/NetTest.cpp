@@ -479,9 +479,12 @@ TEST_F(DownloadTest, WhatAnswersInPlaceOfTheHostLeavesThePartAsItIs) {
         EXPECT_TRUE(download.isHostAway()) << answer.body.toStdString();
         EXPECT_EQ(read(path_ + ".part"), content_.left(1000));
     }
-    server_.setTrouble("", {.refuse = true});
-    EXPECT_EQ(run(download), "failed");
-    EXPECT_TRUE(download.isHostAway());
+    download.setTimeout(200ms);
+    for (const auto& silence : {local::Trouble{.refuse = true}, {.delay = 1000}}) {
+        server_.setTrouble("", silence);
+        EXPECT_EQ(run(download), "failed");
+        EXPECT_TRUE(download.isHostAway());
+    }
 
     server_.clearTroubles();
     answer_ = whole;
