@@ -169,6 +169,7 @@ void AppDelegate::addUserLoginStateObserver() {
     tabBarController->dismiss(false);
     startVideoDownload();
     if (std::exchange(isAway_, false)) sameStudentIsBack();
+    openGuestPages();
 }
 
 /// Over the exam target too, of which she may have entered a part.
@@ -176,7 +177,21 @@ void AppDelegate::openSignIn() {
     auto* target = presentedOver<routes::CompleteInfo>(*tabBarController);
     ui::Screen& below = target ? *target : static_cast<ui::Screen&>(*tabBarController);
     auto* signIn = presentedOver<routes::SignIn>(below);
-    signIn ? signIn->popToRoot() : presentAlone<routes::SignIn>(below);
+    if (!signIn) return presentAlone<routes::SignIn>(below);
+    if (signIn->top() == signIn->root()) return;
+    guestPages_ = {signIn->screens().begin() + 1, signIn->screens().end()};
+    signIn->popToRoot();
+    Stage::shared().enter({}); // what sounded there is silent until she is in
+}
+
+/// Who has looked around as a guest, until a page needed her to sign in, goes on there.
+void AppDelegate::openGuestPages() {
+    const auto pages = std::exchange(guestPages_, {});
+    if (pages.empty()) return;
+    auto* stack = visibleScreen()->navigation();
+    auto screens = stack->screens();
+    screens.insert(screens.end(), pages.begin(), pages.end());
+    stack->setScreens(std::move(screens));
 }
 
 void AppDelegate::openExamTarget() {

@@ -81,6 +81,7 @@ private:
     void enterAppAfterSplash(const QString& link);
     void openTabs();
     void openSignIn();
+    void openGuestPages();
     void openExamTarget();
     void letIn(const QString& uid);
     void initIntroduction();
@@ -93,4 +94,6 @@ private:
     bool isAway_ = false;  // her sign-in has ended since
     QString token_;        // of this device for push messages; null until it is registered
     double startTime_ = 0; // of the last activation, Unix time
+    // Where a guest was when a page needed her to sign in
+    std::vector<ui::ScreenRef> guestPages_;
 };
