@@ -243,6 +243,24 @@ TEST_F(Replay, ShowsThatItWaitsForDataAndCanBeUsedMeanwhile) {
     EXPECT_FALSE(sound.isPlaying());
 }
 
+TEST_F(Replay, GoesOnAtOnceInAnotherNetworkOrWhenSheTriesAgain) {
+    for (const QString record : {"segments/hls/record1.ts", "speex/media.flv"}) {
+        for (const bool taps : {false, true}) {
+            app.service().trouble("/replay/records/" + record, {.delay = 50'000});
+            open(record.section('/', 0, 0)).pass(6s);
+            EXPECT_TRUE(waits());
+            app.service().recover();
+            platform::Reachability::shared().set(Reach::None);
+            if (taps) app.settle().tap("点击重试");
+            else platform::Reachability::shared().set(Reach::Wifi);
+            app.pass(4s);
+            EXPECT_FALSE(waits()) << record << taps;
+            app.screen()->popView();
+            platform::Reachability::shared().set(Reach::Wifi);
+        }
+    }
+}
+
 TEST_F(Replay, OfTwoOpenedOverEachOtherTheOneThatIsSeenPlays) {
     open("1").pass(6s);
     open("2");

@@ -24,7 +24,12 @@ GHInputToolView::GHInputToolView(const QRectF& parentFrame, const chat::EmojiLis
       textViewBackgroundImageView_(add<ui::ImageView>(stretched("input-bar-flat", 5))),
       inputTextView_(add<ui::TextArea>(QRectF(), "说点什么吧", ui::systemFont(16))) {
     inputTextView_->setReturnKey(ui::ReturnKey::Send);
-    inputTextView_->onChange = [this] { textViewDidChange(); };
+    inputTextView_->setGrows(1, longestText, greatestHeight - 2 * padding);
+    inputTextView_->willChangeHeight = [this](double height) {
+        const double needed = height + 2 * padding;
+        setFrame(x(), bottom() - needed, width(), needed);
+    };
+    inputTextView_->onChange = [this] { limitText(); };
     inputTextView_->onReturn = [this] {
         notifyHandle();
         return true;
@@ -80,29 +85,18 @@ void GHInputToolView::followKeyboard(double seconds) {
     ui::animate(seconds, [&] { setBottom(edge - parentFrame_.top()); });
 }
 
-void GHInputToolView::textViewDidChange() {
+void GHInputToolView::limitText() {
     QString text = inputTextView_->text();
-    if (text.size() > longestText) {
-        text.truncate(longestText);
-        if (text.back().isHighSurrogate()) text.chop(1);
-        inputTextView_->setText(text);
-    }
-    const double needed = inputTextView_->contentHeight() + 2 * padding;
-    setHeightFromBottom(std::clamp(needed, restingHeight, greatestHeight));
+    if (text.size() <= longestText) return;
+    text.truncate(longestText);
+    if (text.back().isHighSurrogate()) text.chop(1);
+    inputTextView_->setText(text);
 }
 
 void GHInputToolView::notifyHandle() {
     const QString text = inputTextView_->text();
     inputTextView_->setText("");
-    setHeightFromBottom(restingHeight);
     call(sendMessage, text);
 }
 
-void GHInputToolView::putBack(const QString& text) {
-    inputTextView_->setText(text);
-    textViewDidChange();
-}
-
-void GHInputToolView::setHeightFromBottom(double height) {
-    setFrame(x(), bottom() - height, width(), height);
-}
+void GHInputToolView::putBack(const QString& text) { inputTextView_->setText(text); }

@@ -27,9 +27,8 @@ private:
     void addEmojiKeyboard(const chat::EmojiList& text2file);
     void switchInputView();
     void followKeyboard(double seconds);
-    void textViewDidChange();
+    void limitText();
     void notifyHandle();
-    void setHeightFromBottom(double height);
 
     QRectF parentFrame_;
     ui::View* backgroundImageView_;

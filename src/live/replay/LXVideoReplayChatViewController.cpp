@@ -134,7 +134,7 @@ void LXVideoReplayChatViewController::startPlaying() {
         phase_ = Phase::Opening;
         downItem_ ? initVodPlayerWith(*downItem_) : addItem();
     }
-    showTip(Status::Clear);
+    loadAnew();
 }
 
 void LXVideoReplayChatViewController::onInit(int result, bool, int duration,
@@ -231,6 +231,12 @@ void LXVideoReplayChatViewController::networkChanged(platform::Reach reach) {
         return showTip(Status::Cellular);
     }
     plays_ |= std::exchange(heldForMobileData_, false);
+    loadAnew();
+}
+
+/// What was asked for over the network before may stay without an answer for a long time.
+void LXVideoReplayChatViewController::loadAnew() {
+    if (hasPlayer()) vodplayer_->holdLoading(true); // which ends with the tip
     showTip(Status::Clear);
 }
 

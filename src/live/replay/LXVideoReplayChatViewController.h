@@ -35,6 +35,7 @@ private:
     void perform() override;
     void leaveStage() override { follow(); }
     void networkChanged(platform::Reach reach);
+    void loadAnew();
     void leaveApplication(bool left);
 
     void addItem();

@@ -264,6 +264,16 @@ TEST_F(TextInputTest, TheInputPanelSaysWhereItWillBe) {
     EXPECT_EQ(emoji.superview(), nullptr);
 }
 
+TEST_F(TextInputTest, AnAreaShowsItsLettersAsALabelDoes) {
+    area->focus();
+    for (const char* text : {"It’s “so”", "他说“好”", "☀️"}) {
+        area->setText(text);
+        const auto* item = area->window()->activeFocusItem();
+        const double width = TextLayout(StyledText(text, area->font()), 0).size().width();
+        EXPECT_NEAR(item->property("contentWidth").toDouble(), width, 1) << text;
+    }
+}
+
 TEST_F(TextInputTest, AnAreaGrowsWithItsLinesAndThenScrolls) {
     double told = 0;
     area->willChangeHeight = [&](double height) {

@@ -5,6 +5,7 @@
 #include <QBuffer>
 
 #include "local-service/http/Service.h"
+#include "platform/view/base/Window.h"
 #include "platform/view/pictures/ImageView.h"
 #include "support/WaitFor.h"
 
@@ -96,6 +97,23 @@ TEST_F(WebImagesTest, AViewThatHasGrownGetsASharperPicture) {
     view->setSize({400, 400});
     waitFor([&] { return view->snapshot(1).pixelColor(200, 200) == QColor(Qt::white); });
     EXPECT_EQ(loaded, 1);
+}
+
+TEST_F(WebImagesTest, AWindowThatHasGrownGetsSharperPictures) {
+    service.answer("/big.png",
+                   local::Answer{.type = "image/png", .body = png(Qt::red, {1000, 1000})});
+    auto& window = Window::shared();
+    window.show();
+    auto* view = window.rootView()->add<ImageView>(QRectF(0, 0, 50, 50));
+    int loaded = 0;
+    view->setWebImage(url("/big.png"), {}, [&](const Image&) { ++loaded; });
+    wait(loaded, 1);
+    const auto pixels = [&] { return QImage::fromData(view->image().jpeg(1)).width(); };
+    window.picture(1);
+    EXPECT_EQ(pixels(), 50);
+    window.picture(4); // as large as it shows that
+    waitFor([&] { return pixels() >= 200; });
+    view->removeFromSuperview();
 }
 
 TEST_F(WebImagesTest, APictureHasNoMorePixelsThanItIsShownWith) {

@@ -57,14 +57,14 @@ void ImageView::setWebImage(const QString& url, const Image& placeholder,
 
 void ImageView::load(const QSizeF& shown, std::function<void(const Image&)> done,
                      std::function<void(double)> progress) {
-    loadedFor_ = shown;
+    loadedFor_ = shown * Window::shared().pixelsPerPoint();
     const auto loaded = [this, done = std::move(done)](const Image& image) {
         load_ = 0;
         if (!image.isNull()) show(image);
         if (done) done(image);
     };
     // A picture from memory has been told of by now, and `done` may have asked for the next one.
-    const QSize pixels = (shown * Window::shared().pixelsPerPoint()).toSize().expandedTo({1, 1});
+    const QSize pixels = loadedFor_.toSize().expandedTo({1, 1});
     if (const auto load = WebImages::shared().load(url_, loaded, std::move(progress), pixels))
         load_ = load;
 }
@@ -101,7 +101,8 @@ void ImageView::stopAnimating() {
 }
 
 void ImageView::draw(QPainter& painter) {
-    const bool hasGrown = size().expandedTo(loadedFor_) != loadedFor_;
+    const QSizeF pixels = size() * Window::shared().pixelsPerPoint(); // the window grows, too
+    const bool hasGrown = pixels.expandedTo(loadedFor_) != loadedFor_;
     if (hasGrown && !url_.isEmpty() && !isLoading()) load(size() * 2, {}, {}); // not at each step
     shown().paint(painter, placeIn(bounds(), shown().size(), mode_));
 }

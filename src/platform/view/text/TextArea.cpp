@@ -10,9 +10,10 @@ TextArea::TextArea(const QRectF& frame, const QString& placeholder, const QFont&
     setPlaceholder(placeholder);
 }
 
-void TextArea::setGrows(int fewestLines, int mostLines) {
+void TextArea::setGrows(int fewestLines, int mostLines, double greatestHeight) {
     fewestLines_ = fewestLines;
     mostLines_ = mostLines;
+    greatestHeight_ = greatestHeight;
     setNeedsLayout();
 }
 
@@ -41,7 +42,8 @@ void TextArea::textChanged() {
     const auto margins = textMargins();
     const double line = editor->contentHeight() / std::max(editor->lines(), 1);
     const int lines = std::clamp(editor->lines(), fewestLines_, mostLines_);
-    const double needed = std::ceil(lines * line) + margins.top() + margins.bottom();
+    const double needed =
+        std::min(std::ceil(lines * line) + margins.top() + margins.bottom(), greatestHeight_);
     if (needed == height()) return;
     call(willChangeHeight, needed);
     setHeight(needed);

@@ -3,9 +3,12 @@
 #include <private/qquicktextedit_p.h>
 #include <private/qquicktextinput_p.h>
 
+#include <QQuickTextDocument>
 #include <QRegularExpression>
+#include <QSyntaxHighlighter>
 
 #include "platform/core/Callback.h"
+#include "platform/view/text/OtherFonts.h"
 #include "platform/view/text/TextInput.h"
 
 namespace ui {
@@ -74,6 +77,16 @@ private:
 };
 TakenOver takenOver;
 
+/// Shows what is typed as a label would.
+class Letters : public QSyntaxHighlighter {
+    using QSyntaxHighlighter::QSyntaxHighlighter;
+
+    void highlightBlock(const QString& text) override {
+        for (const auto& [start, length, format] : otherFonts(text))
+            setFormat(start, length, format);
+    }
+};
+
 template <class Item>
 class EditorItem : public Item, public TextEditor {
     static constexpr bool severalLines = std::is_same_v<Item, QQuickTextEdit>;
@@ -92,6 +105,7 @@ public:
         if constexpr (severalLines) {
             this->setTextFormat(QQuickTextEdit::PlainText);
             this->setWrapMode(QQuickTextEdit::Wrap);
+            new Letters(this->textDocument()->textDocument()); // which owns it
         } else {
             this->setVAlign(QQuickTextInput::AlignVCenter);
             this->setPasswordCharacter("●");

@@ -86,7 +86,7 @@ public:
                       const QFont& font = systemFont(14));
 
     /// Grows with its text between two line counts.
-    void setGrows(int fewestLines, int mostLines);
+    void setGrows(int fewestLines, int mostLines, double greatestHeight = 1e6);
     std::function<void(double height)> willChangeHeight; // the new one, before it grows
     double contentHeight() const;                        // of the whole text with its margins
 
@@ -104,6 +104,7 @@ private:
 
     int fewestLines_ = 0;
     int mostLines_ = 0;
+    double greatestHeight_ = 0;
     double scrolled_ = 0;
 };
 

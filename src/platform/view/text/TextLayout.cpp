@@ -9,6 +9,8 @@
 #include <span>
 #include <utility>
 
+#include "platform/view/text/OtherFonts.h"
+
 namespace ui {
 namespace {
 
@@ -164,44 +166,6 @@ void keepBlanksWhole(QString& text, QList<QTextLayout::FormatRange>& formats, co
     }
 }
 
-bool isQuotationMark(QChar character) { return u'‘' <= character && character <= u'”'; }
-bool isChinese(QChar character) { return character >= QChar(0x2e80) && !character.isSurrogate(); }
-bool isLatin(QChar character) { return character.isLetter() && !isChinese(character); }
-
-/// In the Chinese font these marks are as wide as its characters, in the Korean one they fit
-/// English. Those of a paragraph are Chinese when one of them touches Chinese; an apostrophe never
-/// is.
-void narrowEnglishMarks(const QString& text, QList<QTextLayout::FormatRange>& formats) {
-    QTextCharFormat narrow;
-    narrow.setFontFamilies({"Noto Sans CJK KR"});
-    const auto at = [&](int position) {
-        return 0 <= position && position < text.size() ? text[position] : QChar(' ');
-    };
-    QList<QTextLayout::FormatRange> marks;
-    bool areChinese = false;
-    for (int i = 0; i <= text.size(); ++i) {
-        if (i == text.size() || text[i] == QChar::LineSeparator) {
-            if (!areChinese) formats += marks;
-            marks.clear();
-            areChinese = false;
-        } else if (isQuotationMark(text[i])) {
-            const bool isApostrophe = isLatin(at(i - 1)) && isLatin(at(i + 1));
-            (isApostrophe ? formats : marks).append({i, 1, narrow});
-            areChinese |= isChinese(at(i - 1)) || isChinese(at(i + 1));
-        }
-    }
-}
-
-/// "☀" and the like are signs of the Chinese font, and pictures when this character follows.
-void colorPictures(const QString& text, QList<QTextLayout::FormatRange>& formats) {
-    constexpr QChar asPicture(0xfe0f);
-    QTextCharFormat colored;
-    colored.setFontFamilies({"Noto Color Emoji"});
-    for (auto i = text.indexOf(asPicture, 1); i > 0; i = text.indexOf(asPicture, i + 1)) {
-        if (!text[i - 1].isSurrogate()) formats.append({int(i) - 1, 2, colored});
-    }
-}
-
 /// What may be drawn as a picture. A few letters of rare names are among them.
 bool isPicture(QChar character) {
     return character.isSurrogate() || (QChar(0x2300) <= character && character < QChar(0x2c00)) ||
@@ -266,8 +230,7 @@ void setText(QTextLayout& layout, const StyledText& text, Stretches stretches, d
     }
     QString characters = prepared(text, width);
     keepBlanksWhole(characters, formats, text.font());
-    narrowEnglishMarks(characters, formats);
-    colorPictures(characters, formats);
+    formats += otherFonts(characters);
     keepPicturesPlain(characters, formats);
     layout.setText(characters);
     layout.setFormats(formats);
