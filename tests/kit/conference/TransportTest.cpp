@@ -124,7 +124,7 @@ TEST_F(LoopBack, HandsOutFileHandlesForDocuments) {
                 testing::StartsWith(bytesOf("F7 03 03 00 00 00 01 01 40 00 01 00 01 05 02 01")));
 }
 
-class Sequences : public MeetingFixture, public IGCCSink {
+class MeetingSequences : public MeetingFixture, public IGCCSink {
 protected:
     void OnPingConfirm(int) override {}
     void OnJoinConfirm(const JoinConfirm&) override {}
@@ -145,7 +145,7 @@ protected:
     }
 };
 
-TEST_F(Sequences, CheckTheirLimitsBeforeTheyAsk) {
+TEST_F(MeetingSequences, CheckTheirLimitsBeforeTheyAsk) {
     const auto conf = makeCounted<CArmConf>();
     const uint8_t direct = 1;
     conf->Init(this, {.albAddress = server.url()}, {});
