@@ -63,7 +63,7 @@ struct Rows : ui::TableDataSource, ui::TableDelegate {
         ui::Label* note = nullptr;
     };
     Rows() {
-        for (int i = 0; i < pictures; ++i) images.emplace_back(picture(i), 2);
+        for (int i = 0; i < pictures; ++i) images.emplace_back(picture(i), QSizeF(60, 60));
     }
     int numberOfRows(ui::TableView&, int) override { return rowCount; }
     double heightForRow(ui::TableView&, ui::IndexPath path) override { return rowHeight(path.row); }

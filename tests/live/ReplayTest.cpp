@@ -254,7 +254,7 @@ TEST_F(Replay, GoesOnAtOnceInAnotherNetworkOrWhenSheTriesAgain) {
             if (taps) app.settle().tap("点击重试");
             else platform::Reachability::shared().set(Reach::Wifi);
             app.pass(4s);
-            EXPECT_FALSE(waits()) << record << taps;
+            EXPECT_FALSE(waits()) << qPrintable(record) << taps;
             app.screen()->popView();
             platform::Reachability::shared().set(Reach::Wifi);
         }

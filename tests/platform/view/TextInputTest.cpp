@@ -269,7 +269,7 @@ TEST_F(TextInputTest, AnAreaShowsItsLettersAsALabelDoes) {
     for (const char* text : {"It’s “so”", "他说“好”", "☀️"}) {
         area->setText(text);
         const auto* item = area->window()->activeFocusItem();
-        const double width = TextLayout(StyledText(text, area->font()), 0).size().width();
+        const double width = TextLayout(StyledText(text, systemFont(14)), 0).size().width();
         EXPECT_NEAR(item->property("contentWidth").toDouble(), width, 1) << text;
     }
 }
