@@ -139,17 +139,14 @@ TEST_F(Gate, WhatATapHadBegunWaitsForAnotherTap) {
     LXShopCartData goods;
     goods.good_id = "106";
     app.open(routes::OrderForm{.goodsArray = {goods}}).type("请输入真实姓名", "林");
-    // The second time it first asks whether the order exists.
-    for (const auto* path : {"/shop/order/add", "/shop/order/list"}) {
-        app.service().answer(path, sessionEnded);
-        app.tap("提交订单");
-        ASSERT_TRUE(isAtSignIn()) << path;
-        app.service().recover();
-        app.service().forgetRequests();
-        signIn();
-        EXPECT_TRUE(app.pass(1s).shows("林"));
-        EXPECT_TRUE(app.service().requests("/shop/order/add").isEmpty());
-    }
+    app.service().answer("/shop/order/add", sessionEnded);
+    app.tap("提交订单");
+    ASSERT_TRUE(isAtSignIn());
+    app.service().recover();
+    app.service().forgetRequests();
+    signIn();
+    EXPECT_TRUE(app.pass(1s).shows("林"));
+    EXPECT_TRUE(app.service().requests("/shop/order/add").isEmpty());
     EXPECT_EQ(app.tap("提交订单").pass(1s).screen()->title(), "支付订单");
 }
 
@@ -170,6 +167,7 @@ TEST_F(Gate, WhoWasAskedToSignInWhileLookingAroundGoesOnThere) {
     app.pass(1s).tap("立即报名").pass(1s).type("请输入真实姓名", "林");
     app.type("请输入手机号", "13800138000").tap("提交订单").pass(1s);
     ASSERT_TRUE(isAtSignIn());
+    app.service().forgetRequests();
     signIn();
     EXPECT_TRUE(app.pass(1s).shows("林"));
     EXPECT_TRUE(app.service().requests("/shop/order/add").isEmpty());

@@ -119,7 +119,7 @@ TEST_F(Downloading, ACutDownloadIsNeverFinishedAndGoesOnWhereItStopped) {
     EXPECT_EQ(hands::joined(files()), "C1.pcm") << "nor is a part of the other one left";
 }
 
-TEST_F(Downloading, AStalledDownloadAndAFullDiskPauseOnlyTheirLesson) {
+TEST_F(Downloading, AStalledDownloadAndAFullDiskHoldUpOnlyTheirLesson) {
     choose({}).service().trouble("/partner/lesson/download", {.delay = 600'000});
     for (const auto* number : {"1", "2"}) {
         const auto* button = app.find(number);
@@ -130,8 +130,10 @@ TEST_F(Downloading, AStalledDownloadAndAFullDiskPauseOnlyTheirLesson) {
     platform::Clock::advance(19s);
     EXPECT_EQ(statuses(), "2, 0");
     platform::Clock::advance(1s);
-    EXPECT_EQ(app.toast(), "“数列”下载失败，已暂停");
-    app.until([this] { return statuses() == "3, 4"; });
+    EXPECT_EQ(statuses(), "0, 0");
+    platform::Clock::advance(10s);
+    EXPECT_EQ(statuses(), "0, 2");
+    app.until([this] { return statuses() == "4, 4"; });
 
     const auto whole = QFileInfo(*store.lessonPath("C2")).size();
     rlimit room{};
@@ -139,7 +141,7 @@ TEST_F(Downloading, AStalledDownloadAndAFullDiskPauseOnlyTheirLesson) {
     const rlimit tight{rlim_t(whole / 2), room.rlim_max};
     std::signal(SIGXFSZ, SIG_IGN);
     setrlimit(RLIMIT_FSIZE, &tight);
-    app.tap("3").until([this] { return statuses() == "3, 4, 3"; });
+    app.tap("3").until([this] { return statuses() == "4, 4, 3"; });
     setrlimit(RLIMIT_FSIZE, &room);
     EXPECT_FALSE(files().contains("C3.pcm"));
 
