@@ -179,14 +179,14 @@ void AppDelegate::openSignIn() {
     auto* signIn = presentedOver<routes::SignIn>(below);
     if (!signIn) return presentAlone<routes::SignIn>(below);
     if (signIn->top() == signIn->root()) return;
-    guestPages_ = {signIn->screens().begin() + 1, signIn->screens().end()};
+    guestPages = {signIn->screens().begin() + 1, signIn->screens().end()};
     signIn->popToRoot();
     Stage::shared().enter({}); // what sounded there is silent until she is in
 }
 
 /// Who has looked around as a guest, until a page needed her to sign in, goes on there.
 void AppDelegate::openGuestPages() {
-    const auto pages = std::exchange(guestPages_, {});
+    const auto pages = std::exchange(guestPages, {});
     if (pages.empty()) return;
     auto* stack = visibleScreen()->navigation();
     auto screens = stack->screens();

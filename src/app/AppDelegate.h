@@ -64,6 +64,9 @@ public:
     platform::Signal<> signInEnded;
     platform::Signal<> sameStudentIsBack; // never told of another one, who gets screens of her own
 
+    // Where a guest was when a page needed her to sign in, until she looks around anew
+    std::vector<ui::ScreenRef> guestPages;
+
     // When features have something to do
     platform::Signal<> startVideoDownload; // a student is let in
     platform::Signal<> startPostIAPData;   // at each activation and sign-in
@@ -94,6 +97,4 @@ private:
     bool isAway_ = false;  // her sign-in has ended since
     QString token_;        // of this device for push messages; null until it is registered
     double startTime_ = 0; // of the last activation, Unix time
-    // Where a guest was when a page needed her to sign in
-    std::vector<ui::ScreenRef> guestPages_;
 };

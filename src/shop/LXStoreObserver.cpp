@@ -66,7 +66,7 @@ LXStoreObserver& LXStoreObserver::shared() {
 void LXStoreObserver::startPostIAPData() {
     if (ledger::isStoreOpen()) shared().listen();
     if (!UserDataCenter::defaultCenter().isLogined()) return;
-    for (const auto& receipt : receiptsOf(currentUser())) shared().send(receipt.toMap(), false);
+    for (const auto& receipt : receiptsOf(currentUser())) shared().send(receipt.toMap());
 }
 
 void LXStoreObserver::buy(const QString& ordersn, const QString& amount) {
@@ -121,10 +121,10 @@ void LXStoreObserver::updated(const Transaction& transaction) {
     } else {
         asked_.insert(entry); // the store tells of it again
     }
-    if (uid == currentUser()) send(receipt);
+    if (uid == UserDataCenter::defaultCenter().signedInUid()) send(receipt);
 }
 
-void LXStoreObserver::send(const QVariantMap& receipt, bool isForPage) {
+void LXStoreObserver::send(const QVariantMap& receipt) {
     const auto entry = ledger::nameOf(receipt["ordersn"].toString());
     const auto answered = [=](auto* output, bool) {
         if (!output || output->state != 1) return;
@@ -132,7 +132,6 @@ void LXStoreObserver::send(const QVariantMap& receipt, bool isForPage) {
         ledger::end(entry);
         orders::announcePurchase();
     };
-    LXAppleCheckCommand command;
-    command.isForPage = isForPage;
-    command.startAppleCheckWith(receipt, {answered, [entry] { ledger::answered(entry); }});
+    LXAppleCheckCommand().startAppleCheckWith(receipt,
+                                              {answered, [entry] { ledger::answered(entry); }});
 }

@@ -28,7 +28,7 @@ private:
                       const std::function<void(const QString& entry, bool isSold)>& ifNone);
     void listen();
     void updated(const platform::InAppPurchase::Transaction& transaction);
-    void send(const QVariantMap& receipt, bool isForPage = true);
+    void send(const QVariantMap& receipt);
 
     QSet<QString> asked_; // ledger entries that the store is at, or whose receipts aren't safe yet
 };

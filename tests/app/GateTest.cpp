@@ -174,6 +174,18 @@ TEST_F(Gate, WhoWasAskedToSignInWhileLookingAroundGoesOnThere) {
     EXPECT_EQ(app.tap("提交订单").pass(1s).screen()->title(), "支付订单");
 }
 
+TEST_F(Gate, WhatAGuestHasLeftStaysLeft) {
+    openAfterTheEnd("/shop/order/list", routes::Orders{});
+    openLink("velmar://?act=order_my", app.screen());
+    ASSERT_TRUE(app.pass(1s).pass(1s).shows("登录"));
+    app.tap("试试看").pass(1s);
+    EXPECT_FALSE(isAtSignIn());
+    app.screen()->popView();
+    app.pass(1s);
+    signIn();
+    EXPECT_EQ(depth(), 2u) << app.pass(1s).texts().join(" | ").toStdString();
+}
+
 TEST_F(Gate, AStudentWhoHasGoneOnStaysAndThePageLoadsWhenItIsSeenNext) {
     app.open(routes::Orders{});
     const auto refused = AppDelegate::shared().whenRefused();

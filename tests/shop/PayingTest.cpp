@@ -7,6 +7,7 @@
 #include "api/misc/LXStartupCommand.h"
 #include "api/shop/LXOrderAddCommand.h"
 #include "api/shop/LXOrderCancelCommand.h"
+#include "app/Links.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
@@ -303,12 +304,27 @@ TEST_F(Paying, ClosesAnotherOrderOfTheSameCourse) {
 }
 
 TEST_F(Paying, AnEndedSessionLeavesTheReceiptToBeSentWhenTheStudentIsBack) {
-    app.service().answer("/shop/pay/applecheck", R"({"state": -100000})");
+    for (const auto* path : {"/shop/pay/applecheck", "/shop/order/getstate"})
+        app.service().answer(path, R"({"state": -100000})");
     openStore().tap("确认支付").pass(1s);
     EXPECT_TRUE(hasReceipt());
     app.service().recover();
     EXPECT_TRUE(app.type("密码", "123456").tap("登录").pass(1s).shows("支付成功"));
     EXPECT_FALSE(hasReceipt());
+}
+
+TEST_F(Paying, APurchaseThatIsHeardOfLaterLeavesAGuestWhereHeIs) {
+    app.service().trouble("/partner/store/buy", {.cutAt = 2});
+    openStore().tap("确认支付");
+    app.service().recover();
+    UserDataCenter::endSession();
+    AppDelegate::shared().addUserLoginStateObserver();
+    openLink("velmar://?act=good_topic&id=106", app.pass(1s).screen());
+    const auto* page = app.pass(1s).pass(1s).screen();
+    activate();
+    EXPECT_EQ(app.pass(1s).pass(1s).screen(), page);
+    EXPECT_EQ(sent("/shop/pay/applecheck"), 0);
+    EXPECT_TRUE(hasReceipt());
 }
 
 TEST_F(Paying, NothingIsPaidAfterTheSignInHasEnded) {

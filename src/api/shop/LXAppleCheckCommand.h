@@ -20,7 +20,7 @@ using LXAppleCheckCommand_output = LXBaseCommand_output;
 class LXAppleCheckCommand
     : public LXCommand<LXAppleCheckCommand_input, LXAppleCheckCommand_output> {
 public:
-    LXAppleCheckCommand() : LXCommand("/shop/pay/applecheck") {}
+    LXAppleCheckCommand() : LXCommand("/shop/pay/applecheck") { isForPage = false; }
     void startAppleCheckWith(const QVariantMap& fields, Completion complete) {
         input = {};
         fillParameters(input, fields);
