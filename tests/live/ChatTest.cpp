@@ -74,12 +74,12 @@ struct InputBar : testing::Test {
 
 TEST_F(InputBar, GrowsUpwardsKeeps200CharactersAndShrinksAfterSending) {
     app.tap("说点什么吧");
-    QInputMethodEvent composing(QString("好").repeated(30), {});
-    QCoreApplication::sendEvent(QGuiApplication::focusObject(), &composing);
-    app.settle();
+    for (int letters = 1; letters <= 30; ++letters) {
+        QInputMethodEvent composing(QString("好").repeated(letters), {});
+        QCoreApplication::sendEvent(QGuiApplication::focusObject(), &composing);
+    }
     EXPECT_EQ(bar->frame(), QRectF(0, 457 - 76, 375, 76));
     hands::compose("", "");
-    app.settle();
     EXPECT_EQ(bar->height(), 52);
 
     hands::paste(QString("好").repeated(250));

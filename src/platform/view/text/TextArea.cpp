@@ -40,7 +40,7 @@ void TextArea::textChanged() {
     const auto& editor = private_->editor;
     if (!editor || mostLines_ <= 0) return;
     const auto margins = textMargins();
-    const double line = editor->cursorRect().height();
+    const double line = editor->contentHeight() / std::max(editor->lines(), 1);
     const int lines = std::clamp(editor->lines(), fewestLines_, mostLines_);
     const double needed =
         std::min(std::ceil(lines * line) + margins.top() + margins.bottom(), greatestHeight_);

@@ -6,6 +6,7 @@
 #include <QQuickTextDocument>
 #include <QRegularExpression>
 #include <QSyntaxHighlighter>
+#include <QTextBlock>
 
 #include "platform/core/Callback.h"
 #include "platform/view/text/OtherFonts.h"
@@ -105,7 +106,8 @@ public:
         if constexpr (severalLines) {
             this->setTextFormat(QQuickTextEdit::PlainText);
             this->setWrapMode(QQuickTextEdit::Wrap);
-            new Letters(this->textDocument()->textDocument()); // which owns it
+            document_ = this->textDocument()->textDocument();
+            new Letters(document_); // which owns it
         } else {
             this->setVAlign(QQuickTextInput::AlignVCenter);
             this->setPasswordCharacter("●");
@@ -169,11 +171,18 @@ public:
     }
 
     QRectF cursorRect() const override { return this->cursorRectangle(); }
-    double contentHeight() const override { return Item::contentHeight(); }
+
+    /// The item itself doesn't count what is still composed.
+    double contentHeight() const override {
+        return severalLines ? document_->size().height() : Item::contentHeight();
+    }
 
     int lines() const override {
-        if constexpr (severalLines) return this->lineCount();
-        return 1;
+        if (!severalLines) return 1;
+        int lines = 0;
+        for (auto block = document_->begin(); block.isValid(); block = block.next())
+            lines += block.layout()->lineCount();
+        return lines;
     }
 
     QVariant inputMethodQuery(Qt::InputMethodQuery query) const override {
@@ -214,6 +223,7 @@ private:
         this->setCursorPosition(int(cursor));
     }
 
+    QTextDocument* document_ = nullptr; // of several lines
     Qt::EnterKeyType enterKey_ = Qt::EnterKeyDefault;
     bool isWorking_ = false;
     bool changed_ = false;
