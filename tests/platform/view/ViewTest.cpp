@@ -407,5 +407,16 @@ TEST_F(ViewTest, TheApplicationIsInTheBackgroundWhileItsWindowIsMinimised) {
     window.quickWindow()->showNormal();
 }
 
+TEST_F(ViewTest, AWindowThatWasMinimisedInFullScreenIsUprightAgainAfterwards) {
+    auto* real = window.quickWindow();
+    const QSize upright = real->size();
+    window.turnDialogs(90);
+    EXPECT_EQ(real->size(), upright.transposed());
+    real->showMinimized();
+    window.turnDialogs(0);
+    real->showNormal();
+    EXPECT_EQ(real->size(), upright);
+}
+
 } // namespace
 } // namespace ui

@@ -81,7 +81,9 @@ void QuickWindow::setUpright(double degrees) {
     if (changes && windowStates() == Qt::WindowNoState) {
         turn();
     } else if (changes) {
-        heldAt_ = heldAt_ ? std::nullopt : std::optional(size());
+        // A minimised window comes back with its old size, any other one gets a new one.
+        const QSize held = windowStates() == Qt::WindowMinimized ? QSize() : size();
+        heldAt_ = heldAt_ ? std::nullopt : std::optional(held);
     }
     fit();
 }

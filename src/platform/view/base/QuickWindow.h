@@ -53,7 +53,7 @@ private:
     const platform::Signal<>& willDraw_;
     std::unique_ptr<View> root_;
     TouchDispatcher touches_;
-    std::optional<QSize> heldAt_; // maximised when it should have turned
+    std::optional<QSize> heldAt_; // maximised or minimised when it should have turned
     double scale_ = 1;            // points to the window's own unit
     double drawnAt_ = 0;
     QElapsedTimer lastFrame_;
