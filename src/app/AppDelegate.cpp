@@ -180,6 +180,8 @@ void AppDelegate::openSignIn() {
     if (!signIn) return presentAlone<routes::SignIn>(below);
     if (signIn->top() == signIn->root()) return;
     guestPages = {signIn->screens().begin() + 1, signIn->screens().end()};
+    std::erase_if(guestPages, // from which she may have begun to look around
+                  [](const auto& page) { return screens::is<routes::Register>(page.get()); });
     signIn->popToRoot();
     Stage::shared().enter({}); // what sounded there is silent until she is in
 }

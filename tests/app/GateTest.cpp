@@ -163,13 +163,14 @@ TEST_F(Gate, ACourseThatWasOpenedAsAGuestIsHersAfterSigningIn) {
 
 TEST_F(Gate, WhoWasAskedToSignInWhileLookingAroundGoesOnThere) {
     openAfterTheEnd("/shop/order/list", routes::Orders{});
-    openLink("velmar://?act=good_topic&id=106", app.screen());
+    openLink("velmar://?act=good_topic&id=106", app.tap("注册").pass(1s).screen());
     app.pass(1s).tap("立即报名").pass(1s).type("请输入真实姓名", "林");
     app.type("请输入手机号", "13800138000").tap("提交订单").pass(1s);
     ASSERT_TRUE(isAtSignIn());
     app.service().forgetRequests();
     signIn();
     EXPECT_TRUE(app.pass(1s).shows("林"));
+    EXPECT_EQ(depth(), 4u) << "the home page, her orders, the course and its form";
     EXPECT_TRUE(app.service().requests("/shop/order/add").isEmpty());
     EXPECT_EQ(app.tap("提交订单").pass(1s).screen()->title(), "支付订单");
 }
