@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QBuffer>
 #include <QPainter>
 
 namespace ui {
@@ -75,6 +76,20 @@ TEST(ImageTest, MakesNewPicturesOfOne) {
     QImage photo(20, 10, QImage::Format_Grayscale8);
     photo.fill(Qt::white);
     EXPECT_EQ(Image(photo).blurred(4, Qt::red, 2).pixels().pixelColor(19, 9), QColor(Qt::red));
+}
+
+TEST(ImageTest, APictureOfTwoColoursKeepsThemWhenItIsReadSmaller) {
+    QImage page(300, 200, QImage::Format_Mono);
+    page.setColorTable({qRgb(255, 0, 0), qRgb(0, 0, 255)});
+    page.fill(0);
+    QBuffer file;
+    file.open(QIODevice::ReadWrite);
+    ASSERT_TRUE(page.save(&file, "png"));
+    file.seek(0);
+    const auto [pixels, size] = decodePicture(file, {40, 40});
+    EXPECT_EQ(size, QSize(300, 200));
+    EXPECT_EQ(pixels.size(), QSize(60, 40));
+    for (const int x : {10, 11, 12, 13}) EXPECT_EQ(pixels.pixelColor(x, 10), QColor(Qt::red));
 }
 
 TEST(ImageTest, BecomesAJpegFile) {

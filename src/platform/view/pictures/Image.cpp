@@ -111,12 +111,14 @@ DecodedPicture decodePicture(QIODevice& file, const QSize& fills) {
     const bool isTurned = reader.transformation() & QImageIOHandler::TransformationRotate90;
     const QSize stored = reader.size();
     const QSize size = isTurned ? stored.transposed() : stored;
+    QSize needed = size;
     if (!fills.isEmpty()) {
         constexpr int longest = 4096; // what every screen can show
-        QSize needed = size.scaled(fills, Qt::KeepAspectRatioByExpanding);
+        needed = size.scaled(fills, Qt::KeepAspectRatioByExpanding);
         if (std::max(needed.width(), needed.height()) > longest)
             needed = size.scaled(longest, longest, Qt::KeepAspectRatio).expandedTo({1, 1});
-        if (needed.width() < size.width())
+        // Made smaller by the reader, one of two colours would get black and white dots.
+        if (needed.width() < size.width() && reader.imageFormat() != QImage::Format_Mono)
             reader.setScaledSize(isTurned ? needed.transposed() : needed);
     }
     // Most kinds need all their pixels for a moment. Only one at a time gets room for very many.
@@ -125,7 +127,8 @@ DecodedPicture decodePicture(QIODevice& file, const QSize& fills) {
     if (reader.format() == "jpeg" || qint64(size.width()) * size.height() < 4'000'000)
         lock.unlock();
     const QImage pixels = withFourBytes(reader.read());
-    return {pixels, size.isEmpty() ? pixels.size() : size};
+    if (size.isEmpty()) return {pixels, pixels.size()};
+    return {shrunk(pixels, needed), size};
 }
 
 Image::Image(const QImage& pixels) : Image(pixels, pixels.size()) {}
