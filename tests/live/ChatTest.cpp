@@ -74,11 +74,11 @@ struct InputBar : testing::Test {
 
 TEST_F(InputBar, GrowsUpwardsKeeps200CharactersAndShrinksAfterSending) {
     app.tap("说点什么吧");
-    for (int letters = 1; letters <= 30; ++letters) {
+    for (const auto& [letters, height] : {std::pair(30, 76), {1, 52}, {30, 76}}) {
         QInputMethodEvent composing(QString("好").repeated(letters), {});
         QCoreApplication::sendEvent(QGuiApplication::focusObject(), &composing);
+        EXPECT_EQ(bar->frame(), QRectF(0, 457 - height, 375, height));
     }
-    EXPECT_EQ(bar->frame(), QRectF(0, 457 - 76, 375, 76));
     hands::compose("", "");
     EXPECT_EQ(bar->height(), 52);
 
