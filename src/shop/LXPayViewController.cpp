@@ -53,7 +53,9 @@ void LXPayViewController::viewDidLoad() {
     setTitle("支付订单");
     form_ = addFilling<Form>(view());
     ledger::answered.connect(this, [this](const QString& entry) {
-        if (entry == entry_ && isLoaded() && step_ != Step::Paid) askStatus();
+        if (entry != entry_ || !isLoaded() || step_ == Step::Paid) return;
+        if (ledger::find(entry_)) return askStatus();
+        if (step_ != Step::Closed) askStatus(Step::Failed);
     });
 }
 
@@ -213,13 +215,12 @@ void LXPayViewController::onResp(int errorCode) {
 }
 
 void LXPayViewController::askStatus(
-    const std::function<void(const LXBaseCommand_output*)>& ifUnpaid) {
+    Step step, const std::function<void(const LXBaseCommand_output*)>& ifUnpaid) {
     patience_.stop();
     if (!UserDataCenter::defaultCenter().isLogined()) return; // the page loads when she is back
-    const auto ended = [this, isOpen = ledger::find(entry_).has_value()] {
+    const auto ended = [this, step] {
         ui::hideBusy(view());
-        if (isOpen) return showOpen(Step::Unconfirmed);
-        if (step_ != Step::Closed) showOpen(Step::Failed);
+        showOpen(step);
     };
     const auto answered = [this, ifUnpaid](auto* output, bool) {
         output && output->state == 1 ? paid() : call(ifUnpaid, output);
@@ -230,7 +231,7 @@ void LXPayViewController::askStatus(
 
 /// The student asks, and may pay again once the service says that it isn't paid.
 void LXPayViewController::askAgain() {
-    askStatus([this](const LXBaseCommand_output* output) {
+    askStatus(Step::Unconfirmed, [this](const LXBaseCommand_output* output) {
         const auto open = ledger::find(entry_);
         if (output && open && open->isInStore)
             return LXStoreObserver::shared().askAgain(ordersn_, Money(order_.info.price).text());
@@ -266,6 +267,7 @@ void LXPayViewController::paid() {
     LXStoreObserver::startPostIAPData(); // a receipt may still be kept
     ledger::end(entry_);
     show(Step::Paid);
+    platform::notify(orders::stateNotify, {oid_, ordersn_, orders::Paid});
     orders::announcePurchase();
 }
 

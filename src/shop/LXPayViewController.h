@@ -39,7 +39,9 @@ private:
     void preparePayment();
     void handOver(const LXOrderPayCommand_output& prepared);
     void buyInStore();
-    void askStatus(const std::function<void(const LXBaseCommand_output*)>& ifUnpaid = {});
+    /// Shows the step unless the service says that the order is paid.
+    void askStatus(Step step = Step::Unconfirmed,
+                   const std::function<void(const LXBaseCommand_output*)>& ifUnpaid = {});
     void askAgain();
     void warn();
     void payAgain();

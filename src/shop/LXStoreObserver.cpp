@@ -111,6 +111,7 @@ void LXStoreObserver::updated(const Transaction& transaction) {
     if (transaction.state == Unheard) return ledger::answered(entry);
     if (transaction.state != Purchased) return notBought(entry);
 
+    ledger::note(entry, {.isInStore = true, .isPaid = true});
     const auto uid = entry.section(':', 0, 0);
     const QVariantMap receipt{{"uid", uid},
                               {"ordersn", entry.section(':', 1)},

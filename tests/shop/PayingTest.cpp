@@ -206,11 +206,23 @@ TEST_F(Paying, InTheStoreWithoutBuyingAgainWhenAnAnswerIsLost) {
     EXPECT_FALSE(openStore().shows("支付宝"));
     EXPECT_TRUE(app.tap("确认支付").shows("暂未查到支付结果"));
     EXPECT_TRUE(hasReceipt());
+    app.screen()->popView();
+    EXPECT_TRUE(app.pass(1s).shows("支付确认中"));
 
     app.service().recover();
-    EXPECT_TRUE(app.tap("重新查询").shows("支付成功"));
+    EXPECT_TRUE(app.tap("去付款").tap("重新查询").shows("支付成功"));
     EXPECT_EQ(sent("/partner/store/buy"), 1);
     EXPECT_FALSE(hasReceipt());
+}
+
+TEST_F(Paying, NobodyIsToldToPayForWhatTheServiceHasAccepted) {
+    app.service().trouble("/shop/order/getstate", {.refuse = true});
+    EXPECT_TRUE(openStore().tap("确认支付").tap("重新查询").shows("暂未查到支付结果"));
+    app.service().recover();
+    EXPECT_TRUE(app.tap("重新查询").shows("支付成功"));
+    app.service().trouble("/shop/order/get", {.refuse = true});
+    app.screen()->popView();
+    EXPECT_TRUE(app.pass(1s).shows("已付款"));
 }
 
 /// Where the student takes her time with the store's own questions.
@@ -268,7 +280,7 @@ TEST_F(Paying, InTheStoreOnceAlsoWithAFullDisk) {
     EXPECT_TRUE(openStore().tap("确认支付").shows("暂未查到支付结果"));
     {
         const FullDisk full;
-        app.tap("重新查询").tap("返回支付");
+        app.tap("重新查询").tap("重新查询");
         EXPECT_TRUE(app.shows("暂未查到支付结果"));
         EXPECT_FALSE(hasReceipt());
         LXStoreObserver::shared().buy("another", "1479.00");
