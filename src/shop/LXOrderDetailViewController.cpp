@@ -6,6 +6,7 @@
 #include "app/Failure.h"
 #include "app/routes/CourseRoutes.h"
 #include "platform/core/Text.h"
+#include "shop/Ledger.h"
 #include "shop/Orders.h"
 
 using namespace shop;
@@ -28,6 +29,9 @@ void LXOrderDetailViewController::viewDidLoad() {
     platform::observe(this, orders::changedNotify, [this] { loadAgain(); });
     platform::observe(this, orders::stateNotify, [this](const orders::Order& order) {
         if (order.id == order_.info.order_id) showState(order.state);
+    });
+    ledger::changed.connect(this, [this] {
+        if (!order_.info.order_id.isNull()) show();
     });
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/routes/ShopRoutes.h"
+#include "shop/Ledger.h"
 #include "shop/ShopLook.h"
 #include "ui/LXHeadSelectView.h"
 
@@ -91,6 +92,7 @@ void LXOrderListViewController::viewDidLoad() {
     platform::observe(this, orders::stateNotify,
                       [this](const orders::Order& order) { showState(order); });
     platform::observe(this, orders::changedNotify, [this] { loadAgain(); });
+    ledger::changed.connect(this, [this] { table_->reload(); });
 }
 
 ui::TableCell* LXOrderListViewController::cellForRow(ui::TableView& table, ui::IndexPath path) {

@@ -220,7 +220,7 @@ void LXPayViewController::askStatus(
     if (!UserDataCenter::defaultCenter().isLogined()) return; // the page loads when she is back
     const auto ended = [this, step] {
         ui::hideBusy(view());
-        showOpen(step);
+        show(step);
     };
     const auto answered = [this, ifUnpaid](auto* output, bool) {
         output && output->state == 1 ? paid() : call(ifUnpaid, output);
@@ -253,13 +253,7 @@ void LXPayViewController::warn() {
 
 void LXPayViewController::payAgain() {
     ledger::end(entry_);
-    showOpen(Step::Choosing);
-}
-
-/// With the pages behind, which show whether a partner calls the order paid.
-void LXPayViewController::showOpen(Step step) {
-    show(step);
-    platform::notify(orders::stateNotify, {oid_, ordersn_, orders::Unpaid});
+    show(Step::Choosing);
 }
 
 void LXPayViewController::paid() {

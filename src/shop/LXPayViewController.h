@@ -45,7 +45,6 @@ private:
     void askAgain();
     void warn();
     void payAgain();
-    void showOpen(Step step);
     void paid();
     void startLearning();
 

@@ -18,6 +18,7 @@ bool save(const QVariantMap& entries) {
     UserDefaults::set(key, entries);
     const bool isSaved = UserDefaults::value(key).toMap() == entries;
     unsaved = isSaved ? std::nullopt : std::optional(entries);
+    ledger::changed();
     return isSaved;
 }
 

@@ -26,6 +26,7 @@ bool note(const QString& name, const Entry& entry);
 void end(const QString& name);
 bool isStoreOpen(); // some student has an entry in the store
 
+inline platform::Signal<> changed;
 /// Who takes the money for an entry has answered, or can't be reached: the entry is what is known.
 inline platform::Signal<QString> answered;
 

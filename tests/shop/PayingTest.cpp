@@ -170,6 +170,13 @@ TEST_F(Paying, AnAnswerBelongsToTheOrderThatWasHandedOver) {
     EXPECT_TRUE(app.shows("暂未查到支付结果"));
 }
 
+TEST_F(Paying, AnOrderThatIsCancelledMeanwhileStaysClosed) {
+    platform::Partners::shared().alipay.reset(new SlowPartner);
+    openPayScreen().tap("确认支付");
+    app.open(routes::OrderDetail{"7013"}).tap("取消订单").tap("确定");
+    EXPECT_TRUE(app.pass(10s).shows("已关闭"));
+}
+
 TEST_F(Paying, WhenThePartnersAnswerIsLost) {
     app.service().trouble("/partner/pay", {.cutAt = 2});
     app.service().trouble("/shop/order/getstate", {.refuse = true});
