@@ -8,6 +8,8 @@
 #include "kit/facade/views/OVVideoView.h"
 #include "kit/room/Routine.h"
 #include "kit/room/events/IChatEvent.h"
+#include "live/chat/ChatMarkup.h"
+#include "live/chat/ChatView.h"
 #include "live/room/LXVideoLiveChatViewController.h"
 #include "live/room/LivePanels.h"
 #include "local-service/live/LiveServer.h"
@@ -349,12 +351,46 @@ TEST_F(LiveClass, EndsTheBansOfAVisitWithItAndListsWhatWasSaidOnce) {
     EXPECT_EQ(app.texts().count("丙 "), 1);
 }
 
+TEST_F(LiveClass, ListsEachLineOnceAlsoWhenTheServerHadThemInAnotherOrder) {
+    enter();
+    auto& manager = OVBroadcastManager::sharedBroadcastManager();
+    auto* chat = findView<ChatView>();
+    const auto line = [](const QString& text) {
+        OVChatMessage message;
+        message.setRichText(chat::chatString(text));
+        return message;
+    };
+    const OVUserInfo ann{.userName = "ann"}, me{.userName = "小雨"};
+    say("甲");
+    chat->didReceivePublicMessage(manager, line("乙"), ann);
+
+    chat->didReceiveChatModuleInitResult(manager, true);
+    chat->didReceiveKeptMessage(manager, line("乙"), ann);
+    chat->didReceiveKeptMessage(manager, line("甲"), me);
+    chat->didReceiveKeptMessage(manager, line("乙"), ann);
+    EXPECT_EQ(app.texts().count("甲 "), 1);
+    EXPECT_EQ(app.texts().count("乙 "), 2) << "she has said it again meanwhile";
+}
+
+TEST_F(LiveClass, GoesOnOverMobileDataWhenTheSiteFailsAsWifiFollows) {
+    app.service().sampleClasses();
+    Reachability::shared().set(Reach::Cellular);
+    enter();
+    app.tap("继续观看");
+    awaitTeacher();
+    app.service().trouble(access, {.refuse = true});
+    Reachability::shared().set(Reach::Wifi);
+    app.pass(2s);
+    EXPECT_FALSE(app.shows("网络连接失败") || app.shows(connectionError) || waits());
+    awaitTeacher();
+}
+
 TEST_F(LiveClass, ThatRefusesIsTriedAgainWithATap) {
     constexpr int locked = 15;
     app.service().live().refuse(local::LiveServer::Step::Join, locked);
     enter();
     EXPECT_TRUE(app.shows(connectionError));
-    app.tap("确定");
+    EXPECT_FALSE(app.tap("确定").shows("网络连接失败"));
     app.service().live().recover();
     app.tap("点击重试").pass(2s);
     EXPECT_TRUE(student());

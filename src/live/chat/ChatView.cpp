@@ -54,7 +54,7 @@ void ChatView::didReceiveChatModuleInitResult(OVBroadcastManager&, bool) {
     // Of a ban the room has told before this; that there is none it may leave unsaid.
     if (listsForbidden_) setIsForbiddenAll(isForbiddenAll_);
     listedBefore_ = chatMessage_.size();
-    recalled_ = 0;
+    recalled_ = {};
 }
 
 void ChatView::didReceivePrivateMessage(OVBroadcastManager&, const OVChatMessage& message,
@@ -75,10 +75,11 @@ void ChatView::didReceivePanelistMessage(OVBroadcastManager&, const OVChatMessag
 /// They come in the order in which they were said, and nobody tells when that was.
 void ChatView::didReceiveKeptMessage(OVBroadcastManager&, const OVChatMessage& message,
                                      const OVUserInfo& fromUser) {
-    for (size_t row = recalled_; row < listedBefore_; ++row) {
+    size_t& recalled = recalled_[fromUser.userName == myName_];
+    for (size_t row = recalled; row < listedBefore_; ++row) {
         const auto& entry = chatMessage_[row];
         if (entry.markup() != message.richText() || entry.senderName != fromUser.userName) continue;
-        recalled_ = row + 1;
+        recalled = row + 1;
         return;
     }
     receiveChatMessage(message, fromUser, ChatMessageInfo::Public, false);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <optional>
 #include <vector>
 
@@ -55,8 +56,9 @@ private:
     bool isForbiddenAll_ = false; // as the room has said since it was joined
     bool isForbiddenMe_ = false;
     std::optional<bool> listsForbidden_; // what the list said last of a ban for all
-    // Of what was listed before the last join, how much the kept messages have passed.
+    // Of what was listed before the last join, how much the kept messages have passed: those of
+    // others, and mine, which are listed before the server has them.
     size_t listedBefore_ = 0;
-    size_t recalled_ = 0;
+    std::array<size_t, 2> recalled_{};
     std::optional<platform::Clock::time_point> sentUnheard_; // nobody has written since
 };

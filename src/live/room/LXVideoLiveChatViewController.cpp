@@ -66,8 +66,7 @@ void LXVideoLiveChatViewController::followNetwork() {
     switch (platform::Reachability::shared().state()) {
         case platform::Reach::Wifi:
         case platform::Reach::Unknown:
-            if (phase_ != Phase::In || usesMobileData_) return enterClass();
-            return showTip(liveStart_ ? Status::Clear : Status::NotStarted);
+            return phase_ != Phase::In || usesMobileData_ ? enterClass() : showClass();
         case platform::Reach::Cellular:
             return dropClass(Status::Cellular);
         case platform::Reach::None:
@@ -129,7 +128,10 @@ void LXVideoLiveChatViewController::didReceiveBroadcastConnectResult(
     --asked_;
     if ((result == Success && joinClass()) || asked_ > 0) return;
     enterPhase(phase_);
-    showTip(Status::NetworkFailed); // which has the button to try again
+    const bool goesOn = phase_ == Phase::In && platform::Reachability::shared().isReachable();
+    if (goesOn) return showClass(); // over mobile data still
+    const bool isRefused = result != NetworkError && result != SiteUnreachable;
+    showTip(isRefused ? Status::Refused : Status::NetworkFailed); // with the button to try again
     if ((result >= NetworkError && result <= LaunchFailed) || result == ThirdTokenError)
         showAlert("BroadcastConnectionError");
 }
@@ -139,7 +141,7 @@ void LXVideoLiveChatViewController::didReceiveBroadcastJoinResult(OVBroadcastMan
                                                                   qint64, bool) {
     if (result != OVBroadcastJoinResult::Success) {
         enterPhase(Phase::Out);
-        showTip(Status::NetworkFailed);
+        showTip(Status::Refused);
         return showAlert("BroadcastConnectionError");
     }
     asked_ = 0;
@@ -210,6 +212,10 @@ void LXVideoLiveChatViewController::enterPhase(Phase phase) {
     // The kit goes on trying below the tip.
     if (!patience_.isRunning())
         patience_.once(longestWait, [this] { showTip(Status::NetworkFailed); });
+}
+
+void LXVideoLiveChatViewController::showClass() {
+    showTip(liveStart_ ? Status::Clear : Status::NotStarted);
 }
 
 void LXVideoLiveChatViewController::showTip(Status tip) {

@@ -48,6 +48,7 @@ private:
     void dropClass(LXOVSwitchView::Status tip);
     void forgetClass();
     void enterPhase(Phase phase);
+    void showClass();
     void showTip(LXOVSwitchView::Status tip);
     void showAlert(const QString& key);
 

@@ -29,6 +29,8 @@ Tip tipOf(Status status, bool canReplay) {
             return {"课程已结束", canReplay ? "点击重播" : ""};
         case Status::NetworkFailed:
             return {"网络连接失败", "点击重试"};
+        case Status::Refused:
+            return {"暂时无法进入直播间", "点击重试"};
         case Status::Cellular:
             return {"您现在处于2G/3G/4G网络，继续看流量会刷刷的哦～", "继续观看"};
         default:
@@ -175,7 +177,7 @@ void LXOVSwitchView::showVideoStatusWith(Status status) {
 void LXOVSwitchView::tipTapped() {
     const Status status = std::exchange(videoStatusType_, Status::None);
     if (status == Status::Ended) return send(Event::Replay);
-    if (status == Status::NetworkFailed) return send(Event::Retry);
+    if (status == Status::NetworkFailed || status == Status::Refused) return send(Event::Retry);
     if (status == Status::Cellular) return send(Event::Continue);
 }
 

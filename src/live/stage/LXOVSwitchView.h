@@ -20,10 +20,10 @@ public:
         Pause,
         Seek,     // to currentPostion()
         Replay,   // under the tip Ended, with the slider only
-        Retry,    // under NetworkFailed
+        Retry,    // under NetworkFailed and Refused
         Continue, // under Cellular
     };
-    enum class Status { None, NotStarted, Ended, NetworkFailed, Cellular, Clear };
+    enum class Status { None, NotStarted, Ended, NetworkFailed, Refused, Cellular, Clear };
 
     explicit LXOVSwitchView(const QRectF& frame);
 
