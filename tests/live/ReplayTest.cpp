@@ -244,7 +244,8 @@ TEST_F(Replay, ShowsThatItWaitsForDataAndCanBeUsedMeanwhile) {
 }
 
 TEST_F(Replay, GoesOnAtOnceInAnotherNetworkOrWhenSheTriesAgain) {
-    for (const QString record : {"segments/hls/record1.ts", "speex/media.flv"}) {
+    for (const QString record :
+         {"segments/hls/record.m3u8", "segments/hls/record1.ts", "speex/media.flv"}) {
         for (const bool taps : {false, true}) {
             app.service().trouble("/replay/records/" + record, {.delay = 50'000});
             open(record.section('/', 0, 0)).pass(6s);

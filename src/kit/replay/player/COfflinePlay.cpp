@@ -94,8 +94,9 @@ int COfflinePlay::FetchIndex() {
 
 void COfflinePlay::HoldLoading(bool hold) {
     if (std::exchange(holdsLoading_, hold) == hold) return;
-    if (m_flv_reader) return m_flv_reader->HoldLoading(hold);
-    if (hold) indexRequest_.reset();
+    const bool isOpen = audioDecoder_ != nullptr;
+    if (isOpen) return m_flv_reader->HoldLoading(hold);
+    if (hold) DropReader(); // opening begins anew
     else if (!m_strFileURL.empty() && FetchIndex() != RESULT_OK)
         ReportFailure(RESULT_INDEX_NOT_FETCHED);
 }
@@ -141,11 +142,7 @@ void COfflinePlay::EndPlay() {
     sink_ = nullptr;
     lastFileName_.clear();
     m_strFileURL.clear();
-    indexRequest_.reset();
-    if (const auto reader = std::exchange(m_flv_reader, nullptr)) {
-        reader->Abandon();
-        reader->Stop();
-    }
+    DropReader();
     startsPaused_ = buffering_ = false;
     lastSeek_ = m_dwLastDocID = 0;
     lacksPage_ = false;
@@ -156,6 +153,14 @@ void COfflinePlay::EndPlay() {
     frameCache_.clear();
     pageTable_.clear();
     RemoveAnimationFiles();
+}
+
+void COfflinePlay::DropReader() {
+    indexRequest_.reset();
+    if (const auto reader = std::exchange(m_flv_reader, nullptr)) {
+        reader->Abandon();
+        reader->Stop();
+    }
 }
 
 void COfflinePlay::OnInit(int result, const RecordInfo& record) {

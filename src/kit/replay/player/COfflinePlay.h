@@ -46,6 +46,7 @@ private:
     int SetPaused(bool paused);
     void ReportFailure(int result, const RecordInfo& record = {});
     void EndPlay();
+    void DropReader();
 
     void OnInit(int result, const RecordInfo& record) override;
     void OnPackage(PackageList packages) override;
