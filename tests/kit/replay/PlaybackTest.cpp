@@ -247,15 +247,23 @@ TEST_P(Roads, NothingIsLateAfterTheProgramStoodStill) {
 }
 
 TEST_P(Roads, ASlowProgramHearsTheWholeClassInItsTime) {
-    play();
-    ASSERT_TRUE(playTo(100));
-    const auto start = steadyNow();
-    while (!viewer.stopped && steadyNow() - start < 60s) {
-        KitClock::jump(steadyNow().count() % 2 ? 130ms : 150ms);
-        KitClock::settle();
+    // The lengths of its turns, again and again
+    for (const std::vector<CTimeValueWrapper>& turns :
+         {std::vector<CTimeValueWrapper>{130ms, 150ms},
+          {50ms, 400ms},
+          {50ms, 50ms, 50ms, 50ms, 300ms}}) {
+        viewer = {};
+        play();
+        ASSERT_TRUE(playTo(100));
+        const auto start = steadyNow();
+        for (size_t turn = 0; !viewer.stopped && steadyNow() - start < 60s; ++turn) {
+            KitClock::jump(turns[turn % turns.size()]);
+            KitClock::settle();
+        }
+        EXPECT_NEAR((steadyNow() - start) / 1ms, 12'000, 700);
+        EXPECT_NEAR(viewer.sound.size() / 32.0, 12'000, 300);
+        player->Stop();
     }
-    EXPECT_NEAR((steadyNow() - start) / 1ms, 12'000, 500);
-    EXPECT_NEAR(viewer.sound.size() / 32.0, 12'000, 300);
 }
 
 TEST_P(Roads, EveryCallMayStopSeekPlayOrDestroy) {

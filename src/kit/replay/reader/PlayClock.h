@@ -22,12 +22,12 @@ public:
     /// The next turn counts from now.
     void Rest() { lastTurn_ = steadyNow(); }
     /// Hardly counts one that took far longer than those before, in which the program stood still:
-    /// all that is late would come in a heap and be dropped. Where every turn is long, each counts.
+    /// all that is late would come in a heap and be dropped. Where long ones return, each counts.
     void Turn() {
         const auto now = steadyNow();
         const auto passed = now - std::exchange(lastTurn_, now);
-        step_ = passed > 2 * usualTurn_ ? shortestTurn : passed;
-        usualTurn_ = std::max(shortestTurn, (usualTurn_ + passed) / 2);
+        step_ = passed > 2 * longestTurn_ ? shortestTurn : passed;
+        longestTurn_ = std::max({shortestTurn, passed, longestTurn_ * 7 / 8});
     }
 
     bool IsDue(uint32_t time) {
@@ -44,7 +44,7 @@ private:
 
     std::optional<double> time_; // ms
     CTimeValueWrapper lastTurn_{};
-    CTimeValueWrapper usualTurn_ = shortestTurn;
-    CTimeValueWrapper step_{}; // of this turn, and not yet counted
+    CTimeValueWrapper longestTurn_ = shortestTurn; // of the last ones
+    CTimeValueWrapper step_{};                     // of this turn, and not yet counted
     float speed_ = 1;
 };
