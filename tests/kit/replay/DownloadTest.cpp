@@ -174,6 +174,20 @@ TEST_F(Download, TakesNoLoginPageForASlide) {
     expectWhole("parts");
 }
 
+TEST_F(Download, WaitsForASlideWhoseServerIsBusyButNotForEver) {
+    site.trouble("/parts/page1.swf", {.status = 503, .times = 3});
+    download("parts");
+    expectWhole("parts");
+
+    std::filesystem::remove_all(folder + "r");
+    site.trouble("/parts/page1.swf", {.status = 500});
+    download("parts");
+    EXPECT_EQ(percent, 99);
+    KitClock::pass(65s);
+    EXPECT_THAT(statuses, ElementsAre(Started, Finished));
+    EXPECT_EQ(read("r/page1.swf"), "(missing)");
+}
+
 TEST_F(Download, FailsOnAFullDisk) {
     rlimit before{};
     getrlimit(RLIMIT_FSIZE, &before);

@@ -21,6 +21,7 @@ constexpr auto totalFile = ".downloadnu.max";
 constexpr auto redirectFile = ".download.path";
 constexpr size_t longestName = 0x7FFE;
 constexpr int mostRedirects = 5;
+constexpr int patience = 60; // requests, one a second
 
 std::string baseUrlOf(const std::string& url) {
     const std::string proxy = SetupConfigGet("general", "ProxyURL");
@@ -144,6 +145,7 @@ void CRemotePlayback::RemoveDownloadInfo() const {
 
 void CRemotePlayback::FetchFiles() {
     indexKnown_ = true;
+    patience_ = patience;
     baseUrl_ += redirectFolder_;
     const auto names = MediaNames();
     const std::set media(names.begin(), names.end());
@@ -202,8 +204,15 @@ void CRemotePlayback::OnInit(int result, CHttpSimpleGet& getter) {
     if (&getter != &pageRequest_) return Fail("can't get flv file");
 
     logInfo("CRemotePlayback::OnInit, can't init http get, rv=", result);
-    std::remove(getter.GetSaveFile().c_str());
-    if (getter.GetSaveFile() == PathOf(index_.Header().chatFile)) FetchChatHistory();
+    const std::string& file = getter.GetSaveFile();
+    std::remove(file.c_str());
+    if (!isRefusal(getter.GetStatus()) && patience_-- > 0) {
+        std::ranges::copy_if(missing_, std::back_inserter(pageList_),
+                             [&](const std::string& name) { return PathOf(name) == file; });
+        pause_.Schedule(this, 1s, 1);
+        return;
+    }
+    if (file == PathOf(index_.Header().chatFile)) FetchChatHistory();
     StartDown();
 }
 
@@ -230,6 +239,7 @@ void CRemotePlayback::OnChatGetEnd(const std::string& path) {
 }
 
 void CRemotePlayback::Finished(const std::string& path) {
+    patience_ = patience;
     std::erase_if(missing_, [&](const std::string& name) { return PathOf(name) == path; });
 }
 

@@ -2,13 +2,16 @@
 
 #include <deque>
 
+#include "kit/base/thread/CTimerWrapper.h"
 #include "kit/replay/index/CXmlReader.h"
 #include "kit/replay/net/CHttpSimpleGet.h"
 #include "kit/replay/net/CVodChat.h"
 
 /// Brings a whole record into a folder: its index, then two media files at a time, and beside them
 /// the pages. What is still missing stands in files of that folder, so that another run can go on.
-class CRemotePlayback final : private IHttpSimpleGetSink, private IVodChatGetSink {
+class CRemotePlayback final : private IHttpSimpleGetSink,
+                              private IVodChatGetSink,
+                              private CTimerWrapperSink {
 public:
     enum class State { FetchingIndex, MediaUnderWay, MediaComplete, Failed };
     static constexpr int failedPercent = 255;
@@ -42,6 +45,7 @@ private:
     void OnInit(int result, CHttpSimpleGet& getter) override;
     void OnEnd(int result, CHttpSimpleGet& getter) override;
     void OnChatGetEnd(const std::string& path) override;
+    void OnTimer(CTimerWrapper*) override { StartDown(); }
     void StartMedia(CHttpSimpleGet& getter);
     void StartDown();
     void FetchChatHistory();
@@ -65,6 +69,8 @@ private:
     std::deque<std::string> mediaQueue_;
     std::deque<std::string> pageList_;
     uint32_t total_ = 0; // of the media files
+    int patience_ = 0;   // with a busy server, until a file comes
+    CTimerWrapper pause_;
 
     CHttpSimpleGet pageRequest_; // fetches the index, too
     CHttpSimpleGet mainRequest_;

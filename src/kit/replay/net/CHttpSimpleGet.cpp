@@ -49,6 +49,12 @@ uint64_t lengthIn(const IHttpClient& client, bool continues) {
 
 } // namespace
 
+bool isRefusal(int httpStatus) {
+    constexpr int timeout = 408, tooManyRequests = 429;
+    return httpStatus >= 400 && httpStatus < 500 && httpStatus != timeout &&
+           httpStatus != tooManyRequests;
+}
+
 /// One request. It lives on the network thread, but for `owner_`, which is the user thread's.
 class CHttpSimpleGet::CTransfer final : public CReferenceControlT<>,
                                         private IHttpClientSink,

@@ -6,6 +6,10 @@
 
 class CHttpSimpleGet;
 
+/// Whether the service has said that there is no such file. A server that is busy, or one on the
+/// way that can't reach it, says nothing of that.
+bool isRefusal(int httpStatus);
+
 /// Every call may use the getter anew or destroy it.
 class IHttpSimpleGetSink {
 public:

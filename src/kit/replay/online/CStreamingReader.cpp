@@ -5,6 +5,7 @@
 #include "kit/base/files/Paths.h"
 #include "kit/base/files/WholeFile.h"
 #include "kit/replay/RecordPaths.h"
+#include "kit/replay/net/CHttpSimpleGet.h"
 #include "kit/replay/net/WebPage.h"
 
 CStreamingReader::CStreamingReader(IDFlvReaderSink* sink, OnlineRecord record)
@@ -97,7 +98,6 @@ void CStreamingReader::OnFileEnd(int result, int httpStatus) {
 bool CStreamingReader::Settle(int result, int httpStatus, const std::string& name,
                               CTimerWrapper& again) {
     constexpr CTimeValueWrapper longestPause = 60s;
-    constexpr int timeout = 408, tooManyRequests = 429;
     const std::string path = CacheFile(name);
     if (result == RESULT_OK && isWebPage(path)) {
         result = RESULT_FAILURE;
@@ -106,9 +106,7 @@ bool CStreamingReader::Settle(int result, int httpStatus, const std::string& nam
         if (truncate(path.c_str(), 0) != 0) std::remove(path.c_str());
     }
     if (result == RESULT_OK) diskPause_ = 1s;
-    const bool refused = httpStatus >= 400 && httpStatus < 500 && httpStatus != timeout &&
-                         httpStatus != tooManyRequests;
-    if (result == RESULT_OK || refused) return true;
+    if (result == RESULT_OK || isRefusal(httpStatus)) return true;
 
     // What came and couldn't be kept costs its way each time.
     const bool isDiskFull = httpStatus != 0 && httpStatus < 300;
