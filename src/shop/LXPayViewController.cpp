@@ -226,7 +226,9 @@ void LXPayViewController::askStatus(
         output && output->state == 1 ? paid() : call(ifUnpaid, output);
     };
     ui::showBusy(view());
-    LXOrderStatusCommand().getOrderStateWith(oid_, {weakly(this, answered), weakly(this, ended)});
+    LXOrderStatusCommand command;
+    command.isForPage = isShown(); // the partner's answer may come while another page is in front
+    command.getOrderStateWith(oid_, {weakly(this, answered), weakly(this, ended)});
 }
 
 /// The student asks, and may pay again once the service says that it isn't paid.
