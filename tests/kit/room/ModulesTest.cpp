@@ -242,6 +242,24 @@ TEST_P(Modules, ASharedDesktopIsSeenAlsoByALatecomerUntilSomebodyAsksForItsEnd) 
     EXPECT_THAT(latecomer.heard, ElementsAre(testing::StartsWith("share "), "share end"));
 }
 
+TEST_P(Modules, ASharedDesktopGoesOnWhenAnAssistantOnlyAnnouncesHisOwnAndEndsOnHisWord) {
+    Participant assistant(4, ROLE_PANELIST, server.albUrl());
+    enter(assistant);
+    EXPECT_TRUE(teacher->AsBegin(false));
+    ASSERT_TRUE(KitClock::passUntil([&] { return !student.picture.empty(); }));
+    const auto tellStudent = [&](AsCommand command) {
+        assistant[SESSION_AS].session->Unicast(studentId, SendFlags{6},
+                                               *toBytes(pdu_as_command{command}));
+        deliver();
+        student.picture.clear();
+    };
+    tellStudent(AS_CMD_BEGIN);
+    EXPECT_TRUE(KitClock::passUntil([&] { return !student.picture.empty(); }));
+    teacher->AsBegin(false);
+    tellStudent(AS_CMD_END);
+    EXPECT_EQ(student.heard.back(), "share end");
+}
+
 TEST_P(Modules, TheTeacherIsHeardUnlessHeIsMuted) {
     EXPECT_TRUE(student->AudioSpeakerOpen());
     EXPECT_TRUE(teacher->AudioMicOpen());
@@ -431,6 +449,7 @@ TEST_P(Modules, NobodyChangesWhatAnotherHasGivenTheClass) {
     for (const VoteCommand command : {VOTE_CMD_FINISH, VOTE_CMD_DEL, CARD_CMD_FINISH})
         tellStudent(SESSION_VOTE, pdu_vote_command{command, "g", cheat.id});
     tellStudent(SESSION_QA, pdu_qa_command{QA_CMD_UNPUBLISH, question.serial, question.id});
+    tellStudent(SESSION_QA, pdu_qa_publish{{question}});
     tellStudent(SESSION_QA, pdu_qa_question{{.id = question.id, .ownerId = cheat.id}});
     tellStudent(SESSION_QA,
                 pdu_qa_answer{{question}, {question.answers.at(0).id, "no", "", cheat.id}});

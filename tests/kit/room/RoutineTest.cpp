@@ -113,11 +113,13 @@ TEST_P(SayInTheRoom, AListedParticipantHasNoneUntilHeIsOfTheStaff) {
     deliver();
     askForDevicesAndLogs(cheat);
     cheat.meeting->SetUserStatus(STATUS_CHAT_FORBIDDEN, studentId);
+    cheat.meeting->SetUserSort(9, teacherId);
     lead(cheat);
     EXPECT_THAT(news(student), IsEmpty());
     EXPECT_THAT(news(teacher), IsEmpty());
     EXPECT_FALSE(student.sound.isRecording());
     EXPECT_EQ(student->GetUser(cheat.id)->role, 8u);
+    EXPECT_EQ(student->GetUser(teacherId)->order, 0u);
     enterLatecomer();
     EXPECT_EQ(latecomer->GetUser(cheat.id)->role, 8u);
 

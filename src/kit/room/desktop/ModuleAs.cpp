@@ -193,20 +193,16 @@ void ModuleAs::OnData(SendFlags, UserId sender, std::string_view bytes) {
     decodeModulePdu<AsPdu>(bytes).Dispatch(
         [&](const pdu_as_command& message) { HandleCommand(message.command, sender); },
         [&](const pdu_as_info& info) {
-            if (IsSharer(sender)) HandleInfo(info);
-            else early_.emplace(sender, info);
+            if (HasSay(sender)) HandleInfo(info);
         },
         [&](const pdu_as_data& data) {
-            if (IsSharer(sender)) HandleFrame(data);
+            if (HasSay(sender)) HandleFrame(data);
         });
 }
 
-bool ModuleAs::IsSharer(UserId sender) const {
-    return sender == owner_ || owner_ == UserId{} || !routine_.GetUser(sender);
-}
-
-/// Nobody replaces the desktop of somebody else in the class but the staff.
-bool ModuleAs::MayTakeOver(UserId sender) const {
+/// About the desktop that is shared. Some teachers go on with theirs after an assistant has
+/// announced his own, which never comes.
+bool ModuleAs::HasSay(UserId sender) const {
     const UserMgr& users = routine_.GetUserTable();
     return !users.FindUser(owner_) || users.HasSay(sender, owner_);
 }
@@ -218,12 +214,10 @@ void ModuleAs::HandleCommand(AsCommand command, UserId sender) {
         case AS_CMD_BEGIN_FLAGGED:
             logInfo("ModuleAs::recieveAsCmd: AS_CMD_BEGIN, AsOwner = ", sender,
                     ", myID = ", routine_.Me().id, " this=", this);
-            if ((isMine && encoder_) || !MayTakeOver(sender)) return;
+            if ((isMine && encoder_) || !HasSay(sender)) return;
             StopEncoding(); // two screens on one channel would ruin each other's pictures
             sharing_ = true;
             owner_ = isMine || !routine_.GetUser(sender) ? UserId{} : sender;
-            if (early_ && early_->first == sender) HandleInfo(early_->second);
-            early_.reset();
             return routine_.Sink<IAsEvent>()->OnAsBegin(owner_ == UserId{} ? unknownSharer
                                                                            : owner_);
         case AS_CMD_NOTIFY_END:
@@ -232,7 +226,7 @@ void ModuleAs::HandleCommand(AsCommand command, UserId sender) {
             return;
         case AS_CMD_END:
             logInfo("ModuleAs::recieveAsCmd: AS_CMD_END this=", this);
-            if (IsSharer(sender)) EndShare();
+            if (HasSay(sender)) EndShare();
             return;
     }
 }

@@ -43,8 +43,7 @@ private:
     void OnTimer(CTimerWrapper* timer) override;
 
     void OnData(SendFlags flags, UserId sender, std::string_view bytes) override;
-    bool IsSharer(UserId sender) const; // as far as that is known
-    bool MayTakeOver(UserId sender) const;
+    bool HasSay(UserId sender) const;
     void HandleCommand(AsCommand command, UserId sender);
     void HandleInfo(const pdu_as_info& info);
     void HandleFrame(const pdu_as_data& data);
@@ -62,8 +61,6 @@ private:
     CTimerWrapper latecomerTimer_;
     bool moreLatecomers_ = false; // since it was started
 
-    /// It may overtake the command with which its sender takes over the share.
-    std::optional<std::pair<UserId, pdu_as_info>> early_;
     uint64_t framesReceived_ = 0;
     uint64_t lastHidden_ = 0;               // frames up to this one aren't shown
     std::unique_ptr<H264_DECODER> decoder_; // the decoder's thread has it

@@ -239,10 +239,11 @@ void ModuleQa::ProcessData(const QaPdu& pdu, Origin origin) {
     if (origin.classNumber != classNumber_) return;
     pdu.Dispatch([&](const pdu_qa_question& message) { HandleQuestion(message, origin.sender); },
                  [&](const pdu_qa_answer& message) { HandleAnswer(message, origin.sender); },
+                 [&](const pdu_qa_publish& message) { HandlePublish(message, origin.sender); },
                  [&](const pdu_qa_command& message) {
                      if (routine_.GetUserTable().HasSay(origin.sender)) HandleCommand(message);
                  }) ||
-        pdu.Dispatch(this, &ModuleQa::HandlePublish, &ModuleQa::HandleReplyingText);
+        pdu.Dispatch(this, &ModuleQa::HandleReplyingText);
 }
 
 /// False for a message in another's name. A participant goes by the one that he has in the roster.
@@ -282,9 +283,9 @@ void ModuleQa::HandleAnswer(pdu_qa_answer message, UserId sender) {
     Report(*question, QA_ANSWERED);
 }
 
-void ModuleQa::HandlePublish(const pdu_qa_publish& message) {
+void ModuleQa::HandlePublish(const pdu_qa_publish& message, UserId sender) {
     CQaQuestion* question = QueryQuestionById(message.asked.question.id);
-    if (!question) return;
+    if (!question || !routine_.GetUserTable().HasSay(sender, question->ownerId)) return;
     question->published = true;
     Report(*question, QA_PUBLISHED);
 }

@@ -64,7 +64,7 @@ private:
     bool CheckAuthor(UserId id, std::string& name, UserId sender) const;
     void HandleQuestion(pdu_qa_question message, UserId sender);
     void HandleAnswer(pdu_qa_answer message, UserId sender);
-    void HandlePublish(const pdu_qa_publish& message);
+    void HandlePublish(const pdu_qa_publish& message, UserId sender);
     void HandleCommand(const pdu_qa_command& message);
     void HandleReplyingText(const pdu_qa_replying_text& message);
 

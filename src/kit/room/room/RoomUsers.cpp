@@ -84,7 +84,7 @@ void RoomImpl::OnStatus(UserChange<UserId> change, uint32_t status) {
 void RoomImpl::OnOrder(UserChange<UserId> change, uint64_t order) {
     logInfo("RoomImpl::OnOrder: userId=", change.user, ", order=", order, " this=", this);
     UserInfo* user = users_.FindUser(change.user);
-    if (!user) return;
+    if (!user || !users_.HasSay(change.by, change.user)) return;
     user->order = order;
     ReportUser(*user, USER_UPDATE_ORDER);
 }
