@@ -7,7 +7,8 @@ extern "C" const char* __asan_default_options() { return "new_delete_type_mismat
 extern "C" const char* __lsan_default_suppressions() {
     return "leak:libSDL2\n"
            "leak:libQt6WebEngineCore\n"
-           "leak:libfontconfig\n";
+           "leak:libfontconfig\n"
+           "leak:libsrt\n";
 }
 
 /// PulseAudio hands its locks between threads with atomics, which the sanitiser doesn't see there.
