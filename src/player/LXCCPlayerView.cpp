@@ -87,6 +87,7 @@ void LXCCPlayerView::leaveStage() {
     goesOn_ = !shouldPause && (request_ || player_->playbackState() == PlaybackState::Playing);
     pausePlay();
     shouldPause = true;
+    timeTimer_.stop(); // what passes until it plays again isn't hers
 }
 
 void LXCCPlayerView::returnToStage() {
@@ -200,6 +201,7 @@ void LXCCPlayerView::playbackStateChanged() {
     const bool isPlaying = player_->playbackState() == PlaybackState::Playing;
     controlView_->updatePlayButtonStatus(isPlaying ? ButtonStatus::Busy : ButtonStatus::Paused);
     if (isPlaying) {
+        if (player_->duration() > 0) startTimer();
         awake_.emplace();
     } else {
         awake_.reset();

@@ -82,7 +82,7 @@ TEST_F(Studying, ALessonPausesBehindTheSignInPageAndGoesOnWhereverItPlayed) {
         const auto* lesson = &movie();
         UserDataCenter::endSession();
         AppDelegate::shared().addUserLoginStateObserver();
-        app.pass(1s);
+        app.pass(1h);
         EXPECT_EQ(lesson->playbackState(), ui::MoviePlayer::PlaybackState::Paused);
         app.type("密码", "123456").tap("登录").pass(1s);
         EXPECT_EQ(&movie(), lesson);
@@ -98,6 +98,8 @@ TEST_F(Studying, ALessonPausesBehindTheSignInPageAndGoesOnWhereverItPlayed) {
     EXPECT_FALSE(isPlaying()) << "as she had paused it";
     app.screen()->popView();
     app.pass(1s);
+    const auto watched = app.service().requests("/x.gif").last()["time"].toInt();
+    EXPECT_TRUE(watched > 0 && watched < 60) << watched;
 
     LXVideoTryData trial;
     trial.ccid = "C1";
