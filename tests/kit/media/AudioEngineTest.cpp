@@ -165,13 +165,19 @@ TEST_F(AudioEngine, ALossIsConcealedAndAfterBadPacketsTheNextGoodOnesPlay) {
 }
 
 TEST_F(AudioEngine, AVoiceIsInTimeAgainAfterTheLineHung) {
-    const auto packets = packetsOf(tone(300, 60 * packetSamples));
-    play({packets.begin(), packets.begin() + 10});
-    student.sound.hear(50 * packetSamples);
-    for (const std::string& packet : packets) student.receive(packet);
-    play(packetsOf(tone(500, soundRate)));
-    const Sound next = tone(700, soundRate);
-    EXPECT_GT(likeness(next, play(packetsOf(next))), 0.8);
+    for (const size_t atOnce : {60, 2}) {
+        SCOPED_TRACE(atOnce);
+        const auto packets = packetsOf(tone(300, 60 * packetSamples));
+        play({packets.begin(), packets.begin() + 10});
+        student.sound.hear(50 * packetSamples);
+        for (size_t i = 0; i < packets.size(); ++i) {
+            student.receive(packets[i]);
+            if (i % atOnce == 0) student.sound.hear(packetSamples);
+        }
+        play(packetsOf(tone(500, 4 * soundRate)));
+        const Sound next = tone(700, soundRate);
+        EXPECT_GT(likeness(next, play(packetsOf(next))), 0.8);
+    }
 }
 
 TEST_F(AudioEngine, FiveSpeakAtOnceAndASixthGetsTheSlotOfOneWhoStopped) {

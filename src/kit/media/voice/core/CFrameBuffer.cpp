@@ -2,6 +2,9 @@
 
 #include <speex/speex_jitter.h>
 
+#include <algorithm>
+#include <utility>
+
 #include "kit/base/core/CSharedLibrary.h"
 
 namespace {
@@ -28,6 +31,8 @@ constexpr int frameSpan = 320; // in the library's units, which it is tuned for
 constexpr size_t largestFrame = 4096;
 constexpr int longestGap = 20; // frames
 constexpr int mostWaiting = 50 * frameSpan;
+constexpr int mostToSpare = 10 * frameSpan;
+constexpr size_t framesToTell = 100; // with fewer, a line that halts now and then is misjudged
 
 } // namespace
 
@@ -45,12 +50,15 @@ void CFrameBuffer::Reset() {
     end_.reset();
     started_ = false;
     owed_ = missed_ = 0;
+    spare_ = mostWaiting;
+    told_ = 0;
 }
 
 void CFrameBuffer::Put(uint32_t number, std::span<const std::vector<uint8_t>> frames) {
     if (!buffer_) return;
     uint32_t time = number * frameSpan;
     const uint32_t end = time + static_cast<uint32_t>(frames.size()) * frameSpan;
+    if (IsWaitingInVain(time, frames.size())) Reset();
     if (!end_ || static_cast<int32_t>(end - *end_) > 0) {
         // After a stall even the newest comes too late, and the library would throw good frames
         // away for seconds.
@@ -68,6 +76,16 @@ void CFrameBuffer::Put(uint32_t number, std::span<const std::vector<uint8_t>> fr
         jitter()->put(buffer_.get(), &packet);
         time += frameSpan;
     }
+}
+
+/// When a line that hung catches up in a rush, the rest of that waits before all that comes later,
+/// and the library takes up to half a minute to see that no frame needs it.
+bool CFrameBuffer::IsWaitingInVain(uint32_t time, size_t frames) {
+    spare_ = std::min(spare_, static_cast<int32_t>(time - Next()));
+    told_ += frames;
+    if (told_ < framesToTell) return false;
+    told_ = 0;
+    return std::exchange(spare_, mostWaiting) > mostToSpare;
 }
 
 uint32_t CFrameBuffer::Next() const {

@@ -27,6 +27,7 @@ private:
         void operator()(JitterBuffer_* buffer) const;
     };
 
+    bool IsWaitingInVain(uint32_t time, size_t frames);
     uint32_t Next() const;
 
     std::unique_ptr<JitterBuffer_, Destroy> buffer_;
@@ -35,4 +36,6 @@ private:
     bool started_ = false;
     int owed_ = 0; // frames of a gap that are still to come
     int missed_ = 0;
+    int spare_ = 0;   // how early the latest of the newest packets came
+    size_t told_ = 0; // frames in those
 };
