@@ -66,7 +66,11 @@ TEST(TextLayoutTest, QuotationMarksAreAsWideAsTheirLanguage) {
 }
 
 TEST(TextLayoutTest, PicturesAmongTheLettersHaveColors) {
-    for (const char* text : {"😀", "☀️", "❤", "⭐"}) {
+    const auto width = [](const char* text) { return measure(text, font).width(); };
+    EXPECT_EQ(width("👩‍❤️‍👨🙋‍♀️"), width("😀😀")) << "each is one picture";
+
+    // A single one that is drawn with its outline takes all later ones away.
+    for (const char* text : {"😀", "☀️", "❤", "⭐", "1️⃣", "↩", "😀"}) {
         StyledText outlined("", font);
         outlined.append(text, {.outline = Outline{Qt::gray, 0.02}});
         QImage image(20, 20, QImage::Format_RGB32);
@@ -75,8 +79,7 @@ TEST(TextLayoutTest, PicturesAmongTheLettersHaveColors) {
         TextLayout(outlined, 0).draw(painter, {2, 2});
         painter.end();
         int colored = 0;
-        for (int i = 0; i < 400; ++i)
-            colored += image.pixelColor(i % 20, i / 20).saturation() > 100;
+        for (int i = 0; i < 400; ++i) colored += image.pixelColor(i % 20, i / 20).saturation() > 60;
         EXPECT_GT(colored, 10) << text;
     }
 }

@@ -1,5 +1,9 @@
 #include "platform/view/text/OtherFonts.h"
 
+#include <QTextBoundaryFinder>
+#include <algorithm>
+#include <span>
+
 namespace ui {
 namespace {
 
@@ -31,19 +35,26 @@ void narrowEnglishMarks(const QString& text, QList<QTextLayout::FormatRange>& fo
     }
 }
 
-/// "☀" and the like are signs of the Chinese font, and pictures when this character follows.
-void colorPictures(const QString& text, QList<QTextLayout::FormatRange>& formats) {
+/// "☀" and the like are signs of the Chinese font, and pictures when a certain character follows.
+/// Within a picture of several signs it would keep them apart, so it goes to their end.
+void colorPictures(QString& text, QList<QTextLayout::FormatRange>& formats) {
     constexpr QChar asPicture(0xfe0f);
+    if (!text.contains(asPicture)) return;
     QTextCharFormat colored;
     colored.setFontFamilies({"Noto Color Emoji"});
-    for (auto i = text.indexOf(asPicture, 1); i > 0; i = text.indexOf(asPicture, i + 1)) {
-        if (!text[i - 1].isSurrogate()) formats.append({int(i) - 1, 2, colored});
+    colored.setTextOutline(Qt::NoPen);
+    QTextBoundaryFinder pictures(QTextBoundaryFinder::Grapheme, text);
+    for (qsizetype start = 0, end = 0; (end = pictures.toNextBoundary()) > 0; start = end) {
+        const std::span picture(text.data() + start, text.data() + end);
+        const auto isSign = [](QChar character) { return character != asPicture; };
+        if (!std::ranges::stable_partition(picture, isSign).empty())
+            formats.append({int(start), int(end - start), colored});
     }
 }
 
 } // namespace
 
-QList<QTextLayout::FormatRange> otherFonts(const QString& text) {
+QList<QTextLayout::FormatRange> otherFonts(QString& text) {
     QList<QTextLayout::FormatRange> formats;
     narrowEnglishMarks(text, formats);
     colorPictures(text, formats);

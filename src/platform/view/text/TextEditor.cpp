@@ -83,7 +83,8 @@ class Letters : public QSyntaxHighlighter {
     using QSyntaxHighlighter::QSyntaxHighlighter;
 
     void highlightBlock(const QString& text) override {
-        for (const auto& [start, length, format] : otherFonts(text))
+        QString letters = text;
+        for (const auto& [start, length, format] : otherFonts(letters))
             setFormat(start, length, format);
     }
 };

@@ -168,7 +168,7 @@ void keepBlanksWhole(QString& text, QList<QTextLayout::FormatRange>& formats, co
 
 /// What may be drawn as a picture. A few letters of rare names are among them.
 bool isPicture(QChar character) {
-    return character.isSurrogate() || (QChar(0x2300) <= character && character < QChar(0x2c00)) ||
+    return character.isSurrogate() || (QChar(0x20e3) <= character && character < QChar(0x2c00)) ||
            character == QChar(0xfe0f) || character == QChar(0x200d);
 }
 
