@@ -205,6 +205,17 @@ TEST_F(TextInputTest, OneLineTakesNeitherLineBreaksNorTabs) {
     EXPECT_EQ(field->text(), "abc-d");
 }
 
+TEST_F(TextInputTest, BlanksAroundACopiedTextStayOut) {
+    field->focus();
+    hands::paste("\t 小 雨 \r\n");
+    hands::type(" a"); // between words they count
+    EXPECT_EQ(field->text(), "小 雨 a");
+    field->setSecure(true);
+    hands::press(Qt::Key_A, {}, Qt::ControlModifier);
+    hands::paste(" secret ");
+    EXPECT_EQ(field->text(), " secret ");
+}
+
 TEST_F(TextInputTest, HiddenEntryKeepsTheTextAndShowsNone) {
     field->setSecure(true);
     field->focus();

@@ -9,6 +9,7 @@
 #include <QTextBlock>
 
 #include "platform/core/Callback.h"
+#include "platform/core/Text.h"
 #include "platform/view/text/OtherFonts.h"
 #include "platform/view/text/TextInput.h"
 
@@ -199,9 +200,10 @@ protected:
         if (isWorking_) return Item::event(event);
         isWorking_ = true;
         before_ = selection();
+        const bool isWhole = !severalLines && before_.end - before_.start == text().size();
         changed_ = false;
         const bool result = Item::event(event);
-        if (!severalLines && changed_) dropUnseen();
+        if (!severalLines && changed_) dropUnseen(isWhole);
         isWorking_ = false;
         if (changed_) call(onText);
         return result;
@@ -214,13 +216,20 @@ protected:
     }
 
 private:
-    /// Line breaks and tabs come with what was copied.
-    void dropUnseen() {
+    /// Line breaks and tabs come with what was copied, and blanks around a whole text. Those around
+    /// a password may belong to it.
+    void dropUnseen(bool isWhole) {
         static const QRegularExpression unseen("[\\p{Cc}\\x{2028}\\x{2029}]+");
-        QString text = Item::text();
-        if (!text.contains(unseen)) return;
-        const auto cursor = text.left(this->cursorPosition()).remove(unseen).size();
-        Item::setText(text.remove(unseen));
+        const QString text = Item::text();
+        QString seen = QString(text).remove(unseen);
+        auto cursor = text.left(this->cursorPosition()).remove(unseen).size();
+        const bool isPassword = this->inputMethodHints() & Qt::ImhHiddenText;
+        if (isWhole && !isPassword && !platform::isBlank(seen)) {
+            seen = seen.trimmed();
+            cursor = seen.size();
+        }
+        if (seen == text) return;
+        Item::setText(seen);
         this->setCursorPosition(int(cursor));
     }
 
