@@ -52,6 +52,17 @@ TEST_F(Getter, TheFileHoldsEachByteOnceWhateverTheServerDoes) {
     }
 }
 
+TEST_F(Getter, WhatWasPublishedAnewMeanwhileComesWholeAlsoFromAServerThatNamesNoVersions) {
+    const std::string anew(2000, 'b');
+    for (const bool noVersion : {false, true}) {
+        site.answer("/file", {std::string(3000, 'a'), anew});
+        site.trouble("/file", {.noVersion = noVersion, .cutAt = 700});
+        EXPECT_EQ(get("/file"), RESULT_OK);
+        EXPECT_TRUE(read("a/b/file") == anew) << noVersion;
+        std::filesystem::remove_all(folder + "a");
+    }
+}
+
 TEST_F(Getter, ARefusalEndsTheRequestAndLeavesNoFile) {
     EXPECT_EQ(get("/missing"), RESULT_FAILURE);
     KitClock::pass(1s);

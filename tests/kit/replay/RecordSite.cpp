@@ -64,8 +64,8 @@ private:
         int status = trouble.status ? trouble.status : !body ? 404 : from ? 206 : 200;
         if (status == 206 && (trouble.refusesRanges || from >= body->size())) status = 416;
 
-        std::string head = "HTTP/1.1 " + std::to_string(status) +
-                           " -\r\nConnection: close\r\nETag: " + version + "\r\n";
+        std::string head = "HTTP/1.1 " + std::to_string(status) + " -\r\nConnection: close\r\n";
+        if (!trouble.noVersion) head += "ETag: " + version + "\r\n";
         if (status == 206)
             head += "Content-Range: bytes " + std::to_string(from) + "-" +
                     std::to_string(body->size() - 1) + "/" + std::to_string(body->size()) + "\r\n";

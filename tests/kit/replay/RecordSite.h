@@ -18,6 +18,7 @@ public:
         bool ignoresRanges = false;
         bool refusesRanges = false;
         bool noLength = false;
+        bool noVersion = false;
         size_t cutAt = std::string::npos;   // bytes of the body before the connection closes
         size_t stallAt = std::string::npos; // the same before it falls silent
         int times = -1;                     // for so many requests

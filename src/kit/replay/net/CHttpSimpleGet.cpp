@@ -30,21 +30,31 @@ bool prepareFile(const std::string& path, bool append) {
     return file >= 0 && close(file) == 0;
 }
 
-/// By which a server knows whether the resource is still the same.
-std::string versionIn(const IHttpClient& client) {
-    std::string version;
-    client.GetResponseHeader("ETag", version);
-    if (version.empty() || version.starts_with("W/"))
-        client.GetResponseHeader("Last-Modified", version = {});
-    return version;
-}
-
 /// Of the whole resource, as the head of a reply names it.
 uint64_t lengthIn(const IHttpClient& client, bool continues) {
     if (continues) return static_cast<uint64_t>(contentRange(client).total);
     std::string length;
     if (client.GetResponseHeader("Content-Length", length) != RESULT_OK) return unknown;
     return leadingUnsigned(length);
+}
+
+constexpr auto onlyLength = "length ";
+
+/// By which a server knows whether the resource is still the same. Where it names nothing of that,
+/// we see by the length that it isn't.
+std::string versionIn(const IHttpClient& client, uint64_t length) {
+    std::string version;
+    client.GetResponseHeader("ETag", version);
+    if (version.empty() || version.starts_with("W/"))
+        client.GetResponseHeader("Last-Modified", version = {});
+    if (version.empty() && length != unknown) version = onlyLength + std::to_string(length);
+    return version;
+}
+
+bool isChange(const std::string& known, const std::string& now) {
+    const bool comparable = !known.empty() && !now.empty() &&
+                            known.starts_with(onlyLength) == now.starts_with(onlyLength);
+    return comparable && known != now;
 }
 
 } // namespace
@@ -112,7 +122,8 @@ private:
         for (const char* name : {"RANGE", "If-Range"}) m_httpclient->SetRequestHeader(name, "");
         if (m_dwRecved != 0) {
             m_httpclient->SetRequestHeader("RANGE", "bytes=" + std::to_string(m_dwRecved) + "-");
-            m_httpclient->SetRequestHeader("If-Range", version_);
+            if (!version_.starts_with(onlyLength))
+                m_httpclient->SetRequestHeader("If-Range", version_);
         }
         m_bWaitHeader = true;
         m_dwLastRecvTick = GetTickCount();
@@ -146,9 +157,9 @@ private:
     bool ReadHead() {
         m_httpclient->GetResponseStatus(m_nStatus);
         const bool isBody = m_nStatus == 200 || m_nStatus == 206;
-        const std::string version = isBody ? versionIn(*m_httpclient) : "";
-        const bool isOther =
-            m_dwRecved != 0 && !version.empty() && !version_.empty() && version != version_;
+        const uint64_t length = lengthIn(*m_httpclient, m_nStatus == 206);
+        const std::string version = isBody ? versionIn(*m_httpclient, length) : "";
+        const bool isOther = m_dwRecved != 0 && isChange(version_, version);
         changed_ |= isOther;
         const bool continues = m_nStatus == 206 && !isOther &&
                                std::cmp_equal(contentRange(*m_httpclient).first, m_dwRecved.load());
@@ -163,7 +174,7 @@ private:
             Refused();
             return false;
         }
-        m_dwLength = lengthIn(*m_httpclient, continues);
+        m_dwLength = length;
         if (version != version_ && (!continues || !version.empty()))
             writeWholeFile(versionFile_, version_ = version);
         if (!std::exchange(begun_, true) || changed_)
