@@ -2,6 +2,7 @@
 
 #include <QFile>
 
+#include "api/client/UserDataCenter.h"
 #include "app/views/PlainLook.h"
 #include "downloads/LXDownloadingItems.h"
 #include "downloads/LessonAccount.h"
@@ -293,6 +294,8 @@ void LXCCPlayerView::halfScreen() {
 
 void LXCCPlayerView::startTimer() {
     if (timeTimer_.isRunning()) return;
+    if (currentItem_ && currentItem_->student.isEmpty()) // a guest may have signed in since
+        currentItem_->student = UserDataCenter::defaultCenter().signedInUid();
     timeTimer_.every(tick, [this] {
         ++totalPlayTime_;
         takePosition();

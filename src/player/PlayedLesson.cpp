@@ -39,8 +39,8 @@ PlayedLesson::PlayedLesson(const LXVideoTryData& trial)
       nextid_(orElse(trial.nextid, "0")) {}
 
 void PlayedLesson::report(int seconds, double position, bool isFinished) const {
-    if (!student_.isEmpty())
-        LXPlayerStatic::of(student_).playerStaticDic[orElse(subject_, "0")].append({
+    if (!student.isEmpty())
+        LXPlayerStatic::of(student).playerStaticDic[orElse(subject_, "0")].append({
             .nid = orElse(nid_, "0"),
             .nextid = nextid_,
             .state = isFinished,
@@ -53,6 +53,6 @@ void PlayedLesson::report(int seconds, double position, bool isFinished) const {
                     {"id", orElse(vid, "")},  {"bid", orElse(subject_, "")},
                     {"nid", orElse(nid_, "")}};
     if (!chapter_.isNull()) hit["cid"] = chapter_;
-    if (!student_.isEmpty()) hit["uid"] = student_;
+    if (!student.isEmpty()) hit["uid"] = student;
     LXPushHitsCommand().startVideoStaticWithDic(hit);
 }

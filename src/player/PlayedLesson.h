@@ -1,13 +1,13 @@
 #pragma once
 
-#include "api/client/UserDataCenter.h"
+#include <QString>
 
 struct LXDownloadItem;
 struct LXVideoListItemData;
 struct LXVideoTryData;
 
 /// What the player knows of a lesson of any kind, and how the service is told that it was watched:
-/// by the student who opened it, whoever has signed in since. A guest has no play records.
+/// by the student who played it, whoever has signed in since. A guest has no play records.
 class PlayedLesson {
 public:
     PlayedLesson(const LXDownloadItem& download);
@@ -20,9 +20,9 @@ public:
     QString ccid;
     QString vid;
     QString title;
+    QString student; // who plays it; empty for a guest
 
 private:
-    QString student_ = UserDataCenter::defaultCenter().signedInUid();
     QString type_; // "0" a download, "1" a lesson of a course, "2" a trial
     QString subject_;
     QString chapter_; // null for a trial, which is in none

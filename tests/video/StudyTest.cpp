@@ -143,6 +143,20 @@ TEST_F(Studying, TimeCountsForTheStudentWhoWatchedAndWaitsForThem) {
     EXPECT_EQ(uploaded(), "n1>n2=0");
 }
 
+TEST_F(Studying, ALessonThatAGuestHadOpenCountsOnceTheStudentPlaysIt) {
+    UserDataCenter::endSession();
+    AppDelegate::shared().addUserLoginStateObserver();
+    app.pass(1s);
+    study();
+    app.service().answer("/course/comment/list", R"({"state": -100000})");
+    app.tap("交流").pass(1s).service().answer("/course/comment/list", R"({"state": 1})");
+    app.type("密码", "123456").tap("登录").pass(1s);
+    pressPlay();
+    untilPlaying();
+    pressBack();
+    EXPECT_EQ(uploaded(), "n1>n2=0");
+}
+
 TEST_F(Studying, ALessonPlayedAgainFromItsEndIsReportedWhereItWasLeft) {
     study().tap("微分");
     untilPlaying();
