@@ -4,7 +4,6 @@
 #include <csignal>
 
 #include "api/client/UserDataCenter.h"
-#include "api/lessons/LXPlayerStatic.h"
 #include "platform/partners/Partners.h"
 #include "support/WaitFor.h"
 #include "video/VideoTest.h"
@@ -229,9 +228,6 @@ TEST_F(Queue, AGuestHasNoLessonsAndWatchesNoneForTheStudentBefore) {
     EXPECT_TRUE(host->running.isEmpty());
     store.setWatchState("v1", WatchState::ToTheEnd);
     EXPECT_FALSE(store.addItem({.videoId = "C5"}));
-    PlayedLesson(LXDownloadItem{.videoId = "C1"}).report(60, 60, true);
-    EXPECT_FALSE(app.settle().service().requests("/x.gif").last().has("uid"));
-    EXPECT_TRUE(LXPlayerStatic::of("1001").playerStaticDic.isEmpty());
 
     app.pass(1s).type("密码", "123456").tap("登录");
     EXPECT_EQ(app.pass(1s).screen()->title(), "正在缓存");

@@ -143,10 +143,17 @@ TEST_F(Studying, TimeCountsForTheStudentWhoWatchedAndWaitsForThem) {
     EXPECT_EQ(uploaded(), "n1>n2=0");
 }
 
-TEST_F(Studying, ALessonThatAGuestHadOpenCountsOnceTheStudentPlaysIt) {
+TEST_F(Studying, AGuestsLessonCountsForNobodyUntilSheHasSignedInAndPlaysIt) {
     UserDataCenter::endSession();
     AppDelegate::shared().addUserLoginStateObserver();
     app.pass(1s);
+    study();
+    pressPlay();
+    untilPlaying();
+    pressBack();
+    EXPECT_FALSE(app.service().requests("/x.gif").last().has("uid"));
+    EXPECT_EQ(uploaded(), "");
+
     study();
     app.service().answer("/course/comment/list", R"({"state": -100000})");
     app.tap("交流").pass(1s).service().answer("/course/comment/list", R"({"state": 1})");
