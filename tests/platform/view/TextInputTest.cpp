@@ -196,6 +196,18 @@ TEST_F(TextInputTest, APasswordStaysOutOfTheInputMethod) {
     }
 }
 
+TEST_F(TextInputTest, APasswordTakesAccentsWithoutAnInputMethod) {
+    field->setSecure(true);
+    field->focus();
+    for (const char* letter : {"e", " ", "t"}) {
+        hands::press(Qt::Key_Dead_Acute);
+        hands::press(Qt::Key_Shift);
+        hands::type(letter);
+    }
+    hands::type("e");
+    EXPECT_EQ(field->text(), "é''te");
+}
+
 TEST_F(TextInputTest, OneLineTakesNeitherLineBreaksNorTabs) {
     field->focus();
     hands::type("ad");

@@ -7,6 +7,8 @@
 #include <QRegularExpression>
 #include <QSyntaxHighlighter>
 #include <QTextBlock>
+#include <algorithm>
+#include <utility>
 
 #include "platform/core/Callback.h"
 #include "platform/core/Text.h"
@@ -79,6 +81,25 @@ private:
 };
 TakenOver takenOver;
 
+/// A dead key and the letter that follows it.
+QString accented(int deadKey, const QString& letter) {
+    static const struct {
+        int key;
+        QChar mark;
+        QChar alone;
+    } accents[] = {
+        {Qt::Key_Dead_Grave, u'\u0300', '`'},      {Qt::Key_Dead_Acute, u'\u0301', '\''},
+        {Qt::Key_Dead_Circumflex, u'\u0302', '^'}, {Qt::Key_Dead_Tilde, u'\u0303', '~'},
+        {Qt::Key_Dead_Diaeresis, u'\u0308', '"'},
+    };
+    const auto* accent =
+        std::ranges::find(accents, deadKey, [](const auto& each) { return each.key; });
+    if (accent == std::end(accents)) return letter;
+    if (letter == " ") return accent->alone;
+    const QString one = (letter + accent->mark).normalized(QString::NormalizationForm_C);
+    return one.size() == letter.size() ? one : accent->alone + letter;
+}
+
 /// Shows what is typed as a label would.
 class Letters : public QSyntaxHighlighter {
     using QSyntaxHighlighter::QSyntaxHighlighter;
@@ -126,6 +147,7 @@ public:
         });
         QObject::connect(this, &QQuickItem::activeFocusChanged, this, [this](bool focused) {
             this->setSelectByMouse(focused);
+            deadKey_ = 0;
             call(onFocus, focused);
         });
     }
@@ -212,7 +234,18 @@ protected:
     void keyPressEvent(QKeyEvent* event) override {
         const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
         if (isReturn && onReturn && onReturn()) return event->accept();
-        Item::keyPressEvent(event);
+        // They come here where an input method is off for a password: nobody else joins them.
+        if (Qt::Key_Dead_Grave <= event->key() && event->key() <= Qt::Key_Dead_Longsolidusoverlay) {
+            deadKey_ = event->key();
+            return event->accept();
+        }
+        const QString letter = event->text();
+        if (deadKey_ == 0 || letter.isEmpty() || !letter[0].isPrint())
+            return Item::keyPressEvent(event);
+        QKeyEvent joined(event->type(), event->key(), event->modifiers(),
+                         accented(std::exchange(deadKey_, 0), letter));
+        Item::keyPressEvent(&joined);
+        event->setAccepted(joined.isAccepted());
     }
 
 private:
@@ -235,6 +268,7 @@ private:
 
     QTextDocument* document_ = nullptr; // of several lines
     Qt::EnterKeyType enterKey_ = Qt::EnterKeyDefault;
+    int deadKey_ = 0; // that waits for its letter
     bool isWorking_ = false;
     bool changed_ = false;
 };
