@@ -79,8 +79,7 @@ private:
     QUrl damagedDownload_; // it has just failed: the next try goes to the host
     std::optional<platform::ScreenAwake> awake_;
     platform::Timer timeTimer_;
-    int totalPlayTime_ =
-        0; // its ticks since the last report; it runs on during a pause on the stage
+    int totalPlayTime_ = 0; // its ticks since the last report; also those of a pause on the stage
     bool hasEnded_ = false; // by itself, since the last report
     // Of the lesson, also while it is loaded again.
     double position_ = 0;
