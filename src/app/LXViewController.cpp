@@ -19,14 +19,14 @@ void LXViewController::viewDidLoad() { view()->setBackgroundColor(artwork::pageG
 void LXViewController::viewWillAppear(bool animated) {
     if (hidesNavigationBar && navigation()) navigation()->setBarHidden(true, animated);
     analytics().pageBegins(pageName());
-    if (content_ == Content::Unseen) loadNow();
+    if (!loadedFor_) loadNow();
 }
 
 /// A page that is there already only follows once it has come to rest: the student may give up the
 /// swipe, and the page that she leaves has then told the service what she did there.
 void LXViewController::viewDidAppear(bool animated) {
     Screen::viewDidAppear(animated);
-    if (content_ == Content::Due || loadedFor_ != UserDataCenter::signIn()) loadNow();
+    if (loadedFor_ != UserDataCenter::signIn()) loadNow();
 }
 
 void LXViewController::viewWillDisappear(bool animated) {
@@ -36,11 +36,10 @@ void LXViewController::viewWillDisappear(bool animated) {
 
 void LXViewController::loadAgain() {
     if (isShown()) return loadNow();
-    if (content_ == Content::Loaded) content_ = Content::Due;
+    if (loadedFor_) loadedFor_ = -1; // no sign-in has that number
 }
 
 void LXViewController::loadNow() {
-    content_ = Content::Loaded;
     loadedFor_ = UserDataCenter::signIn();
     load();
 }

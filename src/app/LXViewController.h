@@ -2,6 +2,7 @@
 
 #include <QPointer>
 #include <functional>
+#include <optional>
 
 #include "app/TipsView.h"
 #include "platform/view/pictures/ImageView.h"
@@ -67,9 +68,7 @@ private:
     void loadNow();
     void leave(bool animated);
 
-    enum class Content { Unseen, Due, Loaded };
-    Content content_ = Content::Unseen;
-    int loadedFor_ = 0; // the sign-in under which that was
+    std::optional<int> loadedFor_; // the sign-in under which it was last loaded
 
     std::function<void()> onPressed_;
     // The views that hold these two may go before the screen does.

@@ -17,8 +17,6 @@
 using namespace shop;
 using namespace std::chrono_literals;
 
-constexpr int cancelled = -2; // by the student, as a partner reports it
-
 static QVariantMap weChatRequest(const LXWXPayData& prepared) {
     return {{"openID", prepared.appid},
             {"partnerId", prepared.mch_id},

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <optional>
-
 #include "kit/sound/CPulseConnection.h"
 #include "kit/sound/CSoundTask.h"
 

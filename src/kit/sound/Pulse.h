@@ -33,7 +33,6 @@ struct Pulse : CSharedLibrary {
     decltype(pa_stream_new)* const newStream = Find("pa_stream_new");
     decltype(pa_stream_unref)* const releaseStream = Find("pa_stream_unref");
     decltype(pa_stream_get_state)* const getStreamState = Find("pa_stream_get_state");
-    decltype(pa_stream_get_device_index)* const getDeviceIndex = Find("pa_stream_get_device_index");
     decltype(pa_stream_connect_playback)* const connectPlayback =
         Find("pa_stream_connect_playback");
     decltype(pa_stream_connect_record)* const connectRecord = Find("pa_stream_connect_record");
