@@ -61,7 +61,7 @@ const DataItem* CXmlReader::SetDataItemTimeStamp(uint32_t time) {
         if (one->start < time) pendingVideoParam_ = one;
 
     const DataItem* document = nullptr;
-    std::optional<uint64_t> openScreen;
+    const uint64_t* openScreen = nullptr;
     const TimeLine::value_type* pageOfMoment = nullptr; // the first one
     for (const auto& entry : items_) {
         const auto& [key, item] = entry;
@@ -75,11 +75,11 @@ const DataItem* CXmlReader::SetDataItemTimeStamp(uint32_t time) {
             return document;
         } else if (item.kind == DataKind::ScreenStart) {
             if (item.start >= time) return nullptr;
-            openScreen = key;
+            openScreen = &key;
         } else if (item.kind == DataKind::ScreenStop && item.start <= time) {
-            openScreen.reset();
+            openScreen = nullptr;
         } else if (item.start >= time) {
-            cursor_ = openScreen.value_or(key);
+            cursor_ = openScreen ? *openScreen : key;
             return nullptr;
         }
     }
