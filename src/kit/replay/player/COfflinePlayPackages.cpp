@@ -88,16 +88,17 @@ int COfflinePlay::CloseVideo(bool bClose) {
 
     const CSmartPointerT self(this);
     PackageList cached = std::exchange(frameCache_, {});
-    if (cached.empty()) return RESULT_OK;
-    video_.DropPictures();
-    video_.ForgetSize();
     const unsigned run = run_;
-    const uint32_t newest = cached.back().timestamp;
-    if (environment_.videoRawType == undecoded) cached.front().type = MediaPackage::KeyFrame;
+    const uint32_t newest = cached.empty() ? 0 : cached.back().timestamp;
+    if (!cached.empty() && environment_.videoRawType == undecoded)
+        cached.front().type = MediaPackage::KeyFrame;
     for (auto frame = cached.begin(); frame != cached.end() && run == run_; ++frame) {
         frame->timestamp = newest;
         HandleVideo(std::move(*frame), false, false);
     }
+    // They only bring the decoder up to date, and what waits is from before the video was closed.
+    video_.DropPictures();
+    video_.ForgetSize();
     return RESULT_OK;
 }
 
