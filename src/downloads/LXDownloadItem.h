@@ -3,6 +3,8 @@
 #include <QString>
 #include <memory>
 
+#include "api/client/Mapper.h"
+
 namespace platform {
 class LessonDownloader;
 }
@@ -35,26 +37,10 @@ struct LXDownloadItem {
 
     bool isFinished() const { return videoDownloadStatus == Finished; }
 
-    static void fields(auto&& field) {
-        field("definition", &LXDownloadItem::definition);
-        field("videoId", &LXDownloadItem::videoId);
-        field("vid", &LXDownloadItem::vid);
-        field("videoPath", &LXDownloadItem::videoPath);
-        field("videoFileSize", &LXDownloadItem::videoFileSize);
-        field("videoDownloadedSize", &LXDownloadItem::videoDownloadedSize);
-        field("videoDownloadProgress", &LXDownloadItem::videoDownloadProgress);
-        field("watchedProgress", &LXDownloadItem::watchedProgress);
-        field("videoDownloadStatus", &LXDownloadItem::videoDownloadStatus);
-        field("name", &LXDownloadItem::name);
-        field("courseID", &LXDownloadItem::courseID);
-        field("courseName", &LXDownloadItem::courseName);
-        field("cID", &LXDownloadItem::cID);
-        field("sID", &LXDownloadItem::sID);
-        field("duration", &LXDownloadItem::duration);
-        field("chapterID", &LXDownloadItem::chapterID);
-        field("chapterName", &LXDownloadItem::chapterName);
-        field("isSelected", &LXDownloadItem::isSelected);
-        field("addTime", &LXDownloadItem::addTime);
+    static void fields(auto& m, auto&& field) {
+        field(NAMED(definition, videoId, vid, videoPath, videoFileSize, videoDownloadedSize,
+                    videoDownloadProgress, watchedProgress, videoDownloadStatus, name, courseID,
+                    courseName, cID, sID, duration, chapterID, chapterName, isSelected, addTime));
     }
 };
 

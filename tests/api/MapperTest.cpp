@@ -6,7 +6,7 @@ namespace {
 
 struct Part {
     QString name;
-    static void fields(auto&& field) { field("name", &Part::name); }
+    static void fields(auto& m, auto&& field) { field(NAMED(name)); }
 };
 
 struct Everything {
@@ -24,19 +24,9 @@ struct Everything {
     QString deep;
     int parsed = 0;
 
-    static void fields(auto&& field) {
-        field("text", &Everything::text);
-        field("number", &Everything::number);
-        field("big", &Everything::big);
-        field("real", &Everything::real);
-        field("flag", &Everything::flag);
-        field("perhaps", &Everything::perhaps);
-        field("part", &Everything::part);
-        field("parts", &Everything::parts);
-        field("texts", &Everything::texts);
-        field("raw", &Everything::raw);
-        field("dictionary", &Everything::dictionary);
-        field("a.b.c", &Everything::deep);
+    static void fields(auto& m, auto&& field) {
+        field(NAMED(text, number, big, real, flag, perhaps, part, parts, texts, raw, dictionary));
+        field("a.b.c", m.deep);
     }
     void mapped() { parsed = number + 1; }
 };
@@ -148,11 +138,9 @@ struct Form {
     QString other = "kept";
     int count = 0;
     std::optional<int> rank;
-    static void fields(auto&& field) {
-        field("id", &Form::name);
-        field("other", &Form::other);
-        field("count", &Form::count);
-        field("rank", &Form::rank);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.name);
+        field(NAMED(other, count, rank));
     }
 };
 

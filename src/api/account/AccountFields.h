@@ -1,6 +1,7 @@
 #pragma once
 
 #include "api/client/DeviceIdentity.h"
+#include "api/client/Mapper.h"
 
 /// The device, as some requests name it in their own fields.
 struct DeviceFields {
@@ -11,13 +12,8 @@ struct DeviceFields {
     QString sysver = systemVersion();
     QString sysdev = deviceModel();
 
-    static void fields(auto&& field) {
-        field("apptype", &DeviceFields::apptype);
-        field("appchg", &DeviceFields::appchg);
-        field("appver", &DeviceFields::appver);
-        field("uuid", &DeviceFields::uuid);
-        field("sysver", &DeviceFields::sysver);
-        field("sysdev", &DeviceFields::sysdev);
+    static void fields(auto& m, auto&& field) {
+        field(NAMED(apptype, appchg, appver, uuid, sysver, sysdev));
     }
 };
 
@@ -30,12 +26,7 @@ struct LinkedAccountFields {
     QString openuname;
     QString openpic;
 
-    static void fields(auto&& field) {
-        field("opentoken", &LinkedAccountFields::opentoken);
-        field("openexptime", &LinkedAccountFields::openexptime);
-        field("openid", &LinkedAccountFields::openid);
-        field("opentype", &LinkedAccountFields::opentype);
-        field("openuname", &LinkedAccountFields::openuname);
-        field("openpic", &LinkedAccountFields::openpic);
+    static void fields(auto& m, auto&& field) {
+        field(NAMED(opentoken, openexptime, openid, opentype, openuname, openpic));
     }
 };

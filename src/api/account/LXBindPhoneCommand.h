@@ -7,11 +7,7 @@ struct LXBindPhoneCommand_input {
     QString code;
     int type = 0; // 0 binds the phone, 1 confirms it to reset the password
 
-    static void fields(auto&& field) {
-        field("phone", &LXBindPhoneCommand_input::phone);
-        field("code", &LXBindPhoneCommand_input::code);
-        field("type", &LXBindPhoneCommand_input::type);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(phone, code, type)); }
 };
 
 using LXBindPhoneCommand_output = LXBaseCommand_output;

@@ -6,10 +6,7 @@ struct LXChangePwdCommand_input {
     QString passwd;
     QString yaozi; // the ticket that proves the phone number
 
-    static void fields(auto&& field) {
-        field("passwd", &LXChangePwdCommand_input::passwd);
-        field("yaozi", &LXChangePwdCommand_input::yaozi);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(passwd, yaozi)); }
 };
 
 using LXChangePwdCommand_output = LXBaseCommand_output;

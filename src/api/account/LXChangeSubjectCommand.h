@@ -5,7 +5,7 @@
 struct LXChangeSubjectCommand_input {
     QString ids; // of all chosen subjects, separated by commas
 
-    static void fields(auto&& field) { field("ids", &LXChangeSubjectCommand_input::ids); }
+    static void fields(auto& m, auto&& field) { field(NAMED(ids)); }
 };
 
 using LXChangeSubjectCommand_output = LXBaseCommand_output;

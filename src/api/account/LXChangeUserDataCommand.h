@@ -10,13 +10,8 @@ struct LXChangeUserDataCommand_input {
     QString preschid; // undergraduate school
     QString year;
 
-    static void fields(auto&& field) {
-        field("proid", &LXChangeUserDataCommand_input::proid);
-        field("cityid", &LXChangeUserDataCommand_input::cityid);
-        field("schids", &LXChangeUserDataCommand_input::schids);
-        field("speid", &LXChangeUserDataCommand_input::speid);
-        field("preschid", &LXChangeUserDataCommand_input::preschid);
-        field("year", &LXChangeUserDataCommand_input::year);
+    static void fields(auto& m, auto&& field) {
+        field(NAMED(proid, cityid, schids, speid, preschid, year));
     }
 };
 

@@ -5,7 +5,7 @@
 struct LXCheckUserCommand_input {
     QString email; // or a phone number
 
-    static void fields(auto&& field) { field("email", &LXCheckUserCommand_input::email); }
+    static void fields(auto& m, auto&& field) { field(NAMED(email)); }
 };
 
 using LXCheckUserCommand_output = LXBaseCommand_output;

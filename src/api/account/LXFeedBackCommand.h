@@ -8,18 +8,16 @@ struct LXFeedListData {
     QString reply; // blank while unanswered
     QString ctime; // Unix seconds
 
-    static void fields(auto&& field) {
-        field("id", &LXFeedListData::cid);
-        field("content", &LXFeedListData::content);
-        field("reply", &LXFeedListData::reply);
-        field("ctime", &LXFeedListData::ctime);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.cid);
+        field(NAMED(content, reply, ctime));
     }
 };
 
 struct LXFeedBackCommand_output : LXBaseCommand_output {
     QList<LXFeedListData> list;
 
-    static void fields(auto&& field) { field("res.list", &LXFeedBackCommand_output::list); }
+    static void fields(auto& m, auto&& field) { field("res.list", m.list); }
 };
 
 using LXFeedBackCommand_input = PageFields<10>;

@@ -7,17 +7,16 @@ struct LXHelpListData {
     QString title;
     QString ctime;
 
-    static void fields(auto&& field) {
-        field("id", &LXHelpListData::cid);
-        field("title", &LXHelpListData::title);
-        field("ctime", &LXHelpListData::ctime);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.cid);
+        field(NAMED(title, ctime));
     }
 };
 
 struct LXHelpCommand_output : LXBaseCommand_output {
     QList<LXHelpListData> list;
 
-    static void fields(auto&& field) { field("res.list", &LXHelpCommand_output::list); }
+    static void fields(auto& m, auto&& field) { field("res.list", m.list); }
 };
 
 using LXHelpCommand_input = PageFields<10>;

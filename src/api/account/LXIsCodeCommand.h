@@ -7,11 +7,7 @@ struct LXIsCodeCommand_input {
     QString code;
     QString type; // "1": to reset the password
 
-    static void fields(auto&& field) {
-        field("phone", &LXIsCodeCommand_input::phone);
-        field("code", &LXIsCodeCommand_input::code);
-        field("type", &LXIsCodeCommand_input::type);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(phone, code, type)); }
 };
 
 using LXIsCodeCommand_output = LXBaseCommand_output;

@@ -7,10 +7,9 @@ struct LXCityData {
     QString pid; // its province
     QString name;
 
-    static void fields(auto&& field) {
-        field("id", &LXCityData::cityID);
-        field("pid", &LXCityData::pid);
-        field("name", &LXCityData::name);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.cityID);
+        field(NAMED(pid, name));
     }
 };
 
@@ -25,16 +24,13 @@ struct LXLocationCommand_input {
     QString pid = "0";
     QString rank = "2"; // with the level below
 
-    static void fields(auto&& field) {
-        field("pid", &LXLocationCommand_input::pid);
-        field("rank", &LXLocationCommand_input::rank);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(pid, rank)); }
 };
 
 struct LXLocationCommand_output : LXBaseCommand_output {
     std::optional<QList<LXProviceData>> proviceArray; // absent for a list that is null
 
-    static void fields(auto&& field) { field("res.list", &LXLocationCommand_output::regions_); }
+    static void fields(auto& m, auto&& field) { field("res.list", m.regions_); }
     void mapped();
 
 private:

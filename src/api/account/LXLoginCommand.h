@@ -8,12 +8,10 @@ struct LXLoginCommand_input : DeviceFields, LinkedAccountFields {
     QString passwd;
     int isbind = 0; // 1: also links the other account
 
-    static void fields(auto&& field) {
-        DeviceFields::fields(field);
-        LinkedAccountFields::fields(field);
-        field("email", &LXLoginCommand_input::email);
-        field("passwd", &LXLoginCommand_input::passwd);
-        field("isbind", &LXLoginCommand_input::isbind);
+    static void fields(auto& m, auto&& field) {
+        DeviceFields::fields(m, field);
+        LinkedAccountFields::fields(m, field);
+        field(NAMED(email, passwd, isbind));
     }
 };
 

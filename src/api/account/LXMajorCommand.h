@@ -10,12 +10,9 @@ struct LXMajorObject {
     QString pid; // its group
     QString pname;
 
-    static void fields(auto&& field) {
-        field("id", &LXMajorObject::majorId);
-        field("name", &LXMajorObject::name);
-        field("bbsid", &LXMajorObject::bbsid);
-        field("pid", &LXMajorObject::pid);
-        field("pname", &LXMajorObject::pname);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.majorId);
+        field(NAMED(name, bbsid, pid, pname));
     }
 };
 
@@ -23,16 +20,13 @@ struct LXMajorCommand_input {
     QString pid = ""; // the group whose majors are asked for; "0" for the groups
     QString wd = "";
 
-    static void fields(auto&& field) {
-        field("pid", &LXMajorCommand_input::pid);
-        field("wd", &LXMajorCommand_input::wd);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(pid, wd)); }
 };
 
 struct LXMajorCommand_output : LXBaseCommand_output {
     std::optional<QList<LXMajorObject>> majorArray{std::in_place}; // absent for a list that is null
 
-    static void fields(auto&& field) { field("res.list", &LXMajorCommand_output::majorArray); }
+    static void fields(auto& m, auto&& field) { field("res.list", m.majorArray); }
 };
 
 class LXMajorCommand : public LXCommand<LXMajorCommand_input, LXMajorCommand_output> {

@@ -14,15 +14,8 @@ struct LXPostFeedBackCommand_input {
     QString apptype;
     QString syswlan; // the kind of network, in words
 
-    static void fields(auto&& field) {
-        field("content", &LXPostFeedBackCommand_input::content);
-        field("contact", &LXPostFeedBackCommand_input::contact);
-        field("token", &LXPostFeedBackCommand_input::token);
-        field("sysdev", &LXPostFeedBackCommand_input::sysdev);
-        field("sysver", &LXPostFeedBackCommand_input::sysver);
-        field("appver", &LXPostFeedBackCommand_input::appver);
-        field("apptype", &LXPostFeedBackCommand_input::apptype);
-        field("syswlan", &LXPostFeedBackCommand_input::syswlan);
+    static void fields(auto& m, auto&& field) {
+        field(NAMED(content, contact, token, sysdev, sysver, appver, apptype, syswlan));
     }
 };
 

@@ -10,14 +10,10 @@ struct LXRegisterCommand_input : DeviceFields, LinkedAccountFields {
     QString code;   // received by text message
     int isbind = 0; // 1: the new account is for the other account
 
-    static void fields(auto&& field) {
-        DeviceFields::fields(field);
-        LinkedAccountFields::fields(field);
-        field("phone", &LXRegisterCommand_input::phone);
-        field("uname", &LXRegisterCommand_input::uname);
-        field("passwd", &LXRegisterCommand_input::passwd);
-        field("code", &LXRegisterCommand_input::code);
-        field("isbind", &LXRegisterCommand_input::isbind);
+    static void fields(auto& m, auto&& field) {
+        DeviceFields::fields(m, field);
+        LinkedAccountFields::fields(m, field);
+        field(NAMED(phone, uname, passwd, code, isbind));
     }
 };
 

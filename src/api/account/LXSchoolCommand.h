@@ -9,12 +9,9 @@ struct LXSchoolObject {
     int pid = 0; // its province
     QString pname;
 
-    static void fields(auto&& field) {
-        field("id", &LXSchoolObject::schoolId);
-        field("name", &LXSchoolObject::name);
-        field("sname", &LXSchoolObject::sname);
-        field("pid", &LXSchoolObject::pid);
-        field("pname", &LXSchoolObject::pname);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.schoolId);
+        field(NAMED(name, sname, pid, pname));
     }
 };
 
@@ -25,19 +22,13 @@ struct LXSchoolCommand_input {
     QString pid{};
     QString skip{};
 
-    static void fields(auto&& field) {
-        field("type", &LXSchoolCommand_input::type);
-        field("psize", &LXSchoolCommand_input::psize);
-        field("wd", &LXSchoolCommand_input::wd);
-        field("pid", &LXSchoolCommand_input::pid);
-        field("skip", &LXSchoolCommand_input::skip);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(type, psize, wd, pid, skip)); }
 };
 
 struct LXSchoolCommand_output : LXBaseCommand_output {
     QList<LXSchoolObject> list;
 
-    static void fields(auto&& field) { field("res.list", &LXSchoolCommand_output::list); }
+    static void fields(auto& m, auto&& field) { field("res.list", m.list); }
 };
 
 class LXSchoolCommand : public LXCommand<LXSchoolCommand_input, LXSchoolCommand_output> {

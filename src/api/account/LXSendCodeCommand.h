@@ -6,10 +6,7 @@ struct LXSendCodeCommand_input {
     QString phone;
     QString type; // "0" to register or bind a phone, "1" to reset the password
 
-    static void fields(auto&& field) {
-        field("phone", &LXSendCodeCommand_input::phone);
-        field("type", &LXSendCodeCommand_input::type);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(phone, type)); }
 };
 
 using LXSendCodeCommand_output = LXBaseCommand_output;

@@ -9,11 +9,9 @@ struct LXSubjectData {
     QString tagname; // the kind
     QString gname;   // the group
 
-    static void fields(auto&& field) {
-        field("id", &LXSubjectData::subjectID);
-        field("name", &LXSubjectData::name);
-        field("tagname", &LXSubjectData::tagname);
-        field("gname", &LXSubjectData::gname);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.subjectID);
+        field(NAMED(name, tagname, gname));
     }
 };
 
@@ -21,10 +19,7 @@ struct LXSubjectSubData {
     QString gname;
     QList<LXSubjectData> sub;
 
-    static void fields(auto&& field) {
-        field("gname", &LXSubjectSubData::gname);
-        field("sub", &LXSubjectSubData::sub);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(gname, sub)); }
 };
 
 struct LXSubjectListCommand_output : LXBaseCommand_output {
@@ -32,10 +27,10 @@ struct LXSubjectListCommand_output : LXBaseCommand_output {
     QList<int> info;     // the chosen ones
     QStringList tagname; // kinds that can't be left out
 
-    static void fields(auto&& field) {
-        field("res.list", &LXSubjectListCommand_output::list);
-        field("res.info", &LXSubjectListCommand_output::info);
-        field("res.tagname", &LXSubjectListCommand_output::tagname);
+    static void fields(auto& m, auto&& field) {
+        field("res.list", m.list);
+        field("res.info", m.info);
+        field("res.tagname", m.tagname);
     }
 };
 

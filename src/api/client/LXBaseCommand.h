@@ -15,15 +15,12 @@
 //     struct LXTextCommand_input {
 //         QString position;
 //         int psize = 10; // a default
-//         static void fields(auto&& field) {
-//             field("position", &LXTextCommand_input::position);
-//             field("psize", &LXTextCommand_input::psize);
-//         }
+//         static void fields(auto& m, auto&& field) { field(NAMED(position, psize)); }
 //     };
 //
 //     struct LXTextCommand_output : LXBaseCommand_output {
 //         QString text;
-//         static void fields(auto&& field) { field("res.text", &LXTextCommand_output::text); }
+//         static void fields(auto& m, auto&& field) { field("res.text", m.text); }
 //     };
 //
 //     class LXTextCommand : public LXCommand<LXTextCommand_input, LXTextCommand_output> {
@@ -55,17 +52,17 @@ struct LXBaseCommand_output {
     Payload res;
 
     static constexpr bool isStored = false; // reading it changes the user's record
-    static void fields(auto&&) {}
+    static void fields(auto&, auto&&) {}
 };
 
 /// No fields; a GET still sends its time.
 struct LXBaseCommand_input {
-    static void fields(auto&&) {}
+    static void fields(auto&, auto&&) {}
 };
 
 /// For a command that sends nothing at all.
 struct LXNoInput {
-    static void fields(auto&&) {}
+    static void fields(auto&, auto&&) {}
 };
 
 /// What to do with an answer: `complete` gets it, or null when no usable one came, and whether the

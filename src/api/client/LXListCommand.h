@@ -10,10 +10,7 @@ struct PageFields {
     int skip = 0;
     int psize = pageSize;
 
-    static void fields(auto&& field) {
-        field("skip", &PageFields::skip);
-        field("psize", &PageFields::psize);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(skip, psize)); }
 };
 
 /// The part that came, with what the service says about it.
@@ -24,12 +21,7 @@ struct ListPage {
     Count psize{};
     QList<Row> list;
 
-    static void fields(auto&& field) {
-        field("total", &ListPage::total);
-        field("skip", &ListPage::skip);
-        field("psize", &ListPage::psize);
-        field("list", &ListPage::list);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(total, skip, psize, list)); }
 };
 
 /// A list that comes in pages, kept by its screen from page to page.

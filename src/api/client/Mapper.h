@@ -8,8 +8,9 @@
 
 #include "api/client/Json.h"
 
-// Turns answers into records and records into requests. A record names its fields once, each with
-// its name on the wire; a name may be a path into nested objects, or empty for the object itself:
+// Turns answers into records and records into requests. A record names its fields once: in NAMED
+// those that are called as on the wire, alone those that have another name there. That name may be
+// a path into nested objects, or empty for the object itself:
 //
 //     struct LXHelpListData {
 //         QString cid;
@@ -17,11 +18,10 @@
 //         std::optional<int> rank;
 //         QList<LXHelpListData> related;
 //
-//         static void fields(auto&& field) {
-//             field("id", &LXHelpListData::cid);
-//             field("title", &LXHelpListData::title);
-//             field("more.rank", &LXHelpListData::rank);
-//             field("related", &LXHelpListData::related);
+//         static void fields(auto& m, auto&& field) {
+//             field("id", m.cid);
+//             field(NAMED(title, related));
+//             field("more.rank", m.rank);
 //         }
 //         void mapped() { ... } // where fields follow from others; runs after they are read
 //     };
@@ -32,14 +32,45 @@
 // leaves the field as it was created, null clears it. std::optional keeps "absent" apart where that
 // matters; a QString is then null.
 
+// The preprocessor expands no macro within itself, but does when it looks at the result again: here
+// often enough for 31 members.
+#define NAMED(...) NAMED_5(NAMED_5(NAMED_5(NAMED_5(NAMED_5(NAMED_NEXT(__VA_ARGS__))))))
+#define NAMED_5(...) NAMED_1(NAMED_1(NAMED_1(NAMED_1(NAMED_1(__VA_ARGS__)))))
+#define NAMED_1(...) __VA_ARGS__
+#define NAMED_NEXT(member, ...) \
+    mapper::Named{#member, m.member} __VA_OPT__(, NAMED_AGAIN NAMED_NONE(__VA_ARGS__))
+#define NAMED_AGAIN() NAMED_NEXT
+#define NAMED_NONE ()
+
 namespace mapper {
 
-struct AnyField {
-    void operator()(const char*, auto) const {}
+template <class Member>
+struct Named {
+    const char* name;
+    Member& member;
 };
+template <class Member>
+Named(const char*, Member&) -> Named<Member>;
+
+template <class Visit>
+struct FieldList {
+    Visit visit;
+
+    void operator()(const char* name, auto& member) const { visit(name, member); }
+    template <class... Members>
+    void operator()(Named<Members>... fields) const {
+        (visit(fields.name, fields.member), ...);
+    }
+};
+
+template <class Type, class Visit>
+void forEachField(Type& record, Visit visit) { // with its name and the member
+    Type::fields(record, FieldList<Visit>{visit});
+}
+
 template <class Type>
-concept Record = requires {
-    Type::fields(AnyField());
+concept Record = requires(Type& record) {
+    Type::fields(record, [](auto&&...) {});
 };
 template <class Type>
 concept Number = std::integral<Type> || std::floating_point<Type>;
@@ -104,12 +135,12 @@ bool set(QList<Type>& field, Json value) {
 template <Record Type>
 bool set(Type& record, Json value) {
     if (!value.isObject()) return false;
-    Type::fields([&](const char* name, auto field) {
+    forEachField(record, [&](const char* name, auto& field) {
         const auto member = *name ? value[name] : value;
         if (member.kind() == Json::Kind::Null) {
-            record.*field = {};
+            field = {};
         } else if (member.kind() != Json::Kind::Missing) {
-            set(record.*field, member);
+            set(field, member);
         }
     });
     if constexpr (requires { record.mapped(); }) record.mapped();
@@ -150,9 +181,9 @@ QVariant valueOf(const std::optional<Type>& field) {
 /// Sets the fields that a dictionary names; others keep their value, an absent text clears one.
 template <class Type>
 void fillParameters(Type& record, const QVariantMap& dictionary) {
-    Type::fields([&](const char* name, auto field) {
+    mapper::forEachField(record, [&](const char* name, auto& field) {
         const auto value = dictionary.constFind(QString::fromLatin1(name));
-        if (value != dictionary.constEnd()) mapper::set(record.*field, *value);
+        if (value != dictionary.constEnd()) mapper::set(field, *value);
     });
 }
 
@@ -160,8 +191,8 @@ void fillParameters(Type& record, const QVariantMap& dictionary) {
 template <class Type>
 QVariantMap toDictionary(const Type& record) {
     QVariantMap dictionary;
-    Type::fields([&](const char* name, auto field) {
-        if (auto value = mapper::valueOf(record.*field); value.isValid())
+    mapper::forEachField(record, [&](const char* name, auto& field) {
+        if (auto value = mapper::valueOf(field); value.isValid())
             dictionary[QString::fromLatin1(name)] = std::move(value);
     });
     return dictionary;

@@ -4,6 +4,8 @@
 #include <QVariantMap>
 #include <optional>
 
+#include "api/client/Mapper.h"
+
 /// The record was stored, or the student has bought something.
 inline constexpr auto userUpdatedNotify = "UserDataCenterUpdateSuccessNotify";
 inline constexpr auto subjectsChangedNotify = "UserDataCenterChangeSubjectNotify";
@@ -52,27 +54,9 @@ public:
     QString subids; // exam subjects, separated by commas
     QString subnames;
 
-    static void fields(auto&& field) {
-        field("uid", &UserDataCenter::uid);
-        field("uname", &UserDataCenter::uname);
-        field("isavatar", &UserDataCenter::isavatar);
-        field("onpic", &UserDataCenter::onpic);
-        field("sex", &UserDataCenter::sex);
-        field("year", &UserDataCenter::year);
-        field("proid", &UserDataCenter::proid);
-        field("cityid", &UserDataCenter::cityid);
-        field("schid", &UserDataCenter::schid);
-        field("schname", &UserDataCenter::schname);
-        field("preschid", &UserDataCenter::preschid);
-        field("preschname", &UserDataCenter::preschname);
-        field("speid", &UserDataCenter::speid);
-        field("spename", &UserDataCenter::spename);
-        field("subcity", &UserDataCenter::subcity);
-        field("isdone", &UserDataCenter::isdone);
-        field("schids", &UserDataCenter::schids);
-        field("schnames", &UserDataCenter::schnames);
-        field("phone", &UserDataCenter::phone);
-        field("subids", &UserDataCenter::subids);
-        field("subnames", &UserDataCenter::subnames);
+    static void fields(auto& m, auto&& field) {
+        field(NAMED(uid, uname, isavatar, onpic, sex, year, proid, cityid, schid, schname, preschid,
+                    preschname, speid, spename, subcity, isdone, schids, schnames, phone, subids,
+                    subnames));
     }
 };

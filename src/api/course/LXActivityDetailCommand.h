@@ -12,12 +12,10 @@ struct LXGoodsDetail {
     QString oprice;
     QString good_template;
 
-    static void fields(auto&& field) {
-        field("id", &LXGoodsDetail::gid);
-        field("name", &LXGoodsDetail::name);
-        field("price", &LXGoodsDetail::price);
-        field("oprice", &LXGoodsDetail::oprice);
-        field("template", &LXGoodsDetail::good_template);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.gid);
+        field(NAMED(name, price, oprice));
+        field("template", m.good_template);
     }
 };
 
@@ -29,13 +27,9 @@ struct LXinfoDetail {
     double oprice = 0;
     int state = 0; // as for a goods
 
-    static void fields(auto&& field) {
-        field("id", &LXinfoDetail::activityId);
-        field("title", &LXinfoDetail::title);
-        field("endtime", &LXinfoDetail::endtime);
-        field("price", &LXinfoDetail::price);
-        field("oprice", &LXinfoDetail::oprice);
-        field("state", &LXinfoDetail::state);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.activityId);
+        field(NAMED(title, endtime, price, oprice, state));
     }
 };
 
@@ -44,23 +38,19 @@ struct LXActivityDetailData {
     LXH5urlDetail h5url; // where to ask
     LXinfoDetail info;
 
-    static void fields(auto&& field) {
-        field("list", &LXActivityDetailData::list);
-        field("h5url", &LXActivityDetailData::h5url);
-        field("info", &LXActivityDetailData::info);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(list, h5url, info)); }
 };
 
 struct LXActivityDetailCommand_input {
     QString activityID;
 
-    static void fields(auto&& field) { field("id", &LXActivityDetailCommand_input::activityID); }
+    static void fields(auto& m, auto&& field) { field("id", m.activityID); }
 };
 
 struct LXActivityDetailCommand_output : LXBaseCommand_output {
     std::optional<LXActivityDetailData> detailData;
 
-    static void fields(auto&& field) { field("res", &LXActivityDetailCommand_output::detailData); }
+    static void fields(auto& m, auto&& field) { field("res", m.detailData); }
 };
 
 /// A joint offer: several goods at one price.

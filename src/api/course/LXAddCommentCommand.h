@@ -10,13 +10,8 @@ struct LXAddCommentCommand_input {
     QString content;
     QString onpic{}; // address of a picture
 
-    static void fields(auto&& field) {
-        field("fid", &LXAddCommentCommand_input::fid);
-        field("ftype", &LXAddCommentCommand_input::ftype);
-        field("pid", &LXAddCommentCommand_input::pid);
-        field("spid", &LXAddCommentCommand_input::spid);
-        field("content", &LXAddCommentCommand_input::content);
-        field("onpic", &LXAddCommentCommand_input::onpic);
+    static void fields(auto& m, auto&& field) {
+        field(NAMED(fid, ftype, pid, spid, content, onpic));
     }
 };
 

@@ -9,13 +9,7 @@ struct LXAskAddAnswerCommand_input {
     QString content;
     QString pic{}; // address of a picture
 
-    static void fields(auto&& field) {
-        field("aid", &LXAskAddAnswerCommand_input::aid);
-        field("pid", &LXAskAddAnswerCommand_input::pid);
-        field("spid", &LXAskAddAnswerCommand_input::spid);
-        field("content", &LXAskAddAnswerCommand_input::content);
-        field("pic", &LXAskAddAnswerCommand_input::pic);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(aid, pid, spid, content, pic)); }
 };
 
 using LXAskAddAnswerCommand_output = LXBaseCommand_output;

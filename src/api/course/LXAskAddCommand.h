@@ -9,13 +9,7 @@ struct LXAskAddCommand_input {
     QString srcid;
     QString onpic; // address of a picture
 
-    static void fields(auto&& field) {
-        field("sid", &LXAskAddCommand_input::sid);
-        field("title", &LXAskAddCommand_input::title);
-        field("content", &LXAskAddCommand_input::content);
-        field("srcid", &LXAskAddCommand_input::srcid);
-        field("onpic", &LXAskAddCommand_input::onpic);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(sid, title, content, srcid, onpic)); }
 };
 
 using LXAskAddCommand_output = LXBaseCommand_output;

@@ -13,31 +13,24 @@ struct LXAskDetailInfoData {
     QString subname;
     QString ctime;
 
-    static void fields(auto&& field) {
-        field("id", &LXAskDetailInfoData::id);
-        field("uid", &LXAskDetailInfoData::uid);
-        field("uname", &LXAskDetailInfoData::uname);
-        field("title", &LXAskDetailInfoData::title);
-        field("content", &LXAskDetailInfoData::content);
-        field("onpic", &LXAskDetailInfoData::onpic);
-        field("subname", &LXAskDetailInfoData::subname);
-        field("ctime", &LXAskDetailInfoData::ctime);
+    static void fields(auto& m, auto&& field) {
+        field(NAMED(id, uid, uname, title, content, onpic, subname, ctime));
     }
 };
 
 struct LXAskDetailCommand_input {
     QString aid;
 
-    static void fields(auto&& field) { field("id", &LXAskDetailCommand_input::aid); }
+    static void fields(auto& m, auto&& field) { field("id", m.aid); }
 };
 
 struct LXAskDetailCommand_output : LXBaseCommand_output {
     LXAskDetailInfoData info;
     QList<LXCourseCommentFatherData> list; // the answers
 
-    static void fields(auto&& field) {
-        field("res.info", &LXAskDetailCommand_output::info);
-        field("res.list", &LXAskDetailCommand_output::list);
+    static void fields(auto& m, auto&& field) {
+        field("res.info", m.info);
+        field("res.list", m.list);
     }
 };
 

@@ -6,9 +6,9 @@ struct LXCourseSubjectData {
     QString sid;
     QString name;
 
-    static void fields(auto&& field) {
-        field("id", &LXCourseSubjectData::sid);
-        field("name", &LXCourseSubjectData::name);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.sid);
+        field(NAMED(name));
     }
 };
 
@@ -27,44 +27,34 @@ struct LXCourseAskData {
     QString state; // "1" solved
     double ctime = 0;
 
-    static void fields(auto&& field) {
-        field("id", &LXCourseAskData::askid);
-        field("title", &LXCourseAskData::title);
-        field("content", &LXCourseAskData::content);
-        field("uid", &LXCourseAskData::uid);
-        field("uname", &LXCourseAskData::uname);
-        field("head", &LXCourseAskData::head);
-        field("sid", &LXCourseAskData::sid);
-        field("subname", &LXCourseAskData::subname);
-        field("snums", &LXCourseAskData::snums);
-        field("replays", &LXCourseAskData::replays);
-        field("state", &LXCourseAskData::state);
-        field("ctime", &LXCourseAskData::ctime);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.askid);
+        field(NAMED(title, content, uid, uname, head, sid, subname, snums, replays, state, ctime));
     }
 };
 
 struct LXCourseAskListData : ListPage<LXCourseAskData> {
     QList<LXCourseSubjectData> subject; // where the user may ask
 
-    static void fields(auto&& field) {
-        ListPage::fields(field);
-        field("subject", &LXCourseAskListData::subject);
+    static void fields(auto& m, auto&& field) {
+        ListPage::fields(m, field);
+        field(NAMED(subject));
     }
 };
 
 struct LXAskListCommand_input : PageFields<20> {
     QString sid; // "0" for all subjects
 
-    static void fields(auto&& field) {
-        PageFields::fields(field);
-        field("sid", &LXAskListCommand_input::sid);
+    static void fields(auto& m, auto&& field) {
+        PageFields::fields(m, field);
+        field(NAMED(sid));
     }
 };
 
 struct LXAskListCommand_output : LXBaseCommand_output {
     LXCourseAskListData askListData;
 
-    static void fields(auto&& field) { field("res", &LXAskListCommand_output::askListData); }
+    static void fields(auto& m, auto&& field) { field("res", m.askListData); }
 };
 
 /// The questions that the user asked.

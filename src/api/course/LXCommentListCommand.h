@@ -7,17 +7,16 @@ struct LXCommentListCommand_input : PageFields<10> {
     QString fid;
     QString ftype;
 
-    static void fields(auto&& field) {
-        PageFields::fields(field);
-        field("fid", &LXCommentListCommand_input::fid);
-        field("ftype", &LXCommentListCommand_input::ftype);
+    static void fields(auto& m, auto&& field) {
+        PageFields::fields(m, field);
+        field(NAMED(fid, ftype));
     }
 };
 
 struct LXCommentListCommand_output : LXBaseCommand_output {
     LXCourseCommentListData list;
 
-    static void fields(auto&& field) { field("res", &LXCommentListCommand_output::list); }
+    static void fields(auto& m, auto&& field) { field("res", m.list); }
 };
 
 /// What students say about a video lesson or an exam question.

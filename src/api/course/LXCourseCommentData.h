@@ -18,19 +18,10 @@ struct CommentFields {
     QString replays; // number of replies
     double ctime = 0;
 
-    static void fields(auto&& field) {
-        field("id", &CommentFields::commentId);
-        field("fid", &CommentFields::fid);
-        field("ftype", &CommentFields::ftype);
-        field("uid", &CommentFields::uid);
-        field("uname", &CommentFields::uname);
-        field("head", &CommentFields::head);
-        field("content", &CommentFields::content);
-        field("onpic", &CommentFields::pic);
-        field("pid", &CommentFields::pid);
-        field("spid", &CommentFields::spid);
-        field("replays", &CommentFields::replays);
-        field("ctime", &CommentFields::ctime);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.commentId);
+        field(NAMED(fid, ftype, uid, uname, head, content, pid, spid, replays, ctime));
+        field("onpic", m.pic);
     }
 };
 
@@ -38,10 +29,9 @@ struct LXCourseCommentSonData : CommentFields {
     QString fuid; // who is replied to
     QString funame;
 
-    static void fields(auto&& field) {
-        CommentFields::fields(field);
-        field("fuid", &LXCourseCommentSonData::fuid);
-        field("funame", &LXCourseCommentSonData::funame);
+    static void fields(auto& m, auto&& field) {
+        CommentFields::fields(m, field);
+        field(NAMED(fuid, funame));
     }
 };
 
@@ -49,10 +39,10 @@ struct LXCourseCommentFatherData : CommentFields {
     QString isteacher;
     QList<LXCourseCommentSonData> son; // the replies
 
-    static void fields(auto&& field) {
-        CommentFields::fields(field);
-        field("isteacher", &LXCourseCommentFatherData::isteacher);
-        field("sub", &LXCourseCommentFatherData::son);
+    static void fields(auto& m, auto&& field) {
+        CommentFields::fields(m, field);
+        field(NAMED(isteacher));
+        field("sub", m.son);
     }
 };
 

@@ -19,19 +19,10 @@ struct LXCourseIntro {
     int sid = 0;                // its subject; 300 and 400 are groups of which the user chooses one
     LXH5url h5url;              // where to ask about an order
 
-    static void fields(auto&& field) {
-        field("id", &LXCourseIntro::goodsID);
-        field("name", &LXCourseIntro::name);
-        field("type", &LXCourseIntro::type);
-        field("template", &LXCourseIntro::goodsTemplate);
-        field("price", &LXCourseIntro::price);
-        field("oprice", &LXCourseIntro::oprice);
-        field("state", &LXCourseIntro::state);
-        field("deadline", &LXCourseIntro::deadline);
-        field("isbuy", &LXCourseIntro::isbuy);
-        field("isjoint", &LXCourseIntro::isjoint);
-        field("sid", &LXCourseIntro::sid);
-        field("h5url", &LXCourseIntro::h5url);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.goodsID);
+        field(NAMED(name, type, price, oprice, state, deadline, isbuy, isjoint, sid, h5url));
+        field("template", m.goodsTemplate);
     }
 };
 
@@ -54,23 +45,10 @@ struct LXActivityDetail {
     qint64 endtime = 0;
     qint64 ctime = 0;
 
-    static void fields(auto&& field) {
-        field("id", &LXActivityDetail::activityId);
-        field("type", &LXActivityDetail::type);
-        field("prefix", &LXActivityDetail::prefix);
-        field("title", &LXActivityDetail::title);
-        field("info", &LXActivityDetail::info);
-        field("pic", &LXActivityDetail::pic);
-        field("state", &LXActivityDetail::state);
-        field("range", &LXActivityDetail::range);
-        field("price", &LXActivityDetail::price);
-        field("oprice", &LXActivityDetail::oprice);
-        field("adata", &LXActivityDetail::adata);
-        field("stock", &LXActivityDetail::stock);
-        field("snum", &LXActivityDetail::snum);
-        field("starttime", &LXActivityDetail::starttime);
-        field("endtime", &LXActivityDetail::endtime);
-        field("ctime", &LXActivityDetail::ctime);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.activityId);
+        field(NAMED(type, prefix, title, info, pic, state, range, price, oprice, adata, stock, snum,
+                    starttime, endtime, ctime));
     }
 };
 
@@ -78,10 +56,7 @@ struct LXBody_Attribute {
     QString title;
     QStringList list;
 
-    static void fields(auto&& field) {
-        field("title", &LXBody_Attribute::title);
-        field("list", &LXBody_Attribute::list);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(title, list)); }
 };
 
 struct LXBody_Intro {
@@ -92,14 +67,7 @@ struct LXBody_Intro {
     double h = 0;
     LXH5url h5url; // the whole text
 
-    static void fields(auto&& field) {
-        field("title", &LXBody_Intro::title);
-        field("list", &LXBody_Intro::list);
-        field("img", &LXBody_Intro::img);
-        field("w", &LXBody_Intro::w);
-        field("h", &LXBody_Intro::h);
-        field("h5url", &LXBody_Intro::h5url);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(title, list, img, w, h, h5url)); }
 };
 
 struct LXBody_Teachers_Teacher {
@@ -108,11 +76,9 @@ struct LXBody_Teachers_Teacher {
     QString intro;
     QString img;
 
-    static void fields(auto&& field) {
-        field("id", &LXBody_Teachers_Teacher::teacherID);
-        field("name", &LXBody_Teachers_Teacher::name);
-        field("intro", &LXBody_Teachers_Teacher::intro);
-        field("img", &LXBody_Teachers_Teacher::img);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.teacherID);
+        field(NAMED(name, intro, img));
     }
 };
 
@@ -120,10 +86,7 @@ struct LXBody_Teachers {
     QString title;
     QList<LXBody_Teachers_Teacher> list;
 
-    static void fields(auto&& field) {
-        field("title", &LXBody_Teachers::title);
-        field("list", &LXBody_Teachers::list);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(title, list)); }
 };
 
 /// What those read who have not bought the goods.
@@ -133,12 +96,7 @@ struct LXCourseBodyData {
     std::optional<LXBody_Teachers> teachers;
     QStringList tab; // titles of the two pages
 
-    static void fields(auto&& field) {
-        field("attribute", &LXCourseBodyData::attribute);
-        field("intro", &LXCourseBodyData::intro);
-        field("teachers", &LXCourseBodyData::teachers);
-        field("tab", &LXCourseBodyData::tab);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(attribute, intro, teachers, tab)); }
 };
 
 struct LXCourseDetailData {
@@ -150,29 +108,26 @@ struct LXCourseDetailData {
     LXH5url h5url;                           // where to ask
     int cartcount = 0;
 
-    static void fields(auto&& field) {
-        field("header", &LXCourseDetailData::courseIntro);
-        field("body", &LXCourseDetailData::courseBody);
-        field("service", &LXCourseDetailData::serviceData);
-        field("activitys.goodsactivity", &LXCourseDetailData::goodsactivity);
-        field("activitys.nohitlbactivity", &LXCourseDetailData::nohitlbactivity);
-        field("h5url", &LXCourseDetailData::h5url);
-        field("cartcount", &LXCourseDetailData::cartcount);
+    static void fields(auto& m, auto&& field) {
+        field("header", m.courseIntro);
+        field("body", m.courseBody);
+        field("service", m.serviceData);
+        field("activitys.goodsactivity", m.goodsactivity);
+        field("activitys.nohitlbactivity", m.nohitlbactivity);
+        field(NAMED(h5url, cartcount));
     }
 };
 
 struct LXCourseDetailCommand_input {
     QString courseId;
 
-    static void fields(auto&& field) { field("id", &LXCourseDetailCommand_input::courseId); }
+    static void fields(auto& m, auto&& field) { field("id", m.courseId); }
 };
 
 struct LXCourseDetailCommand_output : LXBaseCommand_output {
     std::optional<LXCourseDetailData> courseIntroData;
 
-    static void fields(auto&& field) {
-        field("res", &LXCourseDetailCommand_output::courseIntroData);
-    }
+    static void fields(auto& m, auto&& field) { field("res", m.courseIntroData); }
 };
 
 /// The page of a goods.

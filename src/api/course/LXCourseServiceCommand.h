@@ -6,15 +6,13 @@
 struct LXCourseServiceCommand_input {
     QString goodsID;
 
-    static void fields(auto&& field) { field("id", &LXCourseServiceCommand_input::goodsID); }
+    static void fields(auto& m, auto&& field) { field("id", m.goodsID); }
 };
 
 struct LXCourseServiceCommand_output : LXBaseCommand_output {
     std::optional<LXCourseServiceData> serviceData;
 
-    static void fields(auto&& field) {
-        field("res.service", &LXCourseServiceCommand_output::serviceData);
-    }
+    static void fields(auto& m, auto&& field) { field("res.service", m.serviceData); }
 };
 
 /// What a goods contains, without the rest of its page.

@@ -3,6 +3,8 @@
 #include <QList>
 #include <QString>
 
+#include "api/client/Mapper.h"
+
 // What a goods contains: lessons, live classes or papers, and the privileges that come with it.
 
 /// One item. What `state` says depends on the kind of the items (LXCourseService_info):
@@ -25,19 +27,10 @@ struct LXCourseService_list {
     int teacherid = 0;
     double rate = 0; // watched, per cent
 
-    static void fields(auto&& field) {
-        field("id", &LXCourseService_list::listID);
-        field("cid", &LXCourseService_list::cid);
-        field("name", &LXCourseService_list::name);
-        field("cname", &LXCourseService_list::cname);
-        field("teachername", &LXCourseService_list::teachername);
-        field("nums", &LXCourseService_list::nums);
-        field("endnums", &LXCourseService_list::endnums);
-        field("starttime", &LXCourseService_list::starttime);
-        field("endtime", &LXCourseService_list::endtime);
-        field("state", &LXCourseService_list::state);
-        field("teacherid", &LXCourseService_list::teacherid);
-        field("rate", &LXCourseService_list::rate);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.listID);
+        field(NAMED(cid, name, cname, teachername, nums, endnums, starttime, endtime, state,
+                    teacherid, rate));
     }
 };
 
@@ -46,10 +39,9 @@ struct LXCourseService_tab {
     QString name;
     QList<LXCourseService_list> list;
 
-    static void fields(auto&& field) {
-        field("id", &LXCourseService_tab::serviceID);
-        field("name", &LXCourseService_tab::name);
-        field("list", &LXCourseService_tab::list);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.serviceID);
+        field(NAMED(name, list));
     }
 };
 
@@ -58,11 +50,7 @@ struct LXCourseService_info {
     int type = 0; // of all items: 1 papers, 2 live classes, 3 recorded lessons
     QList<LXCourseService_tab> tabs;
 
-    static void fields(auto&& field) {
-        field("title", &LXCourseService_info::title);
-        field("type", &LXCourseService_info::type);
-        field("tabs", &LXCourseService_info::tabs);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(title, type, tabs)); }
 };
 
 /// One privilege.
@@ -71,29 +59,19 @@ struct LXCourseService_serviceList {
     QString img;
     QString url; // opens for buyers only
 
-    static void fields(auto&& field) {
-        field("name", &LXCourseService_serviceList::name);
-        field("img", &LXCourseService_serviceList::img);
-        field("url", &LXCourseService_serviceList::url);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(name, img, url)); }
 };
 
 struct LXCourseService_service {
     QString title;
     QList<LXCourseService_serviceList> list;
 
-    static void fields(auto&& field) {
-        field("title", &LXCourseService_service::title);
-        field("list", &LXCourseService_service::list);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(title, list)); }
 };
 
 struct LXCourseServiceData {
     LXCourseService_info info;
     LXCourseService_service servers;
 
-    static void fields(auto&& field) {
-        field("info", &LXCourseServiceData::info);
-        field("servers", &LXCourseServiceData::servers);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(info, servers)); }
 };

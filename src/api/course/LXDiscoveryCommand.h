@@ -8,11 +8,10 @@ struct LXDiscoveryItem {
     QString targeturl;
     QString intro;
 
-    static void fields(auto&& field) {
-        field("name", &LXDiscoveryItem::name);
-        field("icon", &LXDiscoveryItem::iconurl);
-        field("url", &LXDiscoveryItem::targeturl);
-        field("intro", &LXDiscoveryItem::intro);
+    static void fields(auto& m, auto&& field) {
+        field(NAMED(name, intro));
+        field("icon", m.iconurl);
+        field("url", m.targeturl);
     }
 };
 
@@ -22,18 +21,16 @@ struct LXDiscoveryData {
     int skip = 0;
     int total = 0;
 
-    static void fields(auto&& field) {
-        field("list", &LXDiscoveryData::listArray);
-        field("psize", &LXDiscoveryData::psize);
-        field("skip", &LXDiscoveryData::skip);
-        field("total", &LXDiscoveryData::total);
+    static void fields(auto& m, auto&& field) {
+        field("list", m.listArray);
+        field(NAMED(psize, skip, total));
     }
 };
 
 struct LXDiscoveryCommand_output : LXBaseCommand_output {
     std::optional<LXDiscoveryData> discoveryData;
 
-    static void fields(auto&& field) { field("res", &LXDiscoveryCommand_output::discoveryData); }
+    static void fields(auto& m, auto&& field) { field("res", m.discoveryData); }
 };
 
 using LXDiscoveryCommand_input = LXBaseCommand_input;

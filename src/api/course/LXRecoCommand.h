@@ -9,10 +9,9 @@ struct LXTeachersData {
     QString img;
     QString name;
 
-    static void fields(auto&& field) {
-        field("id", &LXTeachersData::teacherID);
-        field("img", &LXTeachersData::img);
-        field("name", &LXTeachersData::name);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.teacherID);
+        field(NAMED(img, name));
     }
 };
 
@@ -25,14 +24,8 @@ struct LXRecommandData {
     QString url;
     QList<LXTeachersData> teachers;
 
-    static void fields(auto&& field) {
-        field("name", &LXRecommandData::name);
-        field("price", &LXRecommandData::price);
-        field("type", &LXRecommandData::type);
-        field("isxs", &LXRecommandData::isxs);
-        field("atime", &LXRecommandData::atime);
-        field("url", &LXRecommandData::url);
-        field("teachers", &LXRecommandData::teachers);
+    static void fields(auto& m, auto&& field) {
+        field(NAMED(name, price, type, isxs, atime, url, teachers));
     }
 };
 
@@ -42,27 +35,22 @@ struct LXRecommandSectionData {
     LXH5url h5url; // more of them
     QList<LXRecommandData> list;
 
-    static void fields(auto&& field) {
-        field("title", &LXRecommandSectionData::title);
-        field("subtitle", &LXRecommandSectionData::subtitle);
-        field("h5url", &LXRecommandSectionData::h5url);
-        field("list", &LXRecommandSectionData::list);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(title, subtitle, h5url, list)); }
 };
 
 struct LXRecommandData_list : ListPage<LXRecommandSectionData, int> {
     QList<LXAdvObject> ads;
 
-    static void fields(auto&& field) {
-        ListPage::fields(field);
-        field("ads", &LXRecommandData_list::ads);
+    static void fields(auto& m, auto&& field) {
+        ListPage::fields(m, field);
+        field(NAMED(ads));
     }
 };
 
 struct LXRecoCommand_output : LXBaseCommand_output {
     LXRecommandData_list recommandList;
 
-    static void fields(auto&& field) { field("res", &LXRecoCommand_output::recommandList); }
+    static void fields(auto& m, auto&& field) { field("res", m.recommandList); }
 };
 
 using LXRecoCommand_input = PageFields<10>;

@@ -12,13 +12,7 @@ struct LXPurchasedDetailData {
     QString info;
     QString url;
 
-    static void fields(auto&& field) {
-        field("type", &LXPurchasedDetailData::type);
-        field("tname", &LXPurchasedDetailData::tname);
-        field("title", &LXPurchasedDetailData::title);
-        field("info", &LXPurchasedDetailData::info);
-        field("url", &LXPurchasedDetailData::url);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(type, tname, title, info, url)); }
 };
 
 struct LXPurchaseGoods {
@@ -27,11 +21,10 @@ struct LXPurchaseGoods {
     QString name;
     QList<LXPurchasedDetailData> results;
 
-    static void fields(auto&& field) {
-        field("id", &LXPurchaseGoods::goodsID);
-        field("template", &LXPurchaseGoods::goodsTemplate);
-        field("name", &LXPurchaseGoods::name);
-        field("results", &LXPurchaseGoods::results);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.goodsID);
+        field("template", m.goodsTemplate);
+        field(NAMED(name, results));
     }
 };
 
@@ -39,23 +32,22 @@ struct LXPurchasedData : ListPage<LXPurchaseGoods, int> {
     LXH5url h5url; // the shop
     QList<LXAdvObject> ads;
 
-    static void fields(auto&& field) {
-        ListPage::fields(field);
-        field("h5url", &LXPurchasedData::h5url);
-        field("ads", &LXPurchasedData::ads);
+    static void fields(auto& m, auto&& field) {
+        ListPage::fields(m, field);
+        field(NAMED(h5url, ads));
     }
 };
 
 struct LXStudyHomeCommand_input {
     QString position;
 
-    static void fields(auto&& field) { field("position", &LXStudyHomeCommand_input::position); }
+    static void fields(auto& m, auto&& field) { field(NAMED(position)); }
 };
 
 struct LXStudyHomeCommand_output : LXBaseCommand_output {
     LXPurchasedData purchasedData;
 
-    static void fields(auto&& field) { field("res", &LXStudyHomeCommand_output::purchasedData); }
+    static void fields(auto& m, auto&& field) { field("res", m.purchasedData); }
 };
 
 /// What the user has bought.

@@ -8,24 +8,22 @@ struct LXTeacherInfo {
     QString img;
     QString intro;
 
-    static void fields(auto&& field) {
-        field("id", &LXTeacherInfo::teacherID);
-        field("name", &LXTeacherInfo::name);
-        field("img", &LXTeacherInfo::img);
-        field("intro", &LXTeacherInfo::intro);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.teacherID);
+        field(NAMED(name, img, intro));
     }
 };
 
 struct LXTeacherInfoCommand_input {
     QString teacherID;
 
-    static void fields(auto&& field) { field("id", &LXTeacherInfoCommand_input::teacherID); }
+    static void fields(auto& m, auto&& field) { field("id", m.teacherID); }
 };
 
 struct LXTeacherInfoCommand_output : LXBaseCommand_output {
     LXTeacherInfo teacherInfo;
 
-    static void fields(auto&& field) { field("res", &LXTeacherInfoCommand_output::teacherInfo); }
+    static void fields(auto& m, auto&& field) { field("res", m.teacherInfo); }
 };
 
 class LXTeacherInfoCommand

@@ -6,7 +6,7 @@
 struct LXPlayStateCommand_input {
     QString data;
 
-    static void fields(auto&& field) { field("data", &LXPlayStateCommand_input::data); }
+    static void fields(auto& m, auto&& field) { field(NAMED(data)); }
 };
 
 using LXPlayStateCommand_output = LXBaseCommand_output;

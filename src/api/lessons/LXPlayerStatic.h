@@ -4,6 +4,8 @@
 #include <QMap>
 #include <QString>
 
+#include "api/client/Mapper.h"
+
 /// A recorded lesson that was played for a while.
 struct LXPlayRecord {
     QString nid;       // the lesson
@@ -12,13 +14,7 @@ struct LXPlayRecord {
     int time = 0;      // seconds watched
     QString starttime; // Unix seconds
 
-    static void fields(auto&& field) {
-        field("nid", &LXPlayRecord::nid);
-        field("nextid", &LXPlayRecord::nextid);
-        field("state", &LXPlayRecord::state);
-        field("time", &LXPlayRecord::time);
-        field("starttime", &LXPlayRecord::starttime);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(nid, nextid, state, time, starttime)); }
     bool operator==(const LXPlayRecord&) const = default;
 };
 

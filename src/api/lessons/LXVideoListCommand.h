@@ -19,17 +19,9 @@ struct LXVideoListItemData {
     QString chapterName;
     QString nextid; // the lesson after it in the play list, empty for the last one
 
-    static void fields(auto&& field) {
-        field("id", &LXVideoListItemData::itemID);
-        field("ccid", &LXVideoListItemData::ccid);
-        field("vid", &LXVideoListItemData::vid);
-        field("name", &LXVideoListItemData::name);
-        field("num", &LXVideoListItemData::num);
-        field("subjectid", &LXVideoListItemData::subjectid);
-        field("url", &LXVideoListItemData::url);
-        field("img", &LXVideoListItemData::img);
-        field("isfree", &LXVideoListItemData::isfree);
-        field("vname", &LXVideoListItemData::vname);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.itemID);
+        field(NAMED(ccid, vid, name, num, subjectid, url, img, isfree, vname));
     }
 };
 
@@ -42,13 +34,10 @@ struct LXVideoListData {
     bool isfree = false;
     QString vid;
 
-    static void fields(auto&& field) {
-        field("id", &LXVideoListData::listID);
-        field("subjectid", &LXVideoListData::subjectid);
-        field("name", &LXVideoListData::name);
-        field("sub", &LXVideoListData::son);
-        field("isfree", &LXVideoListData::isfree);
-        field("vid", &LXVideoListData::vid);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.listID);
+        field(NAMED(subjectid, name, isfree, vid));
+        field("sub", m.son);
     }
 };
 
@@ -61,14 +50,9 @@ struct LXVideoInfoData {
     int timers = 0;
     QString year;
 
-    static void fields(auto&& field) {
-        field("id", &LXVideoInfoData::infoID);
-        field("name", &LXVideoInfoData::name);
-        field("nums", &LXVideoInfoData::nums);
-        field("state", &LXVideoInfoData::state);
-        field("tid", &LXVideoInfoData::tid);
-        field("timers", &LXVideoInfoData::timers);
-        field("year", &LXVideoInfoData::year);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.infoID);
+        field(NAMED(name, nums, state, tid, timers, year));
     }
 };
 
@@ -76,22 +60,19 @@ struct LXVideoData {
     LXVideoInfoData info;
     QList<LXVideoListData> list;
 
-    static void fields(auto&& field) {
-        field("info", &LXVideoData::info);
-        field("list", &LXVideoData::list);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(info, list)); }
 };
 
 struct LXVideoListCommand_input {
     QString subjectid;
 
-    static void fields(auto&& field) { field("subjectid", &LXVideoListCommand_input::subjectid); }
+    static void fields(auto& m, auto&& field) { field(NAMED(subjectid)); }
 };
 
 struct LXVideoListCommand_output : LXBaseCommand_output {
     std::optional<LXVideoData> videoData;
 
-    static void fields(auto&& field) { field("res", &LXVideoListCommand_output::videoData); }
+    static void fields(auto& m, auto&& field) { field("res", m.videoData); }
 };
 
 /// The recorded lessons of a series.

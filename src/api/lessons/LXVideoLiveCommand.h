@@ -7,16 +7,16 @@ struct LXVideoLiveCommand_input {
     QString lessonid; // one or more
     QString sid;
 
-    static void fields(auto&& field) {
-        field("ids", &LXVideoLiveCommand_input::lessonid);
-        field("sid", &LXVideoLiveCommand_input::sid);
+    static void fields(auto& m, auto&& field) {
+        field("ids", m.lessonid);
+        field(NAMED(sid));
     }
 };
 
 struct LXVideoLiveCommand_output : LXBaseCommand_output {
     QList<LXCourseService_list> liveList;
 
-    static void fields(auto&& field) { field("res", &LXVideoLiveCommand_output::liveList); }
+    static void fields(auto& m, auto&& field) { field("res", m.liveList); }
 };
 
 /// The live classes of a course, or its stage evaluations.

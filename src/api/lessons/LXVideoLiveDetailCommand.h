@@ -20,22 +20,10 @@ struct LXLiveDetailSubSonData {
     QString teacherid;
     QString url;
 
-    static void fields(auto&& field) {
-        field("id", &LXLiveDetailSubSonData::lid);
-        field("name", &LXLiveDetailSubSonData::name);
-        field("state", &LXLiveDetailSubSonData::state);
-        field("starttime", &LXLiveDetailSubSonData::starttime);
-        field("endtime", &LXLiveDetailSubSonData::endtime);
-        field("timers", &LXLiveDetailSubSonData::timers);
-        field("number", &LXLiveDetailSubSonData::number);
-        field("studentctoken", &LXLiveDetailSubSonData::studentctoken);
-        field("coursenumber", &LXLiveDetailSubSonData::coursenumber);
-        field("coursetoken", &LXLiveDetailSubSonData::coursetoken);
-        field("advurl", &LXLiveDetailSubSonData::advurl);
-        field("start", &LXLiveDetailSubSonData::start);
-        field("end", &LXLiveDetailSubSonData::end);
-        field("teacherid", &LXLiveDetailSubSonData::teacherid);
-        field("url", &LXLiveDetailSubSonData::url);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.lid);
+        field(NAMED(name, state, starttime, endtime, timers, number, studentctoken, coursenumber,
+                    coursetoken, advurl, start, end, teacherid, url));
     }
 };
 
@@ -52,40 +40,33 @@ struct LXLiveDetailSublistData {
     QString end;
     QString url;
 
-    static void fields(auto&& field) {
-        field("id", &LXLiveDetailSublistData::lid);
-        field("name", &LXLiveDetailSublistData::name);
-        field("sub", &LXLiveDetailSublistData::subSonData);
-        field("starttime", &LXLiveDetailSublistData::starttime);
-        field("endtime", &LXLiveDetailSublistData::endtime);
-        field("teacherid", &LXLiveDetailSublistData::teacherid);
-        field("timers", &LXLiveDetailSublistData::timers);
-        field("state", &LXLiveDetailSublistData::state);
-        field("end", &LXLiveDetailSublistData::end);
-        field("url", &LXLiveDetailSublistData::url);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.lid);
+        field(NAMED(name, starttime, endtime, teacherid, timers, state, end, url));
+        field("sub", m.subSonData);
     }
 };
 
 struct LXLiveDetailList {
     QList<LXLiveDetailSublistData> sublist;
 
-    static void fields(auto&& field) { field("list", &LXLiveDetailList::sublist); }
+    static void fields(auto& m, auto&& field) { field("list", m.sublist); }
 };
 
 struct LXVideoLiveDetailCommand_input {
     QString shopid;
     QString lessonid;
 
-    static void fields(auto&& field) {
-        field("gid", &LXVideoLiveDetailCommand_input::shopid);
-        field("id", &LXVideoLiveDetailCommand_input::lessonid);
+    static void fields(auto& m, auto&& field) {
+        field("gid", m.shopid);
+        field("id", m.lessonid);
     }
 };
 
 struct LXVideoLiveDetailCommand_output : LXBaseCommand_output {
     LXLiveDetailList liveList;
 
-    static void fields(auto&& field) { field("res", &LXVideoLiveDetailCommand_output::liveList); }
+    static void fields(auto& m, auto&& field) { field("res", m.liveList); }
 };
 
 /// The classes of a live course.

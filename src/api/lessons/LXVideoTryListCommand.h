@@ -13,28 +13,22 @@ struct LXVideoTryData {
     QString url;
     QString nextid; // what is played next, set by the list
 
-    static void fields(auto&& field) {
-        field("id", &LXVideoTryData::tryvideoID);
-        field("name", &LXVideoTryData::name);
-        field("subjectid", &LXVideoTryData::subjectid);
-        field("vid", &LXVideoTryData::vid);
-        field("ccid", &LXVideoTryData::ccid);
-        field("vname", &LXVideoTryData::vname);
-        field("url", &LXVideoTryData::url);
-        field("nextid", &LXVideoTryData::nextid);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.tryvideoID);
+        field(NAMED(name, subjectid, vid, ccid, vname, url, nextid));
     }
 };
 
 struct LXVideoTryListCommand_input {
     QString gid;
 
-    static void fields(auto&& field) { field("gid", &LXVideoTryListCommand_input::gid); }
+    static void fields(auto& m, auto&& field) { field(NAMED(gid)); }
 };
 
 struct LXVideoTryListCommand_output : LXBaseCommand_output {
     QList<LXVideoTryData> list;
 
-    static void fields(auto&& field) { field("res.list", &LXVideoTryListCommand_output::list); }
+    static void fields(auto& m, auto&& field) { field("res.list", m.list); }
 };
 
 class LXVideoTryListCommand

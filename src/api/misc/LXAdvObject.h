@@ -2,6 +2,8 @@
 
 #include <QString>
 
+#include "api/client/Mapper.h"
+
 /// An advertisement.
 struct LXAdvObject {
     QString adsid;
@@ -10,11 +12,8 @@ struct LXAdvObject {
     QString url;   // opened when it is tapped
     QString times; // seconds that it is shown at launch
 
-    static void fields(auto&& field) {
-        field("id", &LXAdvObject::adsid);
-        field("title", &LXAdvObject::title);
-        field("pic", &LXAdvObject::pic);
-        field("url", &LXAdvObject::url);
-        field("times", &LXAdvObject::times);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.adsid);
+        field(NAMED(title, pic, url, times));
     }
 };

@@ -7,7 +7,7 @@
 struct LXDomainBackupCommand_input {
     double t = 0;
 
-    static void fields(auto&& field) { field("t", &LXDomainBackupCommand_input::t); }
+    static void fields(auto& m, auto&& field) { field(NAMED(t)); }
 };
 
 using LXDomainBackupCommand_output = LXBaseCommand_output;

@@ -20,18 +20,9 @@ struct LXPushHitsCommand_input {
     QString time;  // seconds
     QString etime; // position in the video
 
-    static void fields(auto&& field) {
-        field("ct", &LXPushHitsCommand_input::ct);
-        field("sid", &LXPushHitsCommand_input::sid);
-        field("id", &LXPushHitsCommand_input::taskid);
-        field("type", &LXPushHitsCommand_input::type);
-        field("tid", &LXPushHitsCommand_input::tid);
-        field("uid", &LXPushHitsCommand_input::uid);
-        field("bid", &LXPushHitsCommand_input::bid);
-        field("cid", &LXPushHitsCommand_input::cid);
-        field("nid", &LXPushHitsCommand_input::nid);
-        field("time", &LXPushHitsCommand_input::time);
-        field("etime", &LXPushHitsCommand_input::etime);
+    static void fields(auto& m, auto&& field) {
+        field(NAMED(ct, sid, type, tid, uid, bid, cid, nid, time, etime));
+        field("id", m.taskid);
     }
 };
 

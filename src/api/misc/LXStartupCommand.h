@@ -6,7 +6,7 @@
 struct LXStartupCommand_input {
     QString year; // "0" while the user has none
 
-    static void fields(auto&& field) { field("year", &LXStartupCommand_input::year); }
+    static void fields(auto& m, auto&& field) { field(NAMED(year)); }
 };
 
 struct LXStartupCommand_output : LXBaseCommand_output {
@@ -14,9 +14,9 @@ struct LXStartupCommand_output : LXBaseCommand_output {
     std::optional<LXAdvObject> myAdvObj; // shown at launch
     bool iospay = false; // some shop and payment features are for purchases in the store only
 
-    static void fields(auto&& field) {
-        field("res.ip", &LXStartupCommand_output::ip);
-        field("res.ad", &LXStartupCommand_output::myAdvObj);
+    static void fields(auto& m, auto&& field) {
+        field("res.ip", m.ip);
+        field("res.ad", m.myAdvObj);
     }
     void mapped() { iospay = res["iospay"].toInt() == 1; }
 };

@@ -13,16 +13,9 @@ struct LXSubmitTokenCommand_input : DeviceFields {
     QString year;
     QString token;
 
-    static void fields(auto&& field) {
-        DeviceFields::fields(field);
-        field("uid", &LXSubmitTokenCommand_input::uid);
-        field("uname", &LXSubmitTokenCommand_input::uname);
-        field("proid", &LXSubmitTokenCommand_input::proid);
-        field("cityid", &LXSubmitTokenCommand_input::cityid);
-        field("schid", &LXSubmitTokenCommand_input::schid);
-        field("speid", &LXSubmitTokenCommand_input::speid);
-        field("year", &LXSubmitTokenCommand_input::year);
-        field("token", &LXSubmitTokenCommand_input::token);
+    static void fields(auto& m, auto&& field) {
+        DeviceFields::fields(m, field);
+        field(NAMED(uid, uname, proid, cityid, schid, speid, year, token));
     }
 };
 

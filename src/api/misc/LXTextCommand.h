@@ -5,13 +5,13 @@
 struct LXTextCommand_input {
     QString position; // "1": the feedback form
 
-    static void fields(auto&& field) { field("position", &LXTextCommand_input::position); }
+    static void fields(auto& m, auto&& field) { field(NAMED(position)); }
 };
 
 struct LXTextCommand_output : LXBaseCommand_output {
     QString text;
 
-    static void fields(auto&& field) { field("res.text", &LXTextCommand_output::text); }
+    static void fields(auto& m, auto&& field) { field("res.text", m.text); }
 };
 
 class LXTextCommand : public LXCommand<LXTextCommand_input, LXTextCommand_output> {

@@ -6,7 +6,7 @@
 struct LXUploadPicCommand_input {
     QString ftype; // "1" for a question, "2" an answer, "3" an error report
 
-    static void fields(auto&& field) { field("ftype", &LXUploadPicCommand_input::ftype); }
+    static void fields(auto& m, auto&& field) { field(NAMED(ftype)); }
 };
 
 using LXUploadPicCommand_output = LXBaseCommand_output;

@@ -11,14 +11,9 @@ struct LXCorrectAddCommand_input {
     QString tid;
     QString qq;
 
-    static void fields(auto&& field) {
-        field("fid", &LXCorrectAddCommand_input::fid);
-        field("ftype", &LXCorrectAddCommand_input::ftype);
-        field("content", &LXCorrectAddCommand_input::content);
-        field("onpic", &LXCorrectAddCommand_input::onpic);
-        field("typeid", &LXCorrectAddCommand_input::correctTypeid);
-        field("tid", &LXCorrectAddCommand_input::tid);
-        field("qq", &LXCorrectAddCommand_input::qq);
+    static void fields(auto& m, auto&& field) {
+        field(NAMED(fid, ftype, content, onpic, tid, qq));
+        field("typeid", m.correctTypeid);
     }
 };
 

@@ -6,16 +6,16 @@ struct LXCorrectTypeListData {
     QString cid;
     QString name;
 
-    static void fields(auto&& field) {
-        field("id", &LXCorrectTypeListData::cid);
-        field("name", &LXCorrectTypeListData::name);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.cid);
+        field(NAMED(name));
     }
 };
 
 struct LXCorrectTypeCommand_output : LXBaseCommand_output {
     QList<LXCorrectTypeListData> list;
 
-    static void fields(auto&& field) { field("res.list", &LXCorrectTypeCommand_output::list); }
+    static void fields(auto& m, auto&& field) { field("res.list", m.list); }
 };
 
 /// The kinds of errors that can be reported.

@@ -11,22 +11,13 @@ struct LXCreatePracticeCommand_input {
     QString cid;
     QString nid;
 
-    static void fields(auto&& field) {
-        field("stype", &LXCreatePracticeCommand_input::stype);
-        field("qtype", &LXCreatePracticeCommand_input::qtype);
-        field("sid", &LXCreatePracticeCommand_input::sid);
-        field("bid", &LXCreatePracticeCommand_input::bid);
-        field("cid", &LXCreatePracticeCommand_input::cid);
-        field("nid", &LXCreatePracticeCommand_input::nid);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(stype, qtype, sid, bid, cid, nid)); }
 };
 
 struct LXCreatePracticeCommand_output : LXBaseCommand_output {
     LXPracticeData practiceData;
 
-    static void fields(auto&& field) {
-        field("res", &LXCreatePracticeCommand_output::practiceData);
-    }
+    static void fields(auto& m, auto&& field) { field("res", m.practiceData); }
 };
 
 /// Has the service make a sheet.

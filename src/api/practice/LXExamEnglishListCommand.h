@@ -10,25 +10,19 @@ struct LXExamEnglishListData {
     QString doneqnums;
     QString img;
 
-    static void fields(auto&& field) {
-        field("id", &LXExamEnglishListData::id);
-        field("name", &LXExamEnglishListData::name);
-        field("qnum", &LXExamEnglishListData::qnum);
-        field("doneqnums", &LXExamEnglishListData::doneqnums);
-        field("img", &LXExamEnglishListData::img);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(id, name, qnum, doneqnums, img)); }
 };
 
 struct LXExamEnglishListCommand_input {
     QString sid;
 
-    static void fields(auto&& field) { field("sid", &LXExamEnglishListCommand_input::sid); }
+    static void fields(auto& m, auto&& field) { field(NAMED(sid)); }
 };
 
 struct LXExamEnglishListCommand_output : LXBaseCommand_output {
     QList<LXExamEnglishListData> list;
 
-    static void fields(auto&& field) { field("res.list", &LXExamEnglishListCommand_output::list); }
+    static void fields(auto& m, auto&& field) { field("res.list", m.list); }
 };
 
 class LXExamEnglishListCommand

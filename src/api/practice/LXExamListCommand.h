@@ -10,13 +10,7 @@ struct LXExerciseExamData {
     QString qnums; // questions
     QString doneqnums;
 
-    static void fields(auto&& field) {
-        field("id", &LXExerciseExamData::id);
-        field("pid", &LXExerciseExamData::pid);
-        field("name", &LXExerciseExamData::name);
-        field("qnums", &LXExerciseExamData::qnums);
-        field("doneqnums", &LXExerciseExamData::doneqnums);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(id, pid, name, qnums, doneqnums)); }
 };
 
 /// A row of a chapter tree.
@@ -28,27 +22,25 @@ struct CLTreeViewNode {
 
     bool isExpanded = false; // its children are shown
 
-    static void fields(auto&& field) {
-        field("", &CLTreeViewNode::nodeData);
-        field("sub", &CLTreeViewNode::sonNodes);
+    static void fields(auto& m, auto&& field) {
+        field("", m.nodeData);
+        field("sub", m.sonNodes);
     }
 };
 
 struct LXExamListCommand_input : PageFields<20> {
     QString sid;
 
-    static void fields(auto&& field) {
-        PageFields::fields(field);
-        field("sid", &LXExamListCommand_input::sid);
+    static void fields(auto& m, auto&& field) {
+        PageFields::fields(m, field);
+        field(NAMED(sid));
     }
 };
 
 struct LXExamListCommand_output : LXBaseCommand_output {
     std::optional<QList<CLTreeViewNode>> exerciseLists; // the books; absent without a `res`
 
-    static void fields(auto&& field) {
-        field("res.list", &LXExamListCommand_output::exerciseLists);
-    }
+    static void fields(auto& m, auto&& field) { field("res.list", m.exerciseLists); }
     void mapped() {
         if (!res) return;
         if (!exerciseLists) exerciseLists.emplace();

@@ -10,12 +10,8 @@ struct LXExerciseCountData {
     QString dodays;
     QString orightrate; // users who are behind: "64%"
 
-    static void fields(auto&& field) {
-        field("sid", &LXExerciseCountData::sid);
-        field("rightrate", &LXExerciseCountData::rightrate);
-        field("qtotals", &LXExerciseCountData::qtotals);
-        field("dodays", &LXExerciseCountData::dodays);
-        field("orightrate", &LXExerciseCountData::orightrate);
+    static void fields(auto& m, auto&& field) {
+        field(NAMED(sid, rightrate, qtotals, dodays, orightrate));
     }
 };
 
@@ -25,12 +21,7 @@ struct LXExerciseModuleData {
     QString url; // opened through the router
     QString img;
 
-    static void fields(auto&& field) {
-        field("name", &LXExerciseModuleData::name);
-        field("subtitle", &LXExerciseModuleData::subtitle);
-        field("url", &LXExerciseModuleData::url);
-        field("img", &LXExerciseModuleData::img);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(name, subtitle, url, img)); }
 };
 
 /// The practice page of a subject.
@@ -42,22 +33,16 @@ struct LXExerciseHomeData {
     QList<LXExerciseModuleData> tmodule; // the large entries on top, without pictures
     QList<LXExerciseModuleData> bmodule; // the others
 
-    static void fields(auto&& field) {
-        field("id", &LXExerciseHomeData::sid);
-        field("name", &LXExerciseHomeData::name);
-        field("color", &LXExerciseHomeData::color);
-        field("count", &LXExerciseHomeData::count);
-        field("tmodule", &LXExerciseHomeData::tmodule);
-        field("bmodule", &LXExerciseHomeData::bmodule);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.sid);
+        field(NAMED(name, color, count, tmodule, bmodule));
     }
 };
 
 struct LXExerciseHomeCommand_output : LXBaseCommand_output {
     QList<LXExerciseHomeData> exerciseDataArray; // one for each subject of the user
 
-    static void fields(auto&& field) {
-        field("res.list", &LXExerciseHomeCommand_output::exerciseDataArray);
-    }
+    static void fields(auto& m, auto&& field) { field("res.list", m.exerciseDataArray); }
 };
 
 using LXExerciseHomeCommand_input = LXBaseCommand_input;

@@ -15,18 +15,10 @@ struct LXExerciseData {
     QString timers; // minutes
     QString starttime;
 
-    static void fields(auto&& field) {
-        field("id", &LXExerciseData::exerciseId);
-        field("sid", &LXExerciseData::sid);
-        field("title", &LXExerciseData::title);
-        field("utotal", &LXExerciseData::utotal);
-        field("arpercent", &LXExerciseData::arpercent);
-        field("rpercent", &LXExerciseData::rpercent);
-        field("state", &LXExerciseData::state);
-        field("mkstate", &LXExerciseData::mkstate);
-        field("year", &LXExerciseData::year);
-        field("timers", &LXExerciseData::timers);
-        field("starttime", &LXExerciseData::starttime);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.exerciseId);
+        field(NAMED(sid, title, utotal, arpercent, rpercent, state, mkstate, year, timers,
+                    starttime));
     }
 };
 
@@ -36,17 +28,16 @@ struct LXExerciseListCommand_input : PageFields<10> {
     QString sid = "";
     QString type; // "1" daily practice, "2" past papers, "3" mock exams
 
-    static void fields(auto&& field) {
-        PageFields::fields(field);
-        field("sid", &LXExerciseListCommand_input::sid);
-        field("type", &LXExerciseListCommand_input::type);
+    static void fields(auto& m, auto&& field) {
+        PageFields::fields(m, field);
+        field(NAMED(sid, type));
     }
 };
 
 struct LXExerciseListCommand_output : LXBaseCommand_output {
     LXExerciseListData list;
 
-    static void fields(auto&& field) { field("res", &LXExerciseListCommand_output::list); }
+    static void fields(auto& m, auto&& field) { field("res", m.list); }
 };
 
 /// The papers of a subject.

@@ -15,17 +15,11 @@ struct LXExerciseRecordData {
     int state = 0; // 0 unfinished, 1 finished
     QString endtime;
 
-    static void fields(auto&& field) {
-        field("id", &LXExerciseRecordData::sheetid);
-        field("title", &LXExerciseRecordData::title);
-        field("subtime", &LXExerciseRecordData::subtime);
-        field("rnums", &LXExerciseRecordData::rnums);
-        field("wnums", &LXExerciseRecordData::wnums);
-        field("qnums", &LXExerciseRecordData::qnums);
-        field("typeid", &LXExerciseRecordData::recordTypeID);
-        field("typename", &LXExerciseRecordData::recordTypeName);
-        field("state", &LXExerciseRecordData::state);
-        field("endtime", &LXExerciseRecordData::endtime);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.sheetid);
+        field(NAMED(title, subtime, rnums, wnums, qnums, state, endtime));
+        field("typeid", m.recordTypeID);
+        field("typename", m.recordTypeName);
     }
 };
 
@@ -34,16 +28,16 @@ using LXExerciseRecordListData = ListPage<LXExerciseRecordData>;
 struct LXExerciseRecordListCommand_input : PageFields<10> {
     QString sid;
 
-    static void fields(auto&& field) {
-        PageFields::fields(field);
-        field("sid", &LXExerciseRecordListCommand_input::sid);
+    static void fields(auto& m, auto&& field) {
+        PageFields::fields(m, field);
+        field(NAMED(sid));
     }
 };
 
 struct LXExerciseRecordListCommand_output : LXBaseCommand_output {
     LXExerciseRecordListData list;
 
-    static void fields(auto&& field) { field("res", &LXExerciseRecordListCommand_output::list); }
+    static void fields(auto& m, auto&& field) { field("res", m.list); }
 };
 
 class LXExerciseRecordListCommand

@@ -7,11 +7,7 @@ struct LXPracticeCollectionCommand_input {
     QString type;
     QString sid;
 
-    static void fields(auto&& field) {
-        field("fid", &LXPracticeCollectionCommand_input::fid);
-        field("type", &LXPracticeCollectionCommand_input::type);
-        field("sid", &LXPracticeCollectionCommand_input::sid);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(fid, type, sid)); }
 };
 
 using LXPracticeCollectionCommand_output = LXBaseCommand_output;

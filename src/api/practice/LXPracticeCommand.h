@@ -11,20 +11,16 @@ struct LXPracticeCommand_input {
     QString cid;
     QString nid;
 
-    static void fields(auto&& field) {
-        field("id", &LXPracticeCommand_input::sheetid);
-        field("type", &LXPracticeCommand_input::type);
-        field("sid", &LXPracticeCommand_input::sid);
-        field("bid", &LXPracticeCommand_input::bid);
-        field("cid", &LXPracticeCommand_input::cid);
-        field("nid", &LXPracticeCommand_input::nid);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.sheetid);
+        field(NAMED(type, sid, bid, cid, nid));
     }
 };
 
 struct LXPracticeCommand_output : LXBaseCommand_output {
     LXPracticeData practiceData;
 
-    static void fields(auto&& field) { field("res", &LXPracticeCommand_output::practiceData); }
+    static void fields(auto& m, auto&& field) { field("res", m.practiceData); }
 };
 
 /// A sheet that the service has.

@@ -4,6 +4,8 @@
 #include <QString>
 #include <QVariantMap>
 
+#include "api/client/Mapper.h"
+
 // A sheet of questions: a paper, an exercise made for the user, or the user's wrong questions or
 // favourites. Questions, options and explanations are rich texts (`appcontent`): lists of items
 // that LXTextAndImageData describes, kept as they came for the rich-text view.
@@ -14,12 +16,7 @@ struct LXTextAndImageData {
     double w = 0;  // size of the picture in pixels
     double h = 0;
 
-    static void fields(auto&& field) {
-        field("type", &LXTextAndImageData::type);
-        field("value", &LXTextAndImageData::value);
-        field("w", &LXTextAndImageData::w);
-        field("h", &LXTextAndImageData::h);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(type, value, w, h)); }
 };
 
 /// A core exam point, with the page that explains it.
@@ -27,10 +24,7 @@ struct LXExamPointData {
     QString title;
     QString url; // opened through the router
 
-    static void fields(auto&& field) {
-        field("title", &LXExamPointData::title);
-        field("url", &LXExamPointData::url);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(title, url)); }
 };
 
 struct LXAnswerData {
@@ -45,15 +39,9 @@ struct LXAnswerData {
 
     bool isSelect = false; // picked by the user
 
-    static void fields(auto&& field) {
-        field("id", &LXAnswerData::answerID);
-        field("qid", &LXAnswerData::qid);
-        field("title", &LXAnswerData::title);
-        field("appcontent", &LXAnswerData::appcontent);
-        field("state", &LXAnswerData::state);
-        field("rank", &LXAnswerData::rank);
-        field("ctime", &LXAnswerData::ctime);
-        field("utime", &LXAnswerData::utime);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.answerID);
+        field(NAMED(qid, title, appcontent, state, rank, ctime, utime));
     }
 };
 
@@ -67,15 +55,9 @@ struct LXExplainData {
     QString ccid; // its video, as the player takes it; empty when there is none
     QString video_extra;
 
-    static void fields(auto&& field) {
-        field("id", &LXExplainData::explainID);
-        field("qid", &LXExplainData::qid);
-        field("tid", &LXExplainData::tid);
-        field("uniqid", &LXExplainData::uniqid);
-        field("pic", &LXExplainData::pic);
-        field("appcontent", &LXExplainData::appcontent);
-        field("ccid", &LXExplainData::ccid);
-        field("video_extra", &LXExplainData::video_extra);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.explainID);
+        field(NAMED(qid, tid, uniqid, pic, appcontent, ccid, video_extra));
     }
 };
 
@@ -97,20 +79,11 @@ struct LXAnswerSectionData {
 
     bool hasCollection = false; // among the user's favourites
 
-    static void fields(auto&& field) {
-        field("id", &LXAnswerSectionData::questionID);
-        field("num", &LXAnswerSectionData::num);
-        field("typeid", &LXAnswerSectionData::answerType);
-        field("typename", &LXAnswerSectionData::selectionTypename);
-        field("appcontent", &LXAnswerSectionData::appcontent);
-        field("answer", &LXAnswerSectionData::answer);
-        field("explain", &LXAnswerSectionData::explain);
-        field("book", &LXAnswerSectionData::book);
-        field("sid", &LXAnswerSectionData::sid);
-        field("bid", &LXAnswerSectionData::bid);
-        field("cid", &LXAnswerSectionData::cid);
-        field("nid", &LXAnswerSectionData::nid);
-        field("selectionInfo", &LXAnswerSectionData::selectionInfo);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.questionID);
+        field(NAMED(num, appcontent, answer, explain, book, sid, bid, cid, nid, selectionInfo));
+        field("typeid", m.answerType);
+        field("typename", m.selectionTypename);
     }
 };
 
@@ -133,20 +106,11 @@ struct LXSingleTestData {
 
     QString configInfo;
 
-    static void fields(auto&& field) {
-        field("id", &LXSingleTestData::questionID);
-        field("typeid", &LXSingleTestData::sheetTypeId);
-        field("typename", &LXSingleTestData::testTypeName);
-        field("converge", &LXSingleTestData::converge);
-        field("subType", &LXSingleTestData::subType);
-        field("split", &LXSingleTestData::split);
-        field("appcontent", &LXSingleTestData::appcontent);
-        field("answerdata", &LXSingleTestData::answerdata);
-        field("uniqid", &LXSingleTestData::uniqid);
-        field("sid", &LXSingleTestData::sid);
-        field("bid", &LXSingleTestData::bid);
-        field("cid", &LXSingleTestData::cid);
-        field("nid", &LXSingleTestData::nid);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.questionID);
+        field("typeid", m.sheetTypeId);
+        field("typename", m.testTypeName);
+        field(NAMED(converge, subType, split, appcontent, answerdata, uniqid, sid, bid, cid, nid));
     }
 };
 
@@ -160,14 +124,10 @@ struct LXSheetConfigData {
     QString score;
     QString sid;
 
-    static void fields(auto&& field) {
-        field("id", &LXSheetConfigData::sheetID);
-        field("type", &LXSheetConfigData::type);
-        field("typeid", &LXSheetConfigData::sheetType);
-        field("intro", &LXSheetConfigData::intro);
-        field("qnums", &LXSheetConfigData::qnums);
-        field("score", &LXSheetConfigData::score);
-        field("sid", &LXSheetConfigData::sid);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.sheetID);
+        field(NAMED(type, intro, qnums, score, sid));
+        field("typeid", m.sheetType);
     }
 };
 
@@ -192,25 +152,11 @@ struct LXSheetIntro {
     qint64 ctime = 0;
     QList<LXSheetConfigData> conf;
 
-    static void fields(auto&& field) {
-        field("id", &LXSheetIntro::sheetID);
-        field("sid", &LXSheetIntro::sid);
-        field("typeid", &LXSheetIntro::sheetType);
-        field("title", &LXSheetIntro::title);
-        field("intro", &LXSheetIntro::intro);
-        field("state", &LXSheetIntro::state);
-        field("year", &LXSheetIntro::year);
-        field("timers", &LXSheetIntro::timers);
-        field("countdown", &LXSheetIntro::countdown);
-        field("total", &LXSheetIntro::total);
-        field("dqnums", &LXSheetIntro::dqnums);
-        field("allow", &LXSheetIntro::allow);
-        field("utotal", &LXSheetIntro::utotal);
-        field("rpercent", &LXSheetIntro::rpercent);
-        field("starttime", &LXSheetIntro::starttime);
-        field("endtime", &LXSheetIntro::endtime);
-        field("ctime", &LXSheetIntro::ctime);
-        field("conf", &LXSheetIntro::conf);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.sheetID);
+        field(NAMED(sid, title, intro, state, year, timers, countdown, total, dqnums, allow, utotal,
+                    rpercent, starttime, endtime, ctime, conf));
+        field("typeid", m.sheetType);
     }
 };
 
@@ -221,12 +167,7 @@ struct LXPracticeData {
     QVariantList answer;  // ids of the options that the user submitted
     QVariantList collqid; // ids of the sub-questions among the user's favourites
 
-    static void fields(auto&& field) {
-        field("sheet", &LXPracticeData::sheet);
-        field("qlist", &LXPracticeData::qlist);
-        field("answer", &LXPracticeData::answer);
-        field("collqid", &LXPracticeData::collqid);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(sheet, qlist, answer, collqid)); }
     void mapped() {
         // Only ids that are sent as texts count.
         const auto isNoText = [](const QVariant& id) { return id.typeId() != QMetaType::QString; };

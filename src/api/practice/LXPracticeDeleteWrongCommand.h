@@ -6,10 +6,7 @@ struct LXPracticeDeleteWrongCommand_input {
     QString fid; // the sub-question
     QString sid;
 
-    static void fields(auto&& field) {
-        field("fid", &LXPracticeDeleteWrongCommand_input::fid);
-        field("sid", &LXPracticeDeleteWrongCommand_input::sid);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(fid, sid)); }
 };
 
 using LXPracticeDeleteWrongCommand_output = LXBaseCommand_output;

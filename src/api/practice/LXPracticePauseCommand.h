@@ -6,9 +6,9 @@ struct LXPracticePauseCommand_input {
     QString sheetID;
     int type = 0;
 
-    static void fields(auto&& field) {
-        field("id", &LXPracticePauseCommand_input::sheetID);
-        field("type", &LXPracticePauseCommand_input::type);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.sheetID);
+        field(NAMED(type));
     }
 };
 

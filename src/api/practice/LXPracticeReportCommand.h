@@ -13,14 +13,11 @@ struct LXPracticeReportConfData {
     QString score;
     QString sid;
 
-    static void fields(auto&& field) {
-        field("id", &LXPracticeReportConfData::confId);
-        field("typeid", &LXPracticeReportConfData::sheetTypeid);
-        field("typename", &LXPracticeReportConfData::sheetTypename);
-        field("intro", &LXPracticeReportConfData::intro);
-        field("qnums", &LXPracticeReportConfData::qnums);
-        field("score", &LXPracticeReportConfData::score);
-        field("sid", &LXPracticeReportConfData::sid);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.confId);
+        field("typeid", m.sheetTypeid);
+        field("typename", m.sheetTypename);
+        field(NAMED(intro, qnums, score, sid));
     }
 };
 
@@ -33,14 +30,9 @@ struct LXPracticeReportInfoData {
     QString rank;    // null while there is none
     QList<LXPracticeReportConfData> conf;
 
-    static void fields(auto&& field) {
-        field("id", &LXPracticeReportInfoData::infoId);
-        field("sid", &LXPracticeReportInfoData::sid);
-        field("title", &LXPracticeReportInfoData::title);
-        field("rate", &LXPracticeReportInfoData::rate);
-        field("outride", &LXPracticeReportInfoData::outride);
-        field("rank", &LXPracticeReportInfoData::rank);
-        field("conf", &LXPracticeReportInfoData::conf);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.infoId);
+        field(NAMED(sid, title, rate, outride, rank, conf));
     }
 };
 
@@ -52,12 +44,10 @@ struct LXPracticeCardData {
     QString qnum;
     int isright = 0; // 1 right, 0 wrong, 2 not answered
 
-    static void fields(auto&& field) {
-        field("id", &LXPracticeCardData::cardID);
-        field("typeid", &LXPracticeCardData::practiceTypeid);
-        field("converge", &LXPracticeCardData::converge);
-        field("qnum", &LXPracticeCardData::qnum);
-        field("isright", &LXPracticeCardData::isright);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.cardID);
+        field("typeid", m.practiceTypeid);
+        field(NAMED(converge, qnum, isright));
     }
 };
 
@@ -66,23 +56,19 @@ struct LXPracticeReportData {
     QList<LXPracticeCardData> card;
     QList<LXExamPointData> book;
 
-    static void fields(auto&& field) {
-        field("info", &LXPracticeReportData::info);
-        field("card", &LXPracticeReportData::card);
-        field("book", &LXPracticeReportData::book);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(info, card, book)); }
 };
 
 struct LXPracticeReportCommand_input {
     QString sheetid;
 
-    static void fields(auto&& field) { field("id", &LXPracticeReportCommand_input::sheetid); }
+    static void fields(auto& m, auto&& field) { field("id", m.sheetid); }
 };
 
 struct LXPracticeReportCommand_output : LXBaseCommand_output {
     LXPracticeReportData reportData;
 
-    static void fields(auto&& field) { field("res", &LXPracticeReportCommand_output::reportData); }
+    static void fields(auto& m, auto&& field) { field("res", m.reportData); }
 };
 
 /// The result of a submitted sheet.

@@ -8,11 +8,9 @@ struct LXSubmitPracticeCommand_input {
     QString answers; // see submissionText
     QString ptime;   // seconds spent on the sheet
 
-    static void fields(auto&& field) {
-        field("id", &LXSubmitPracticeCommand_input::sheetid);
-        field("sid", &LXSubmitPracticeCommand_input::sid);
-        field("answers", &LXSubmitPracticeCommand_input::answers);
-        field("ptime", &LXSubmitPracticeCommand_input::ptime);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.sheetid);
+        field(NAMED(sid, answers, ptime));
     }
 };
 

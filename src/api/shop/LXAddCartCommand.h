@@ -11,32 +11,27 @@ struct LXConflictData {
     QString oprice;
     int state = 0;
 
-    static void fields(auto&& field) {
-        field("cartsID", &LXConflictData::cartsID);
-        field("name", &LXConflictData::name);
-        field("type", &LXConflictData::type);
-        field("price", &LXConflictData::price);
-        field("oprice", &LXConflictData::oprice);
-        field("state", &LXConflictData::state);
+    static void fields(auto& m, auto&& field) {
+        field(NAMED(cartsID, name, type, price, oprice, state));
     }
 };
 
 struct LXReplaceData {
     QList<LXConflictData> list;
 
-    static void fields(auto&& field) { field("list", &LXReplaceData::list); }
+    static void fields(auto& m, auto&& field) { field(NAMED(list)); }
 };
 
 struct LXAddCartCommand_input {
     QString cartsIDs;
 
-    static void fields(auto&& field) { field("gids", &LXAddCartCommand_input::cartsIDs); }
+    static void fields(auto& m, auto&& field) { field("gids", m.cartsIDs); }
 };
 
 struct LXAddCartCommand_output : LXBaseCommand_output {
     LXReplaceData replaceData;
 
-    static void fields(auto&& field) { field("res", &LXAddCartCommand_output::replaceData); }
+    static void fields(auto& m, auto&& field) { field("res", m.replaceData); }
 };
 
 /// Puts a goods into the cart. `state` 1: done; -1: the cart holds similar goods, which may be

@@ -6,13 +6,13 @@
 struct LXAddCouponCommand_input {
     QString num;
 
-    static void fields(auto&& field) { field("num", &LXAddCouponCommand_input::num); }
+    static void fields(auto& m, auto&& field) { field(NAMED(num)); }
 };
 
 struct LXAddCouponCommand_output : LXBaseCommand_output {
     LXCouponData couponData;
 
-    static void fields(auto&& field) { field("res", &LXAddCouponCommand_output::couponData); }
+    static void fields(auto& m, auto&& field) { field("res", m.couponData); }
 };
 
 /// Adds the coupon of a code that the user typed.

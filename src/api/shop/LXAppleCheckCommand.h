@@ -7,11 +7,7 @@ struct LXAppleCheckCommand_input {
     QString ordersn;
     QString amount;
 
-    static void fields(auto&& field) {
-        field("optional", &LXAppleCheckCommand_input::optional);
-        field("ordersn", &LXAppleCheckCommand_input::ordersn);
-        field("amount", &LXAppleCheckCommand_input::amount);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(optional, ordersn, amount)); }
 };
 
 using LXAppleCheckCommand_output = LXBaseCommand_output;

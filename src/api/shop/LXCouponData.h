@@ -21,21 +21,10 @@ struct LXCouponData {
     QString tname;
     QString info; // rules
 
-    static void fields(auto&& field) {
-        field("id", &LXCouponData::coupon_id);
-        field("uid", &LXCouponData::uid);
-        field("phone", &LXCouponData::phone);
-        field("tid", &LXCouponData::tid);
-        field("type", &LXCouponData::type);
-        field("title", &LXCouponData::title);
-        field("state", &LXCouponData::state);
-        field("sday", &LXCouponData::sday);
-        field("eday", &LXCouponData::eday);
-        field("full_price", &LXCouponData::full_price);
-        field("cut_price", &LXCouponData::cut_price);
-        field("discount", &LXCouponData::discount);
-        field("tname", &LXCouponData::tname);
-        field("info", &LXCouponData::info);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.coupon_id);
+        field(NAMED(uid, phone, tid, type, title, state, sday, eday, full_price, cut_price,
+                    discount, tname, info));
     }
 
     QString worth() const; // "50元", or "9折" for a tenth off

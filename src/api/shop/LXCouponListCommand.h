@@ -9,25 +9,25 @@ using LXCouponRuleData = LXH5url;
 struct LXCouponListData : ListPage<LXCouponData> {
     LXCouponRuleData ruleData;
 
-    static void fields(auto&& field) {
-        ListPage::fields(field);
-        field("h5url", &LXCouponListData::ruleData);
+    static void fields(auto& m, auto&& field) {
+        ListPage::fields(m, field);
+        field("h5url", m.ruleData);
     }
 };
 
 struct LXCouponListCommand_input : PageFields<20> {
     QString over; // "1" expired coupons, "0" the others
 
-    static void fields(auto&& field) {
-        PageFields::fields(field);
-        field("over", &LXCouponListCommand_input::over);
+    static void fields(auto& m, auto&& field) {
+        PageFields::fields(m, field);
+        field(NAMED(over));
     }
 };
 
 struct LXCouponListCommand_output : LXBaseCommand_output {
     LXCouponListData list;
 
-    static void fields(auto&& field) { field("res", &LXCouponListCommand_output::list); }
+    static void fields(auto& m, auto&& field) { field("res", m.list); }
 };
 
 /// The user's coupons, at most the first 20.

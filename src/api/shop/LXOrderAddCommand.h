@@ -12,15 +12,8 @@ struct LXOrderAddCommand_input {
     QString ordersn;
     QString coupon; // its id, or ""
 
-    static void fields(auto&& field) {
-        field("gids", &LXOrderAddCommand_input::gids);
-        field("aids", &LXOrderAddCommand_input::aids);
-        field("phone", &LXOrderAddCommand_input::phone);
-        field("qq", &LXOrderAddCommand_input::qq);
-        field("realname", &LXOrderAddCommand_input::realname);
-        field("address", &LXOrderAddCommand_input::address);
-        field("ordersn", &LXOrderAddCommand_input::ordersn);
-        field("coupon", &LXOrderAddCommand_input::coupon);
+    static void fields(auto& m, auto&& field) {
+        field(NAMED(gids, aids, phone, qq, realname, address, ordersn, coupon));
     }
 };
 

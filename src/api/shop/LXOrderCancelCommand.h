@@ -6,9 +6,9 @@ struct LXOrderCancelCommand_input {
     int state = 0; // 9 cancels an order that is to be paid, 4 deletes a closed one
     QString order_id;
 
-    static void fields(auto&& field) {
-        field("state", &LXOrderCancelCommand_input::state);
-        field("id", &LXOrderCancelCommand_input::order_id);
+    static void fields(auto& m, auto&& field) {
+        field(NAMED(state));
+        field("id", m.order_id);
     }
 };
 

@@ -16,19 +16,10 @@ struct LXOrderInfoObject {
     double ctime = 0;
     double duration = 0; // seconds left to pay
 
-    static void fields(auto&& field) {
-        field("id", &LXOrderInfoObject::order_id);
-        field("ordersn", &LXOrderInfoObject::ordersn);
-        field("price", &LXOrderInfoObject::price);
-        field("oprice", &LXOrderInfoObject::oprice);
-        field("paytype", &LXOrderInfoObject::paytype);
-        field("realname", &LXOrderInfoObject::realname);
-        field("phone", &LXOrderInfoObject::phone);
-        field("qq", &LXOrderInfoObject::qq);
-        field("address", &LXOrderInfoObject::address);
-        field("state", &LXOrderInfoObject::state);
-        field("ctime", &LXOrderInfoObject::ctime);
-        field("duration", &LXOrderInfoObject::duration);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.order_id);
+        field(NAMED(ordersn, price, oprice, paytype, realname, phone, qq, address, state, ctime,
+                    duration));
     }
 };
 
@@ -39,12 +30,10 @@ struct LXOrderDetailSonObject {
     QString oprice;
     QString good_template;
 
-    static void fields(auto&& field) {
-        field("id", &LXOrderDetailSonObject::good_id);
-        field("name", &LXOrderDetailSonObject::name);
-        field("price", &LXOrderDetailSonObject::price);
-        field("oprice", &LXOrderDetailSonObject::oprice);
-        field("template", &LXOrderDetailSonObject::good_template);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.good_id);
+        field(NAMED(name, price, oprice));
+        field("template", m.good_template);
     }
 };
 
@@ -52,24 +41,19 @@ struct LXOrderDetailObject {
     LXOrderInfoObject info;
     QList<LXOrderDetailSonObject> list;
 
-    static void fields(auto&& field) {
-        field("info", &LXOrderDetailObject::info);
-        field("list", &LXOrderDetailObject::list);
-    }
+    static void fields(auto& m, auto&& field) { field(NAMED(info, list)); }
 };
 
 struct LXOrderDetailCommand_input {
     QString order_id;
 
-    static void fields(auto&& field) { field("id", &LXOrderDetailCommand_input::order_id); }
+    static void fields(auto& m, auto&& field) { field("id", m.order_id); }
 };
 
 struct LXOrderDetailCommand_output : LXBaseCommand_output {
     LXOrderDetailObject orderDetailData;
 
-    static void fields(auto&& field) {
-        field("res", &LXOrderDetailCommand_output::orderDetailData);
-    }
+    static void fields(auto& m, auto&& field) { field("res", m.orderDetailData); }
 };
 
 class LXOrderDetailCommand

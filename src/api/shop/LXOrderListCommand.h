@@ -11,11 +11,9 @@ struct LXOrderGoodData {
     QString price;
     QString oprice;
 
-    static void fields(auto&& field) {
-        field("id", &LXOrderGoodData::gid);
-        field("name", &LXOrderGoodData::name);
-        field("price", &LXOrderGoodData::price);
-        field("oprice", &LXOrderGoodData::oprice);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.gid);
+        field(NAMED(name, price, oprice));
     }
 };
 
@@ -27,38 +25,34 @@ struct LXOrderFatherData {
     int state = 0; // 1 paid, 2 to be paid, 9 closed
     QList<LXOrderGoodData> goods;
 
-    static void fields(auto&& field) {
-        field("id", &LXOrderFatherData::order_id);
-        field("ordersn", &LXOrderFatherData::ordersn);
-        field("price", &LXOrderFatherData::price);
-        field("oprice", &LXOrderFatherData::oprice);
-        field("state", &LXOrderFatherData::state);
-        field("goods", &LXOrderFatherData::goods);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.order_id);
+        field(NAMED(ordersn, price, oprice, state, goods));
     }
 };
 
 struct LXOrderListData : ListPage<LXOrderFatherData> {
     LXOrderH5urlData h5url; // where to ask
 
-    static void fields(auto&& field) {
-        ListPage::fields(field);
-        field("h5url", &LXOrderListData::h5url);
+    static void fields(auto& m, auto&& field) {
+        ListPage::fields(m, field);
+        field(NAMED(h5url));
     }
 };
 
 struct LXOrderListCommand_input : PageFields<10> {
     int state = 0; // 0 all orders
 
-    static void fields(auto&& field) {
-        PageFields::fields(field);
-        field("state", &LXOrderListCommand_input::state);
+    static void fields(auto& m, auto&& field) {
+        PageFields::fields(m, field);
+        field(NAMED(state));
     }
 };
 
 struct LXOrderListCommand_output : LXBaseCommand_output {
     LXOrderListData list;
 
-    static void fields(auto&& field) { field("res", &LXOrderListCommand_output::list); }
+    static void fields(auto& m, auto&& field) { field("res", m.list); }
 };
 
 class LXOrderListCommand

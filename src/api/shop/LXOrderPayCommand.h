@@ -18,20 +18,9 @@ struct LXAliPayData {
     QString sign;
     QString sign_type;
 
-    static void fields(auto&& field) {
-        field("service", &LXAliPayData::service);
-        field("partner", &LXAliPayData::partner);
-        field("_input_charset", &LXAliPayData::_input_charset);
-        field("notify_url", &LXAliPayData::notify_url);
-        field("out_trade_no", &LXAliPayData::out_trade_no);
-        field("subject", &LXAliPayData::subject);
-        field("payment_type", &LXAliPayData::payment_type);
-        field("seller_id", &LXAliPayData::seller_id);
-        field("total_fee", &LXAliPayData::total_fee);
-        field("body", &LXAliPayData::body);
-        field("it_b_pay", &LXAliPayData::it_b_pay);
-        field("sign", &LXAliPayData::sign);
-        field("sign_type", &LXAliPayData::sign_type);
+    static void fields(auto& m, auto&& field) {
+        field(NAMED(service, partner, _input_charset, notify_url, out_trade_no, subject,
+                    payment_type, seller_id, total_fee, body, it_b_pay, sign, sign_type));
     }
 
     /// What the payment kit takes. The signature is over the fields before it, in their order.
@@ -52,18 +41,9 @@ struct LXWXPayData {
     QString package_value;
     QString timestamp;
 
-    static void fields(auto&& field) {
-        field("appid", &LXWXPayData::appid);
-        field("mch_id", &LXWXPayData::mch_id);
-        field("nonce_str", &LXWXPayData::nonce_str);
-        field("prepay_id", &LXWXPayData::prepay_id);
-        field("result_code", &LXWXPayData::result_code);
-        field("return_code", &LXWXPayData::return_code);
-        field("return_msg", &LXWXPayData::return_msg);
-        field("sign", &LXWXPayData::sign);
-        field("trade_type", &LXWXPayData::trade_type);
-        field("package_value", &LXWXPayData::package_value);
-        field("timestamp", &LXWXPayData::timestamp);
+    static void fields(auto& m, auto&& field) {
+        field(NAMED(appid, mch_id, nonce_str, prepay_id, result_code, return_code, return_msg, sign,
+                    trade_type, package_value, timestamp));
     }
 };
 
@@ -71,9 +51,9 @@ struct LXOrderPayCommand_input {
     QString order_id;
     QString paytype; // "1" Alipay, "4" WeChat Pay
 
-    static void fields(auto&& field) {
-        field("id", &LXOrderPayCommand_input::order_id);
-        field("paytype", &LXOrderPayCommand_input::paytype);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.order_id);
+        field(NAMED(paytype));
     }
 };
 
@@ -81,9 +61,9 @@ struct LXOrderPayCommand_output : LXBaseCommand_output {
     std::optional<LXAliPayData> alipayData;
     std::optional<LXWXPayData> wxpayData;
 
-    static void fields(auto&& field) {
-        field("res.alipay", &LXOrderPayCommand_output::alipayData);
-        field("res.wxpay", &LXOrderPayCommand_output::wxpayData);
+    static void fields(auto& m, auto&& field) {
+        field("res.alipay", m.alipayData);
+        field("res.wxpay", m.wxpayData);
     }
 };
 

@@ -5,7 +5,7 @@
 struct LXOrderStatusCommand_input {
     QString oid;
 
-    static void fields(auto&& field) { field("id", &LXOrderStatusCommand_input::oid); }
+    static void fields(auto& m, auto&& field) { field("id", m.oid); }
 };
 
 using LXOrderStatusCommand_output = LXBaseCommand_output;

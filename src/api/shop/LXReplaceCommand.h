@@ -5,7 +5,7 @@
 struct LXReplaceCommand_input {
     QString gid;
 
-    static void fields(auto&& field) { field("gid", &LXReplaceCommand_input::gid); }
+    static void fields(auto& m, auto&& field) { field(NAMED(gid)); }
 };
 
 using LXReplaceCommand_output = LXBaseCommand_output;

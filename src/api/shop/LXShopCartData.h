@@ -2,6 +2,7 @@
 
 #include <QStringList>
 
+#include "api/client/Mapper.h"
 #include "api/shop/Money.h"
 
 /// A goods in the cart, or about to be ordered.
@@ -14,14 +15,10 @@ struct LXShopCartData {
     QString oprice;        // before an offer
     int state = 0;         // 1 on sale
 
-    static void fields(auto&& field) {
-        field("id", &LXShopCartData::good_id);
-        field("name", &LXShopCartData::name);
-        field("isbuy", &LXShopCartData::isbuy);
-        field("template", &LXShopCartData::good_template);
-        field("price", &LXShopCartData::price);
-        field("oprice", &LXShopCartData::oprice);
-        field("state", &LXShopCartData::state);
+    static void fields(auto& m, auto&& field) {
+        field("id", m.good_id);
+        field(NAMED(name, isbuy, price, oprice, state));
+        field("template", m.good_template);
     }
 };
 

@@ -5,7 +5,7 @@
 struct LXShopCartDelCommand_input {
     QString gids; // separated by commas
 
-    static void fields(auto&& field) { field("gids", &LXShopCartDelCommand_input::gids); }
+    static void fields(auto& m, auto&& field) { field(NAMED(gids)); }
 };
 
 using LXShopCartDelCommand_output = LXBaseCommand_output;

@@ -10,9 +10,9 @@ struct LXShopCartGetCommand_output : LXBaseCommand_output {
     QList<LXShopCartData> cartArray;
     LXShopMessageAdminData messageData; // where to ask
 
-    static void fields(auto&& field) {
-        field("res.list", &LXShopCartGetCommand_output::cartArray);
-        field("res.h5url", &LXShopCartGetCommand_output::messageData);
+    static void fields(auto& m, auto&& field) {
+        field("res.list", m.cartArray);
+        field("res.h5url", m.messageData);
     }
 };
 
