@@ -5,7 +5,7 @@
 #include <QPainterPath>
 #include <map>
 
-#include "kit/canvas/CrowdedPath.h"
+#include "kit/canvas/SwiftPaths.h"
 
 using namespace page;
 

@@ -4,7 +4,7 @@
 #include <QPainterPath>
 #include <cmath>
 
-#include "kit/canvas/CrowdedPath.h"
+#include "kit/canvas/SwiftPaths.h"
 #include "platform/view/base/Look.h"
 
 namespace {

@@ -6,8 +6,8 @@
 #include <QPainterPath>
 #include <cmath>
 
-#include "kit/canvas/CrowdedPath.h"
 #include "kit/canvas/PainterCanvas.h"
+#include "kit/canvas/SwiftPaths.h"
 #include "kit/page/Effects.h"
 #include "kit/page/SwfPlayerBase.h"
 #include "support/Slides.h"

@@ -25,7 +25,7 @@ struct ModuleFamily {
     static constexpr WireRules rules{.factory = "pdu_base::Decode"};
 };
 
-/// The messages of one module: using ChatPdu = ModulePdu<CachedChat>;
+/// The messages of one module: using ChatPdu = ModulePdu<pdu_chat_cache>;
 template <class... Messages>
 using ModulePdu = WirePdu<ModuleFamily<Messages...>>;
 

@@ -1,4 +1,4 @@
-#include "kit/canvas/CrowdedPath.h"
+#include "kit/canvas/SwiftPaths.h"
 
 #include <QImage>
 #include <QPainter>
