@@ -81,6 +81,10 @@ void Conference::handle(NodeId node, const CVmPduBase& pdu) {
         logInfo("Conference::handle, not served, type=", pdu.GetType());
 }
 
+void Conference::serve(NodeId node) {
+    if (const Member* member = find(toNumber(node))) blocks_.serve(*member);
+}
+
 bool Conference::handleConference(Member& from, const CVmPduBase& pdu) {
     return pdu.Dispatch(
         [&](const CVmSvrLeaveConfRqst& request) {
@@ -88,6 +92,7 @@ bool Conference::handleConference(Member& from, const CVmPduBase& pdu) {
             else dismiss(from, 0);
         },
         [&](const CVmSvrRealtimeStampSyncCheck& check) {
+            from.heard = from.told;
             clockChecks_[from.node] = check.tick - GetTickCount();
         },
         [&](const CVmSvrMcuJoinChannRqst& request) {
@@ -108,8 +113,10 @@ bool Conference::handleConference(Member& from, const CVmPduBase& pdu) {
 // The echoed tick has moved on with the wait, which is no part of the round trip.
 void Conference::OnTimer(CTimerWrapper*) {
     for (const auto& [node, offset] : std::exchange(clockChecks_, {}))
-        if (const Member* member = find(toNumber(node)))
+        if (Member* member = find(toNumber(node))) {
             member->send(CVmSvrRealtimeStampSyncSet{rootTime(), GetTickCount() + offset});
+            member->told = steadyNow();
+        }
 }
 
 Member* Conference::find(uint32_t id) {

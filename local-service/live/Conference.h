@@ -28,7 +28,8 @@ public:
     /// Whether the member with this id, who may be another by now, has the connection.
     bool seats(NodeId node, const Connection& connection) const;
     void handle(NodeId from, const CVmPduBase& pdu);
-    void lose(NodeId node); // his connections are closed
+    void serve(NodeId node); // his connection has room again
+    void lose(NodeId node);  // his connections are closed
     void close();
     bool isClosed() const { return closed_; }
 

@@ -39,6 +39,7 @@ void Connection::OnSend(ITransport*) {
         waitingBytes_ -= waiting_.front().second;
         waiting_.pop_front();
     }
+    if (hasRoom() && onRoom) onRoom();
 }
 
 void Connection::close() {

@@ -23,7 +23,8 @@ public:
     Connection(ITransport* transport, Registry& registry);
 
     std::function<void(CDataPackage&)> onReceive;
-    std::function<void()> onEnd; // never from inside a send
+    std::function<void()> onRoom; // all that had to wait is sent
+    std::function<void()> onEnd;  // never from inside a send
 
     void send(const CDataPackage& package);
     template <class Family, class Message>
@@ -31,6 +32,8 @@ public:
         CDataPackage package;
         if (Family::Encode(message, package) == RESULT_OK) send(package);
     }
+    /// Whoever has much to send waits for this, or for onRoom.
+    bool hasRoom() const { return transport_ && waiting_.empty(); }
     void close();
     bool isUdp() const { return udp_; }
 

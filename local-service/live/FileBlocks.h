@@ -1,40 +1,46 @@
 #pragma once
 
+#include <list>
 #include <map>
-#include <set>
 
 #include "local-service/live/Member.h"
 
 namespace local::live {
 
-/// The blocks of the files that are shared in one conference. Who asks for a block that hasn't been
-/// handed in yet gets it when it has.
+/// The blocks of the files that are shared in one conference. Who asks for a block gets it once it
+/// has been handed in, and no faster than his line takes it.
 class FileBlocks {
 public:
+    using Key = std::tuple<ScopeId, uint32_t, uint32_t>; // session, file, block
+
     /// With an address, requests that allow it are told to fetch the block there.
     explicit FileBlocks(std::function<std::string()> webAddress)
         : webAddress_(std::move(webAddress)) {}
 
     bool handle(const Member& from, const CVmPduBase& pdu); // false: not about blocks
-    void forget(const Member& member);
-    const std::string* find(ScopeId scope, uint32_t file, uint32_t block) const; // a whole one
+    void serve(const Member& member);                       // when his line has room
+    void forget(const Member& member) { requests_.erase(&member); }
+    const std::string* find(const Key& key) const; // a whole one
 
 private:
-    using Key = std::tuple<ScopeId, uint32_t, uint32_t>; // session, file, block
     struct Block {
         std::string bytes;
         bool whole = false;
-        std::set<const Member*> waiting;
+    };
+    struct Request {
+        Key key;
+        uint8_t priority = 0;
+        uint32_t position = 0; // of the next piece
     };
 
     void store(const Member& from, const CVmSvrSessSendCacheData& piece);
     void confirm(const Member& to, const Key& key) const;
     void request(const Member& from, const CVmSvrRequestCacheDataRqst& request, bool mayFetch);
-    void deliver(const Member& to, const Key& key) const;
-    auto blocksOf(NodeId user, uint32_t file);
+    bool deliver(const Member& to, Request& request) const; // the next piece; true for the last
 
     const std::function<std::string()> webAddress_;
     std::map<Key, Block> blocks_;
+    std::map<const Member*, std::list<Request>> requests_; // the most urgent first
 };
 
 } // namespace local::live

@@ -71,10 +71,15 @@ void LiveServer::Servers::serveClient(Connection& connection) {
         if (conference->seats(seat->node, connection)) conference->handle(seat->node, pdu);
         if (conference->isClosed()) conferences.erase(seat->confId);
     };
-    connection.onEnd = [seat, &connection] {
-        const auto conference = seat->conference.lock();
-        if (conference && conference->seats(seat->node, connection)) conference->lose(seat->node);
+    const auto tell = [seat, &connection](auto what) {
+        return [seat, &connection, what] {
+            const auto conference = seat->conference.lock();
+            if (conference && conference->seats(seat->node, connection))
+                std::invoke(what, *conference, seat->node);
+        };
     };
+    connection.onRoom = tell(&Conference::serve);
+    connection.onEnd = tell(&Conference::lose);
 }
 
 void LiveServer::Servers::takeSeat(Seat& seat, Connection& connection, const CVmPduBase& pdu) {
@@ -129,8 +134,8 @@ std::optional<WebAnswer> LiveServer::Servers::answerPing() const {
 WebAnswer LiveServer::Servers::answerBlock(const WebRequest& request) const {
     const Conference* conference = find(request.text("confid"));
     const std::string* bytes =
-        conference ? conference->blocks().find(request.number("session"), request.number("file"),
-                                               request.number("block"))
+        conference ? conference->blocks().find({request.number("session"), request.number("file"),
+                                                request.number("block")})
                    : nullptr;
     return bytes ? WebAnswer{*bytes} : WebAnswer{.status = 404};
 }

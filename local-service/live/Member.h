@@ -30,7 +30,9 @@ constexpr NodeId idIn(ScopeId scope, NodeId node) {
 struct Member {
     NodeId node{};
     MeetingUserInfo user{};
-    bool returned = false; // after a lost connection
+    bool returned = false;     // after a lost connection
+    CTimeValueWrapper told{};  // the time, last. He asks for it again at once,
+    CTimeValueWrapper heard{}; // and so has had all that was sent before
     bool invisible = false;
     std::bitset<lastSession + 1> registered{};
     CSmartPointerT<Connection> command{}; // visitors have none

@@ -22,7 +22,8 @@ std::optional<Message> read(const std::string& bytes) {
     return message;
 }
 
-/// Keeps what went to all. A latecomer gets all of it, somebody who is back what he has missed.
+/// Keeps what went to all. A latecomer gets all of it, somebody who is back what he may have
+/// missed.
 class Recorder : public Module {
 public:
     Recorder(ScopeId session, Conference& conference)
@@ -34,7 +35,10 @@ public:
             if (entry.user == member.user.userId) entry.sender = member.id(session_);
         for (const Entry& entry : missedBy(member)) replay(member, entry);
     }
-    void onLeave(const Member& member) override { seen_[member.user.userId] = entries_.size(); }
+    void onLeave(const Member& member) override {
+        auto& heard = heard_[member.user.userId];
+        heard = std::max(heard, member.heard);
+    }
     void onBroadcast(const Member& from, SendFlags flags, const std::string& bytes) override {
         entries_.push_back({from.user.userId, from.id(session_), flags, bytes});
     }
@@ -45,10 +49,13 @@ protected:
         NodeId sender;
         SendFlags flags;
         std::string bytes;
+        CTimeValueWrapper time = steadyNow();
     };
 
     std::span<const Entry> missedBy(const Member& member) {
-        return std::span(entries_).subspan(member.returned ? seen_[member.user.userId] : 0);
+        auto& heard = heard_[member.user.userId];
+        if (!member.returned) heard = {};
+        return {std::ranges::lower_bound(entries_, heard, {}, &Entry::time), entries_.end()};
     }
     void replay(const Member& to, const Entry& entry) const {
         to.send(CVmSvrSessAppData{conference_.signature(to, session_, entry.sender),
@@ -71,7 +78,7 @@ protected:
     std::vector<Entry> entries_;
 
 private:
-    std::map<UserId, size_t> seen_;
+    std::map<UserId, CTimeValueWrapper> heard_; // until when, at least
 };
 
 class Chat final : public Recorder {

@@ -212,12 +212,44 @@ TEST_F(LiveClass, ALatecomerIsToldWhatTheModulesHaveSaid) {
                reinterpret_cast<const Bytef*>(packed.data()), packed.size());
     EXPECT_EQ(history, question);
 
+    KitClock::pass(25s);
+    teacher_[chat].sendToAll("<b/>"); // which a line that has died silently takes as well
+    KitClock::settle();
     server_.drop(student_.id);
-    teacher_[chat].sendToAll("<b/>");
     KitClock::settle();
     enter(student_);
     EXPECT_THAT(student_[chat].forMe, ElementsAre(bytesOf("01 0301 0100 01000000 0400 3c612f3e"),
                                                   bytesOf("01 0301 0100 01000000 0400 3c622f3e")));
+}
+
+TEST_F(LiveClass, PagesComeAsFastAsTheLineTakesThemAndHoldUpNobody) {
+    enterBoth();
+    TPUser publisher;
+    CNetAddress address;
+    address.Set(server_.serverAddress());
+    publisher.connect(CONNECTION_TP_TCP, address);
+    KitClock::settle();
+    publisher.send(encoded<CVmPduBase>(CVmSvrJoinConfRqst{.confId = Participant::confId}));
+
+    constexpr uint32_t pages = 6, size = 14 << 20; // more than a connection keeps for a slow peer
+    for (uint32_t page = 0; page < pages; ++page) {
+        publisher.send(encoded<CVmPduBase>(
+            CVmSvrSessSendCacheData{.userId = NodeId{0x15 + docs},
+                                    .fileHandle = 9,
+                                    .blockId = page,
+                                    .blockLength = size,
+                                    .data = CDataPackage::Copy(std::string(size, 'a' + page))}));
+        KitClock::settle();
+    }
+    size_t pagesBefore = pages;
+    student_[chat].onData = [&] { pagesBefore = student_[docs].blocks.size(); };
+    for (uint32_t page = 0; page < pages; ++page)
+        student_[docs].fileBlock->RequestCacheData({9, page}, 1, true);
+    teacher_[chat].sendToAll("<a/>");
+    ASSERT_TRUE(KitClock::passUntil([&] { return student_[docs].blocks.size() == pages; }));
+    EXPECT_TRUE((student_[docs].blocks[{9, 3}] == std::string(size, 'd')));
+    EXPECT_LT(pagesBefore, pages);
+    EXPECT_THAT(student_.leaves, IsEmpty());
 }
 
 TEST_F(LiveClass, DataReachesThoseItIsFor) {
