@@ -158,8 +158,3 @@ bool KitClock::settle() {
 CTimeValueWrapper KitClock::nextStep() {
     return std::clamp<CTimeValueWrapper>(settled.untilNext, 1us, 100ms);
 }
-
-CTimeValueWrapper KitClock::systemNow() {
-    return std::chrono::duration_cast<CTimeValueWrapper>(
-        std::chrono::steady_clock::now().time_since_epoch());
-}

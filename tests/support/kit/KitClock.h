@@ -26,5 +26,5 @@ public:
     /// How far the clock may go, once settled, before something is due; 100 ms at most.
     static CTimeValueWrapper nextStep();
 
-    static CTimeValueWrapper systemNow();
+    static CTimeValueWrapper systemNow() { return ::systemNow(); }
 };

@@ -5,12 +5,14 @@
 
 #include "kit/base/core/CLogWrapper.h"
 
-namespace {
-
 CTimeValueWrapper systemNow() {
-    return std::chrono::duration_cast<CTimeValueWrapper>(
-        std::chrono::steady_clock::now().time_since_epoch());
+    timespec now{};
+    clock_gettime(CLOCK_BOOTTIME, &now);
+    return std::chrono::duration_cast<CTimeValueWrapper>(std::chrono::seconds(now.tv_sec) +
+                                                         std::chrono::nanoseconds(now.tv_nsec));
 }
+
+namespace {
 
 std::atomic<CTimeValueWrapper (*)()> tickSource{systemNow};
 std::atomic<uint32_t> tickBase{0};

@@ -10,7 +10,8 @@ using CTimeValueWrapper = std::chrono::microseconds;
 
 inline constexpr CTimeValueWrapper noTimeLimit = CTimeValueWrapper::max();
 
-/// The clock of all timers, time-outs and ticks. It never jumps when the time of day is set.
+/// The clock of all timers, time-outs and ticks. It never jumps when the time of day is set, and
+/// goes on while the machine sleeps: who wakes up sees what is long overdue.
 CTimeValueWrapper steadyNow();
 
 /// Milliseconds since the kits were started. They wrap after 49.7 days: compare by subtraction.
@@ -20,5 +21,6 @@ void ResetTickCountBase();
 /// The time of day, as messages carry it.
 uint32_t secondsSince1970();
 
-/// Tests put their own clock here; null gives the system's back.
+/// Tests put their own clock here, made from the system's; null gives that back.
 void setTickSource(CTimeValueWrapper (*now)());
+CTimeValueWrapper systemNow();

@@ -95,8 +95,9 @@ MsgList CMsgQueueBase::PopPendingMsgs(size_t limit) {
 
 MsgList CMsgQueueBase::PopOrWaitPendingMsgs(CTimeValueWrapper timeLimit) {
     std::unique_lock lock(lock_);
-    // The system can't wait for centuries, and nobody minds an hourly look.
-    posted_.wait_for(lock, std::min<CTimeValueWrapper>(timeLimit, 1h),
+    // A wait stands still while the machine sleeps, which timers don't, and can't last for ever.
+    posted_.wait_for(lock,
+                     timeLimit == noTimeLimit ? 1h : std::min<CTimeValueWrapper>(timeLimit, 1s),
                      [this] { return !pending_.empty() || closed_; });
     return Take(pending_.size());
 }

@@ -4,7 +4,8 @@ namespace {
 
 constexpr auto silenceLimit = 120s;
 constexpr auto reportInterval = 120s;
-constexpr uint32_t steadyRTT = 20; // ms: a smaller fall is ignored
+constexpr auto longestDelay = 500ms; // of a timer: each tick is late by another fraction
+constexpr uint32_t steadyRTT = 20;   // ms: a smaller fall is ignored
 
 } // namespace
 
@@ -201,7 +202,7 @@ void CTPBase::OnTimer(CTimerWrapper*) {
 void CTPBase::SendProbe(CTimeValueWrapper now) {
     if (statistics_ && bytesSent_ != counted_.sent) return SendRTT2();
     // A probe must not wait behind data: it would measure our own queue.
-    if (now < lastSendTime_ + keepaliveInterval_.load() || HasPendingData()) return;
+    if (now + longestDelay < lastSendTime_ + keepaliveInterval_.load() || HasPendingData()) return;
     if (statistics_) SendRTT();
     else SendKeepAlive();
 }
@@ -209,15 +210,10 @@ void CTPBase::SendProbe(CTimeValueWrapper now) {
 void CTPBase::SendKeepAlive() {
     logInfo("CTPBase::SendKeepAlive, m_status=", status_.load(), ", m_sendData=", HasPendingData(),
             " this=", this);
-    if (Send(CTPPduKeepalive{}) == RESULT_OK) lastSendTime_ = steadyNow();
+    Send(CTPPduKeepalive{});
 }
 
-// Doesn't count as sending, so that an idle connection is probed on every tick.
-void CTPBase::SendRTT() {
-    const CTimeValueWrapper last = lastSendTime_;
-    Send(CTPPduRTT{.timestamp = GetTickCount()});
-    lastSendTime_ = last;
-}
+void CTPBase::SendRTT() { Send(CTPPduRTT{.timestamp = GetTickCount()}); }
 
 void CTPBase::SendRTT2() { Send(CTPPduRTT2{.timestamp = GetTickCount(), .total = bytesSent_}); }
 

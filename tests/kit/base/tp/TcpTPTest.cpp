@@ -154,13 +154,16 @@ TEST_F(TcpTPTest, HangsUpOnAServerThatDoesNotAnswerInTimeOrIsNoLongerWanted) {
 
 TEST_F(TcpTPTest, KeepsAnIdleConnectionAliveAndEndsASilentOne) {
     connect();
-    pass(10s);
-    EXPECT_EQ(peer_.receive(1), "03"_hex);
+    for (const auto tick : {10'030ms, 9'980ms}) { // each is late by another fraction
+        KitClock::jump(tick);
+        pass(0s);
+        EXPECT_EQ(peer_.receive(1), "03"_hex);
+    }
 
     pass(5s);
     user_.send("a"); // does as well
     pass(5s);
-    pass(90s);
+    pass(80s);
     EXPECT_EQ(peer_.receive(4), "04 01 61 03"_hex);
     EXPECT_THAT(told(user_.ends), IsEmpty());
 
