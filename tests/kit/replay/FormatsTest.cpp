@@ -35,7 +35,7 @@ TEST_F(Index, SaysWhatIsWrongWithIt) {
     EXPECT_EQ(init("", R"(duration="1")"), RESULT_FAILURE);
     const std::pair<std::string, int> cases[] = {
         {"<module></module>", RESULT_NOT_FOUND},
-        {R"(<module name="chat">)", RESULT_NOT_INITIALIZED},
+        {R"(<module name="chat">)", 0},
         {R"(<module name="chat"><chat>hi</chat></module>)", RESULT_FAILURE},
         {R"(<module name="new"><command timestamp="1"></command></module>)", RESULT_FAILURE},
         {R"(<module name="new"/><module name="vote"><command timestamp="1"></command></module>)",

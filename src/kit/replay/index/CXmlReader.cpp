@@ -1,5 +1,6 @@
 #include "kit/replay/index/CXmlReader.h"
 
+#include <algorithm>
 #include <cstdio>
 
 #include "kit/base/core/CLogWrapper.h"
@@ -98,22 +99,20 @@ int CXmlReader::ParseModules(std::string_view text) {
     size_t position = headerText_.size();
     for (size_t start; (start = text.find("<module", position)) != none;) {
         const size_t tagEnd = text.find('>', start);
+        if (tagEnd == none) break;
         const Attributes tag{text.substr(start, tagEnd - start)};
         if (!tag.Has("name")) {
             logInfo("CXmlReader::ParseModule, can't find module name");
             return RESULT_NOT_FOUND;
         }
-        if (tagEnd != none && tag.tag.ends_with('/')) {
+        if (tag.tag.ends_with('/')) {
             position = tagEnd;
             continue;
         }
         const std::string name = tag.Text("name");
-        const size_t end = findMarkup(text, closing, tagEnd);
-        if (end == none) {
-            logInfo("CXmlReader::ParseModule, can't find module end, modulename=", name);
-            return RESULT_NOT_INITIALIZED;
-        }
-        position = end + closing.size();
+        // An index may be cut off, and plays up to there.
+        const size_t end = std::min(findMarkup(text, closing, tagEnd), text.size());
+        position = std::min(end + closing.size(), text.size());
         if (name == "document") documentText_ = text.substr(start, position - start);
         const int result = ParseModule(name, text.substr(tagEnd + 1, end - tagEnd - 1));
         if (result == RESULT_OK) continue;
