@@ -1,33 +1,37 @@
 #include <sys/resource.h>
 
 #include <csignal>
+#include <cstring>
 
 #include "kit/replay/ReplayTest.h"
-#include "kit/replay/net/CHttpSimpleGet.h"
+#include "kit/replay/net/Loader.h"
 
 namespace {
 
 using testing::ElementsAre;
 
-class Getter : public ReplayTest, public IHttpSimpleGetSink {
+class Loading : public ReplayTest, public ILoaderSink {
 protected:
-    void OnInit(int code, CHttpSimpleGet&) override {
-        if (code != RESULT_OK) result = code;
-    }
-    void OnEnd(int code, CHttpSimpleGet&) override { result = code; }
+    void OnFile(Fetched what, const std::string&, Loader&) override { last = what; }
 
-    int get(const std::string& path) {
-        result.reset();
-        EXPECT_EQ(getter.Init(site.url(path), folder + "a/b/file", this, true, true), RESULT_OK);
-        EXPECT_TRUE(KitClock::passUntil([&] { return result.has_value(); }, 200s));
-        return result.value_or(-1);
+    Fetched get(const std::string& path) {
+        Loader loader(*this);
+        last.reset();
+        loader.Want({{site.url(path), folder + "a/b/file"}});
+        EXPECT_TRUE(KitClock::passUntil(
+            [&] { return last == Fetched::Whole || last == Fetched::Missing; }, 200s));
+        return last.value_or(Fetched::Nothing);
+    }
+    std::vector<uint64_t> askedFrom(const std::string& path) {
+        std::vector<uint64_t> places;
+        for (const auto& request : site.requests(path)) places.push_back(request.from);
+        return places;
     }
 
-    CHttpSimpleGet getter;
-    std::optional<int> result;
+    std::optional<Fetched> last;
 };
 
-TEST_F(Getter, TheFileHoldsEachByteOnceWhateverTheServerDoes) {
+TEST_F(Loading, TheFileHoldsEachByteOnceWhateverTheServerDoes) {
     const std::string whole = sample("/speex/media.flv");
     const struct {
         size_t had;
@@ -38,34 +42,67 @@ TEST_F(Getter, TheFileHoldsEachByteOnceWhateverTheServerDoes) {
                  {1000, {.ignoresRanges = true}, {1000}},
                  {1000, {.refusesRanges = true}, {1000, 0}},
                  {0, {.stallAt = 40'000, .times = 1}, {0, 40'000}},
+                 {1000, {.status = 503, .times = 2}, {1000, 1000, 1000}},
                  {whole.size(), {}, {whole.size(), 0}}};
     for (const auto& one : cases) {
         const std::string path = "/" + std::to_string(&one - cases);
         site.answer(path, {whole});
         site.trouble(path, one.trouble);
         write("a/b/file", whole.substr(0, one.had));
-        EXPECT_EQ(get(path), RESULT_OK) << path;
+        EXPECT_EQ(get(path), Fetched::Whole) << path;
         EXPECT_TRUE(read("a/b/file") == whole) << path;
-        std::vector<uint64_t> askedFrom;
-        for (const auto& request : site.requests(path)) askedFrom.push_back(request.from);
-        EXPECT_EQ(askedFrom, one.askedFrom) << path;
+        EXPECT_EQ(askedFrom(path), one.askedFrom) << path;
     }
 }
 
-TEST_F(Getter, WhatWasPublishedAnewMeanwhileComesWholeAlsoFromAServerThatNamesNoVersions) {
+TEST_F(Loading, WhatWasPublishedAnewMeanwhileComesWholeWhateverTheServerSaysOfVersions) {
     const std::string anew(2000, 'b');
-    for (const bool noVersion : {false, true}) {
+    for (const RecordSite::Trouble& says :
+         {RecordSite::Trouble{}, {.noDate = true}, {.noVersion = true}}) {
+        auto trouble = says;
+        trouble.cutAt = 700;
         site.answer("/file", {std::string(3000, 'a'), anew});
-        site.trouble("/file", {.noVersion = noVersion, .cutAt = 700});
-        EXPECT_EQ(get("/file"), RESULT_OK);
-        EXPECT_TRUE(read("a/b/file") == anew) << noVersion;
+        site.trouble("/file", trouble);
+        EXPECT_EQ(get("/file"), Fetched::Whole);
+        EXPECT_TRUE(read("a/b/file") == anew) << says.noDate << says.noVersion;
         std::filesystem::remove_all(folder + "a");
     }
 }
 
-TEST_F(Getter, ARefusalEndsTheRequestAndLeavesNoFile) {
-    EXPECT_EQ(get("/missing"), RESULT_FAILURE);
+TEST_F(Loading, ALoginPageOfTheNetworkTouchesNothing) {
+    const std::string xml = "\xEF\xBB\xBF<?xml version='1.0'?><!-- <html> --><module>&lt;html>";
+    for (const std::string& whole : {sample("/speex/media.flv"), xml + std::string(5000, ' ')}) {
+        for (const char* page : {"\r\n<script>location = '//login.example'</script>",
+                                 "<?xml version='1.0'?><!DOCTYPE html><html></html>",
+                                 "<!-- Portal --><HTML><p>Sign in</HTML>"}) {
+            const std::string path = "/" + std::to_string(whole.size() + std::strlen(page));
+            site.answer(path, {whole, page, page, whole});
+            site.trouble(path, {.cutAt = 4000, .times = 1});
+            EXPECT_EQ(get(path), Fetched::Whole);
+            EXPECT_TRUE(read("a/b/file") == whole) << page;
+            // A page is shorter than what was here, so it was asked for from its start.
+            EXPECT_THAT(askedFrom(path), ElementsAre(0, 4000, 0, 4000));
+            std::filesystem::remove_all(folder + "a");
+        }
+    }
+}
+
+TEST_F(Loading, ASilentConnectionHoldsUpOnlyItsOwnFile) {
+    site.trouble("/parts/page1.swf", {.stallAt = 100, .times = 1});
+    Loader loader(*this);
+    const auto file = [this](const std::string& name) {
+        return RemoteFile{site.url("/parts/" + name), folder + name};
+    };
+    loader.Want({file("page1.swf"), file("page3.swf"), file("page4.swf")});
     KitClock::pass(1s);
+    loader.Want({file("page4.swf"), file("page1.swf"), file("page3.swf")});
+    KitClock::settle();
+    EXPECT_TRUE(loader.IsSettled(folder + "page4.swf")) << "the most urgent is asked for at once";
+}
+
+TEST_F(Loading, ARefusalEndsTheRequestAndLeavesNoFile) {
+    EXPECT_EQ(get("/missing"), Fetched::Missing);
+    KitClock::pass(5s);
     EXPECT_EQ(site.requests("/missing").size(), 1u);
     EXPECT_EQ(read("a/b/file"), "(missing)");
 }
@@ -106,12 +143,11 @@ protected:
 };
 
 TEST_F(Download, GoesOnWhereItWasStopped) {
-    site.trouble("/parts/part0.flv", {.stallAt = 1000, .times = 1});
     site.trouble("/parts/part4.flv", {.stallAt = 2000, .times = 1});
     download("parts");
     EXPECT_EQ(percent, 67);
     EXPECT_EQ(read("r/record.xml"), "(missing)");
-    EXPECT_TRUE(read("r/.downloadinfo.lst").starts_with(std::string("\x09\0part0.flv", 11)));
+    EXPECT_TRUE(read("r/.downloadinfo.lst").starts_with(std::string("\x09\0part4.flv", 11)));
 
     download("parts");
     expectWhole("parts");
@@ -166,8 +202,7 @@ TEST_F(Download, FailsWithoutOneOfItsMediaFiles) {
 TEST_F(Download, FailsWhenWhatComesCannotBePlayed) {
     site.answer("/speex/record.xml",
                 {R"(<conf duration="9" ver="2">)", sample("/speex/record.xml")});
-    site.answer("/speex/media.flv", {"", "<html><body>Please log in to our network</body></html>",
-                                     sample("/speex/media.flv")});
+    site.answer("/speex/media.flv", {"", "Too many users", sample("/speex/media.flv")});
     for (int attempt = 0; attempt < 3; ++attempt) {
         download("speex");
         EXPECT_THAT(statuses, ElementsAre(Failed)) << attempt;
@@ -176,27 +211,21 @@ TEST_F(Download, FailsWhenWhatComesCannotBePlayed) {
     expectWhole("speex");
 }
 
-TEST_F(Download, TakesNoLoginPageForASlide) {
-    site.answer("/parts/page1.swf",
-                {"\r\n<script>location = '//login.example'</script>", sample("/parts/page1.swf")});
-    download("parts");
-    EXPECT_THAT(statuses, ElementsAre(Failed));
-    download("parts");
-    expectWhole("parts");
-}
-
-TEST_F(Download, WaitsForASlideWhoseServerIsBusyButNotForEver) {
+TEST_F(Download, WaitsForASlideWhoseServerIsBusyOrBehindALoginButNotForEver) {
     site.trouble("/parts/page1.swf", {.status = 503, .times = 3});
+    site.answer("/parts/page3.swf", {"<html>Sign in</html>", sample("/parts/page3.swf")});
     download("parts");
     expectWhole("parts");
 
     std::filesystem::remove_all(folder + "r");
     site.trouble("/parts/page1.swf", {.status = 500});
+    site.answer("/parts/page3.swf", {"<html>This site answers so for what it hasn't got</html>"});
     download("parts");
     EXPECT_EQ(percent, 99);
-    KitClock::pass(65s);
+    KitClock::pass(125s);
     EXPECT_THAT(statuses, ElementsAre(Started, Finished));
     EXPECT_EQ(read("r/page1.swf"), "(missing)");
+    EXPECT_EQ(read("r/page3.swf"), "(missing)");
 }
 
 TEST_F(Download, FailsOnAFullDisk) {

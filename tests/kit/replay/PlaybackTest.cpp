@@ -368,13 +368,55 @@ TEST_F(Playback, ALoginPageOfTheNetworkIsNoPartOfTheRecord) {
     }
 }
 
-TEST_F(Playback, OpensOverALineThatBreaks) {
-    for (const char* file : {"/segments/record.xml", "/segments/hls/record.m3u8"}) {
-        viewer = {};
-        site.trouble(file, {.cutAt = 0, .times = 3});
-        play("segments");
-        EXPECT_TRUE(playTo(100)) << file;
+TEST_F(Playback, OpensOverALineThatBreaksAndFromABusyService) {
+    for (const RecordSite::Trouble& trouble :
+         {RecordSite::Trouble{.cutAt = 0, .times = 15}, {.status = 503, .times = 15}}) {
+        for (const char* file : {"/segments/record.xml", "/segments/hls/record.m3u8"}) {
+            viewer = {};
+            site.trouble(file, trouble);
+            play("segments");
+            EXPECT_TRUE(playTo(100)) << file;
+        }
     }
+}
+
+TEST_F(Playback, PlaysBehindAProxyThatCutsEachConnection) {
+    for (const std::string record : {"parts", "speex", "segments"}) {
+        SCOPED_TRACE(record);
+        for (const auto& file :
+             std::filesystem::recursive_directory_iterator(SAMPLE_RECORDS "/" + record))
+            site.trouble(file.path().string().substr(sizeof SAMPLE_RECORDS - 1), {.cutAt = 3000});
+        viewer = {};
+        play(record);
+        ASSERT_TRUE(playToEnd());
+        EXPECT_EQ(viewer.events, wholeClass);
+        EXPECT_NEAR(viewer.sound.size() / 32.0, 12'000, 300);
+    }
+}
+
+TEST_F(Playback, ASilentConnectionDelaysOnlyItsOwnSlideUntilASeek) {
+    for (const std::string record : {"parts", "segments"}) {
+        SCOPED_TRACE(record);
+        site.trouble("/" + record + "/page1.swf", {.stallAt = 100, .times = 1});
+        viewer = {};
+        play(record);
+        ASSERT_TRUE(playTo(5800));
+        EXPECT_THAT(viewer.events, Not(Contains("page 0")));
+        EXPECT_THAT(viewer.events, testing::IsSupersetOf({"page 2000", "annotation 3600",
+                                                          "page 4000", "annotation 5100"}));
+        player->Seek1(500);
+        viewer.position = 0;
+        ASSERT_TRUE(playTo(700));
+        EXPECT_THAT(viewer.events, Contains("page 0"));
+    }
+}
+
+TEST_F(Playback, AnIndexThatWasCutOffPlaysUpToThere) {
+    const std::string index = sample("/speex/record.xml");
+    site.answer("/speex/record.xml", {index.substr(0, index.rfind("</module>"))});
+    play("speex");
+    ASSERT_TRUE(playToEnd());
+    EXPECT_THAT(viewer.events, Contains("page 10000"));
 }
 
 TEST_F(Playback, GoesOnWhenTheDiskHasRoomAgain) {
@@ -416,14 +458,14 @@ TEST_F(Playback, LoadsNothingWhileThatIsHeld) {
         player->HoldLoading(false);
         ASSERT_TRUE(playToEnd());
         EXPECT_EQ(viewer.events, wholeClass);
-        EXPECT_EQ(requests().back().from, record == std::string("speex") ? 30'000u : 0u);
+        EXPECT_EQ(requests().back().from, 30'000u);
     }
 }
 
 TEST_F(Playback, ReportsWhyARecordDoesNotOpenAndCanTryAgain) {
     const std::string index = sample("/parts/record.xml");
     const std::pair<std::string, std::string> cases[] = {
-        {"<html>", "init -10011"},
+        {"no index", "init -10011"},
         {replaced(index, "audiocodec=\"10\"", ""), "init -10001"},
         {R"(<conf normal="record.xml">)", "init -10001"},
         {R"(<conf normal="../parts/record.xml">)", "init -10001"},

@@ -56,20 +56,19 @@ private:
         auto body =
             answers.empty() ? readWholeFile(SAMPLE_RECORDS + request.path) : answers.front();
         if (answers.size() > 1) answers.erase(answers.begin());
-        const std::string version =
-            '"' + std::to_string(std::hash<std::string>()(body.value_or(""))) + '"';
-        const std::string known = textBehind(input_, "If-Range: ");
-        const bool isOther = !known.empty() && known != version;
-        const uint64_t from = trouble.ignoresRanges || isOther ? 0 : request.from;
+        const std::string version = std::to_string(std::hash<std::string>()(body.value_or("")));
+        const std::string machine = std::to_string(site_.requests_.size());
+        const uint64_t from = trouble.ignoresRanges ? 0 : request.from;
         int status = trouble.status ? trouble.status : !body ? 404 : from ? 206 : 200;
         if (status == 206 && (trouble.refusesRanges || from >= body->size())) status = 416;
 
         std::string head = "HTTP/1.1 " + std::to_string(status) + " -\r\nConnection: close\r\n";
-        if (!trouble.noVersion) head += "ETag: " + version + "\r\n";
+        if (!trouble.noDate && !trouble.noVersion) head += "Last-Modified: " + version + "\r\n";
+        if (!trouble.noVersion) head += "ETag: " + (trouble.noDate ? version : machine) + "\r\n";
         if (status == 206)
             head += "Content-Range: bytes " + std::to_string(from) + "-" +
                     std::to_string(body->size() - 1) + "/" + std::to_string(body->size()) + "\r\n";
-        body = status < 300 ? body->substr(from) : "an error page";
+        body = status < 300 ? body->substr(from) : "<html>an error page</html>";
         if (!trouble.noLength) head += "Content-Length: " + std::to_string(body->size()) + "\r\n";
         return head + "\r\n" + body->substr(0, std::min(trouble.cutAt, trouble.stallAt));
     }

@@ -9,8 +9,9 @@
 
 class CTcpAcceptor;
 
-/// Serves the sample records as "/NAME/FILE", with ranges and versions. It runs on the network
-/// thread of the kits, so the held clock waits for it.
+/// Serves the sample records as "/NAME/FILE", with ranges and dates, and from several machines:
+/// they have ETags of their own. It runs on the network thread of the kits, so the held clock waits
+/// for it.
 class RecordSite {
 public:
     struct Trouble {
@@ -18,6 +19,7 @@ public:
         bool ignoresRanges = false;
         bool refusesRanges = false;
         bool noLength = false;
+        bool noDate = false;
         bool noVersion = false;
         size_t cutAt = std::string::npos;   // bytes of the body before the connection closes
         size_t stallAt = std::string::npos; // the same before it falls silent

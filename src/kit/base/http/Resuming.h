@@ -17,7 +17,11 @@ struct ContentRange {
 
 ContentRange contentRange(const IHttpClient& client);
 
-/// A descriptor, or -1. The flags are further ones of open().
-int openForAppending(const std::string& path, int flags = 0);
+/// Where a network wants its users to sign in first, its page answers every address. False also
+/// while there is too little to tell the one from the other.
+bool beginsAsFile(std::string_view start);
+
+/// A descriptor, or -1.
+int openForAppending(const std::string& path);
 /// Answers how much of it the file has taken.
 int64_t writeWhole(int file, std::string_view data);

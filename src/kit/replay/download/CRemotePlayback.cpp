@@ -12,7 +12,6 @@
 #include "kit/base/http/CHttpUrl.h"
 #include "kit/replay/RecordPaths.h"
 #include "kit/replay/flv/CFlvReader.h"
-#include "kit/replay/net/WebPage.h"
 
 namespace {
 
@@ -21,7 +20,7 @@ constexpr auto totalFile = ".downloadnu.max";
 constexpr auto redirectFile = ".download.path";
 constexpr size_t longestName = 0x7FFE;
 constexpr int mostRedirects = 5;
-constexpr int patience = 60; // requests, one a second
+constexpr int patience = 120; // with a file for which something else comes each second
 
 std::string baseUrlOf(const std::string& url) {
     const std::string proxy = SetupConfigGet("general", "ProxyURL");
@@ -47,7 +46,7 @@ std::optional<std::vector<std::string>> namesIn(std::string_view list) {
     return names;
 }
 
-/// Not so an empty answer, or a web page.
+/// Not so an empty answer, or a word of some server on the way.
 bool beginsAsMedia(const std::string& path, bool plain) {
     CFlvReader reader;
     FlvHeader header;
@@ -59,7 +58,7 @@ bool beginsAsMedia(const std::string& path, bool plain) {
 } // namespace
 
 CRemotePlayback::~CRemotePlayback() {
-    if (indexKnown_ && (failed_ || IsOutstanding())) SaveDownloadInfo();
+    if (indexKnown_) SaveDownloadInfo();
 }
 
 void CRemotePlayback::Init(Job job) {
@@ -70,16 +69,16 @@ void CRemotePlayback::Init(Job job) {
             ",strSavePath=", job_.folder, ",bGetIndex=", job_.resume);
     if (job_.resume && RebuildDownloadInfo()) return FetchFiles();
     RemoveDownloadInfo();
-    FetchIndex(job_.url, true);
+    FetchIndex(job_.url);
 }
 
 int CRemotePlayback::ReadIndex() {
     return index_.Init(job_.indexFile, false, job_.pageSource, !job_.recordId.empty());
 }
 
-void CRemotePlayback::FetchIndex(const std::string& url, bool force) {
-    if (pageRequest_.Init(url, job_.indexFile, this, force, false) != RESULT_OK)
-        Fail("can't get xml file");
+void CRemotePlayback::FetchIndex(const std::string& url) {
+    loader_.Forget(job_.indexFile);
+    loader_.Want({{url, job_.indexFile}});
 }
 
 void CRemotePlayback::OnIndex() {
@@ -92,7 +91,7 @@ void CRemotePlayback::OnIndex() {
     }
     if (other) {
         redirectFolder_ += folderOf(*other);
-        return FetchIndex(baseUrl_ + redirectFolder_ + nameOf(*other), false);
+        return FetchIndex(baseUrl_ + redirectFolder_ + nameOf(*other));
     }
 
     missing_ = MediaNames();
@@ -145,49 +144,29 @@ void CRemotePlayback::RemoveDownloadInfo() const {
 
 void CRemotePlayback::FetchFiles() {
     indexKnown_ = true;
-    patience_ = patience;
     baseUrl_ += redirectFolder_;
-    const auto names = MediaNames();
-    const std::set media(names.begin(), names.end());
-    for (const auto& name : missing_)
-        (media.contains(name) ? mediaQueue_ : pageList_).push_back(name);
+    std::erase_if(missing_, [this](const std::string& name) { return PathOf(name).empty(); });
+    WantMissing();
     if (!index_.Header().namesChatFile && fileSize(job_.folder + "chat.xml") == 0)
         FetchChatHistory();
-    StartMedia(mainRequest_);
-    StartMedia(secondRequest_);
-    StartDown();
+}
+
+void CRemotePlayback::WantMissing() {
+    std::vector<RemoteFile> files;
+    for (const auto& name : missing_) files.push_back({baseUrl_ + name, PathOf(name)});
+    loader_.Want(std::move(files));
 }
 
 /// The record was published anew since an earlier run, so its old files don't fit the new ones.
 void CRemotePlayback::StartOver() {
     logInfo("CRemotePlayback::StartOver, the record has changed");
     startedOver_ = true;
-    for (auto* getter : {&pageRequest_, &mainRequest_, &secondRequest_}) getter->Destroy();
-    for (const auto& name : MediaNames()) std::remove(PathOf(name).c_str());
-    mediaQueue_.clear();
-    pageList_.clear();
+    auto names = MediaNames();
+    index_.GetAllFiles(names);
+    for (const auto& name : names) loader_.Forget(PathOf(name));
     redirectFolder_.clear();
     indexKnown_ = job_.resume = false;
     Init(Job(job_));
-}
-
-void CRemotePlayback::StartMedia(CHttpSimpleGet& getter) {
-    if (mediaQueue_.empty() || failed_) return;
-    const std::string name = std::move(mediaQueue_.front());
-    mediaQueue_.pop_front();
-    if (getter.Init(baseUrl_ + name, PathOf(name), this, true, true) != RESULT_OK)
-        Fail("can't get flv file");
-}
-
-void CRemotePlayback::StartDown() {
-    for (; !failed_ && !pageRequest_.IsBusy() && !pageList_.empty(); pageList_.pop_front()) {
-        const std::string& name = pageList_.front();
-        // A title that reads like the index's name must not replace it.
-        if (job_.indexFile.starts_with(PathOf(name)) ||
-            pageRequest_.Init(baseUrl_ + name, PathOf(name), this, true, false) != RESULT_OK)
-            logWarn("CRemotePlayback::StartDown, can't init request, url=", name);
-    }
-    if (!failed_ && !IsOutstanding()) RemoveDownloadInfo();
 }
 
 void CRemotePlayback::FetchChatHistory() {
@@ -195,74 +174,60 @@ void CRemotePlayback::FetchChatHistory() {
         chat_.Init(job_.recordId, job_.folder + "chat.xml", index_.Header(), this);
 }
 
-void CRemotePlayback::OnInit(int result, CHttpSimpleGet& getter) {
-    if (result == RESULT_OK) {
-        if (getter.HasChanged() && !startedOver_) StartOver();
+void CRemotePlayback::OnFile(Fetched what, const std::string& path, Loader&) {
+    const bool isHere = what == Fetched::Whole;
+    if (what == Fetched::NoRoom) return Fail("can't save a file");
+    if (what == Fetched::Changed) {
+        if (indexKnown_ && !startedOver_) StartOver();
         return;
     }
-    if (!indexKnown_) return Fail("can't get xml file");
-    if (&getter != &pageRequest_) return Fail("can't get flv file");
-
-    logInfo("CRemotePlayback::OnInit, can't init http get, rv=", result);
-    const std::string& file = getter.GetSaveFile();
-    std::remove(file.c_str());
-    if (!isRefusal(getter.GetStatus()) && patience_-- > 0) {
-        std::ranges::copy_if(missing_, std::back_inserter(pageList_),
-                             [&](const std::string& name) { return PathOf(name) == file; });
-        pause_.Schedule(this, 1s, 1);
-        return;
-    }
-    if (file == PathOf(index_.Header().chatFile)) FetchChatHistory();
-    StartDown();
-}
-
-void CRemotePlayback::OnEnd(int result, CHttpSimpleGet& getter) {
-    if (result != RESULT_OK) return Fail("can't save a file"); // else it would still be trying
+    if (what == Fetched::Unfit && ++inVain_[path] < patience) return;
+    if (!indexKnown_ && !isHere) return Fail("can't get xml file");
     if (!indexKnown_) return OnIndex();
-    const bool media = &getter != &pageRequest_;
-    const std::string& file = getter.GetSaveFile();
-    if (media ? !beginsAsMedia(file, index_.Header().HasPlainFlv()) : isWebPage(file)) {
-        std::remove(file.c_str()); // or the next run would go on behind it
+
+    const bool isMedia = std::ranges::count(MediaNames(), path, [this](const std::string& name) {
+                             return PathOf(name);
+                         }) > 0;
+    if (isMedia && !isHere) return Fail("can't get flv file");
+    if (isMedia && !beginsAsMedia(path, index_.Header().HasPlainFlv())) {
+        std::remove(path.c_str()); // or the next run would go on behind it
         return Fail("something else came in place of a file");
     }
-    Finished(file);
-    if (media) {
-        SaveDownloadInfo();
-        StartMedia(getter);
-    }
-    StartDown();
-}
-
-void CRemotePlayback::OnChatGetEnd(const std::string& path) {
-    logInfo("CRemotePlayback::OnChatGetEnd,strChatFile=", path);
-    StartDown();
-}
-
-void CRemotePlayback::Finished(const std::string& path) {
-    patience_ = patience;
     std::erase_if(missing_, [&](const std::string& name) { return PathOf(name) == path; });
+    if (isMedia || missing_.empty()) SaveDownloadInfo();
+    if (isHere) return;
+    std::remove(path.c_str());
+    if (path == PathOf(index_.Header().chatFile)) FetchChatHistory();
+    WantMissing();
 }
 
 void CRemotePlayback::Fail(std::string_view why) {
     logWarn("CRemotePlayback, ", why);
     failed_ = true;
-    for (auto* getter : {&pageRequest_, &mainRequest_, &secondRequest_}) getter->Destroy();
+    loader_.Want({});
+}
+
+size_t CRemotePlayback::MissingMedia() const {
+    return std::ranges::count_if(MediaNames(), [this](const std::string& name) {
+        return std::ranges::count(missing_, name) > 0;
+    });
 }
 
 CRemotePlayback::State CRemotePlayback::GetState() const {
     if (failed_) return State::Failed;
     if (!indexKnown_) return State::FetchingIndex;
-    return mainRequest_.IsBusy() || secondRequest_.IsBusy() ? State::MediaUnderWay
-                                                            : State::MediaComplete;
+    return MissingMedia() > 0 ? State::MediaUnderWay : State::MediaComplete;
 }
 
 int CRemotePlayback::DownloadPercent() const {
     if (failed_) return failedPercent;
     if (!indexKnown_) return 0;
-    if (!IsOutstanding()) return 100;
-    if (total_ < 2) return mainRequest_.IsBusy() ? std::min(mainRequest_.GetPercent(), 99) : 99;
-    const int percent = 100 - static_cast<int>(mediaQueue_.size() * 100 / total_);
-    return percent < 100 ? percent : mediaQueue_.empty() ? 99 : 98;
+    if (missing_.empty() && !chat_.IsBusy()) return 100;
+    const size_t left = MissingMedia();
+    if (left == 0) return 99;
+    if (total_ < 2) return std::min(loader_.GetPercent(), 99);
+    const int percent = 100 - static_cast<int>((left - 1) * 100 / total_); // one is on its way
+    return percent < 100 ? percent : left > 1 ? 98 : 99;
 }
 
 std::vector<std::string> CRemotePlayback::MediaNames() const {
@@ -278,9 +243,4 @@ std::vector<std::string> CRemotePlayback::MediaNames() const {
 
 std::string CRemotePlayback::PathOf(const std::string& name) const {
     return recordFile(job_.folder, downloadedName(name));
-}
-
-bool CRemotePlayback::IsOutstanding() const {
-    return !mediaQueue_.empty() || !pageList_.empty() || pageRequest_.IsBusy() ||
-           mainRequest_.IsBusy() || secondRequest_.IsBusy() || chat_.IsBusy();
 }

@@ -1,17 +1,14 @@
 #pragma once
 
-#include <deque>
+#include <map>
 
-#include "kit/base/thread/CTimerWrapper.h"
 #include "kit/replay/index/CXmlReader.h"
-#include "kit/replay/net/CHttpSimpleGet.h"
 #include "kit/replay/net/CVodChat.h"
+#include "kit/replay/net/Loader.h"
 
-/// Brings a whole record into a folder: its index, then two media files at a time, and beside them
-/// the pages. What is still missing stands in files of that folder, so that another run can go on.
-class CRemotePlayback final : private IHttpSimpleGetSink,
-                              private IVodChatGetSink,
-                              private CTimerWrapperSink {
+/// Brings a whole record into a folder: its index, the media files, and then the pages. What is
+/// still missing stands in files of that folder, so that another run can go on.
+class CRemotePlayback final : private ILoaderSink, private IVodChatGetSink {
 public:
     enum class State { FetchingIndex, MediaUnderWay, MediaComplete, Failed };
     static constexpr int failedPercent = 255;
@@ -34,27 +31,23 @@ public:
 
 private:
     int ReadIndex();
-    void FetchIndex(const std::string& url, bool force);
+    void FetchIndex(const std::string& url);
     void OnIndex();
     bool RebuildDownloadInfo();
     bool SaveDownloadInfo() const;
     void RemoveDownloadInfo() const;
     void FetchFiles();
+    void WantMissing();
     void StartOver();
 
-    void OnInit(int result, CHttpSimpleGet& getter) override;
-    void OnEnd(int result, CHttpSimpleGet& getter) override;
-    void OnChatGetEnd(const std::string& path) override;
-    void OnTimer(CTimerWrapper*) override { StartDown(); }
-    void StartMedia(CHttpSimpleGet& getter);
-    void StartDown();
+    void OnFile(Fetched what, const std::string& path, Loader& loader) override;
+    void OnChatGetEnd(const std::string&) override {}
     void FetchChatHistory();
-    void Finished(const std::string& path);
     void Fail(std::string_view why);
 
     std::vector<std::string> MediaNames() const;
+    size_t MissingMedia() const;
     std::string PathOf(const std::string& name) const;
-    bool IsOutstanding() const;
 
     Job job_;
     std::string baseUrl_;
@@ -65,15 +58,9 @@ private:
     bool failed_ = false;
     bool startedOver_ = false;
 
-    std::vector<std::string> missing_; // all that isn't complete
-    std::deque<std::string> mediaQueue_;
-    std::deque<std::string> pageList_;
-    uint32_t total_ = 0; // of the media files
-    int patience_ = 0;   // with a busy server, until a file comes
-    CTimerWrapper pause_;
-
-    CHttpSimpleGet pageRequest_; // fetches the index, too
-    CHttpSimpleGet mainRequest_;
-    CHttpSimpleGet secondRequest_;
+    std::vector<std::string> missing_;  // media first
+    std::map<std::string, int> inVain_; // answers, by the path that was asked for
+    uint32_t total_ = 0;                // of the media files
+    Loader loader_{*this};
     CVodChat chat_;
 };

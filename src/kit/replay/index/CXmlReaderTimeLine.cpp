@@ -105,11 +105,8 @@ void CXmlReader::GetAllFiles(std::vector<std::string>& names) const {
     NameList list(names);
     list.Add(header_.annoFile);
     list.Add(header_.chatFile);
-    for (const auto& [key, item] : items_) {
+    for (const auto& [key, item] : items_)
         if (item.kind == DataKind::Photo || item.kind == DataKind::Page) list.Add(item.text);
-        // Some records name a file as the title.
-        if (item.kind == DataKind::Page) list.Add(item.Page().title);
-    }
     for (const auto& file : files_) list.Add(file);
 }
 

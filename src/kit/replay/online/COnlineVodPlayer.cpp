@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "kit/base/files/DirectoryTree.h"
 #include "kit/base/files/Paths.h"
+#include "kit/base/files/WholeFile.h"
 
 namespace {
 
@@ -13,111 +13,44 @@ constexpr int absoluteTimesVersion = 5;
 
 } // namespace
 
-CSmartPointerT<IDFlvReader> COnlineVodPlayer::Create(IDFlvReaderSink* sink, OnlineRecord record,
-                                                     bool pageSource, bool indexSaved) {
-    if (folderOf(record.url).empty()) return nullptr;
-    const CSmartPointerT player(new COnlineVodPlayer(sink, std::move(record)));
-    player->pageSource_ = pageSource;
-    if (indexSaved) {
-        player->GetXML();
-        return player;
-    }
-    RemoveDirectoryTree(player->record_.cacheFolder, false);
-    const int result = player->mainRequest_.Init(player->record_.url, player->indexFile_,
-                                                 player.get(), true, true);
-    return result == RESULT_OK ? player : nullptr;
+CSmartPointerT<IDFlvReader> COnlineVodPlayer::Create(IDFlvReaderSink* sink, OnlineRecord record) {
+    return new COnlineVodPlayer(sink, std::move(record));
 }
 
-int COnlineVodPlayer::Init(uint32_t, bool playFlag, bool pageSource) {
-    const CSmartPointerT self(this);
-    pagesInMemory_ = playFlag;
-    pageSource_ = pageSource;
-    initCalled_ = true;
-    Report();
+int COnlineVodPlayer::OnOpeningFile(const std::string&) {
+    if (const int result = ReadIndex(); result != RESULT_OK) return result;
+    if (const auto& other = index_.Header().normal) {
+        if (++redirects_ > mostRedirects) return RESULT_FAILURE;
+        baseUrl_ += folderOf(*other);
+        FetchIndex(baseUrl_ + nameOf(*other));
+        return RESULT_OK;
+    }
+    m_ps = PS_INIT;
+    segments_ = index_.MediaFiles();
+    if (!index_.Header().namesChatFile) FetchChatHistory();
+    FetchMedia();
+    ReportInit(RESULT_OK, InfoOfIndex());
     return RESULT_OK;
 }
 
-void COnlineVodPlayer::GetXML() {
-    int result = ReadIndex(pageSource_);
-    if (result == RESULT_OK && index_.Header().normal) {
-        result = FollowRedirect();
-        if (result == RESULT_OK) return;
-    }
-    if (result == RESULT_OK) {
-        m_ps = PS_INIT;
-        segments_ = index_.MediaFiles();
-        if (!index_.Header().namesChatFile) FetchChatHistory();
-        DownloadBehind(0);
-    }
-    IndexEnded(result);
-}
-
-int COnlineVodPlayer::FollowRedirect() {
-    if (++redirects_ > mostRedirects) return RESULT_FAILURE;
-    const std::string& other = *index_.Header().normal;
-    baseUrl_ += folderOf(other);
-    return mainRequest_.Init(baseUrl_ + nameOf(other), indexFile_, this, false, false);
-}
-
-void COnlineVodPlayer::IndexEnded(int result) {
-    indexResult_ = result;
-    Report();
-}
-
-void COnlineVodPlayer::Report() {
-    if (!initCalled_ || !indexResult_) return;
-    ReportInit(*indexResult_, *indexResult_ == RESULT_OK ? InfoOfIndex() : RecordInfo{});
-}
-
-void COnlineVodPlayer::OnInit(int result, CHttpSimpleGet& getter) {
-    if (result != RESULT_OK) OnEnd(result, getter);
-}
-
-void COnlineVodPlayer::OnEnd(int result, CHttpSimpleGet& getter) {
-    const CSmartPointerT self(this);
-    if (&getter == &pageRequest_) return OnFileEnd(result, getter.GetStatus());
-    if (!indexResult_) return result == RESULT_OK ? GetXML() : IndexEnded(result);
-    if (result != RESULT_OK)
-        logWarn("COnlineVodPlayer::OnInit,CAN'T get file=", getter.GetSaveFile());
-    if (!SettleMedia(result, getter.GetStatus(), segments_[m_nIndex].file)) return;
-
-    downloaded_.insert(m_nIndex);
-    if (m_nIndex == current_ && m_ps != PS_INIT) {
+void COnlineVodPlayer::OnMediaFile(const std::string& path) {
+    if (path == CacheFile(segments_[current_].file)) {
         if (m_reader) m_reader->Reopen();
-        else OpenSegment();
+        else if (m_ps != PS_INIT) OpenSegment();
     }
-    DownloadBehind(m_nIndex);
-}
-
-bool COnlineVodPlayer::FetchFile(const std::string& name) {
-    return pageRequest_.Init(baseUrl_ + name, CacheFile(name), this, true, true) == RESULT_OK;
-}
-
-void COnlineVodPlayer::DropRequests() {
-    pageRequest_.Destroy();
-    if (indexResult_) mainRequest_.Destroy();
+    FetchMedia();
 }
 
 /// A file whose name can't be one counts as here, and ends when its turn comes.
-bool COnlineVodPlayer::IsHere(size_t segment) const {
-    return downloaded_.contains(segment) || CacheFile(segments_[segment].file).empty();
+bool COnlineVodPlayer::IsHere(const CSubRecord& segment) const {
+    return media_.IsSettled(CacheFile(segment.file));
 }
 
-void COnlineVodPlayer::Download(size_t segment) {
-    logInfo("COnlineVodPlayer::Download,nIndex=", segment);
-    const CSubRecord& part = segments_[segment];
-    WantFilesOf(segment == 0 ? 0 : part.start, part.stop);
-    mainRequest_.Destroy();
-    m_nIndex = segment;
-    const int result =
-        mainRequest_.Init(baseUrl_ + part.file, CacheFile(part.file), this, true, true);
-    if (result != RESULT_OK) SettleMedia(result, 0, part.file);
-}
-
-void COnlineVodPlayer::DownloadBehind(size_t segment) {
-    while (segment < segments_.size() && IsHere(segment)) ++segment;
-    const bool isUnderWay = mainRequest_.IsBusy() && m_nIndex == segment;
-    if (segment < segments_.size() && !isUnderWay && !HoldsLoading()) Download(segment);
+void COnlineVodPlayer::FetchMedia() {
+    const auto next = std::find_if(segments_.begin() + current_, segments_.end(),
+                                   [this](const CSubRecord& segment) { return !IsHere(segment); });
+    if (next != segments_.end())
+        BringMedia(baseUrl_ + next->file, CacheFile(next->file), next->stop);
 }
 
 int COnlineVodPlayer::Start(uint32_t, bool audioIsAac, bool) {
@@ -162,19 +95,20 @@ void COnlineVodPlayer::Play(size_t segment) {
     passed_ = {};
     clock_.Release();
 
-    const bool underWay = mainRequest_.IsBusy() && m_nIndex == segment;
-    DownloadBehind(segment);
-    if (underWay || IsHere(segment)) OpenSegment();
+    const bool isUnderWay = fileSize(CacheFile(segments_[segment].file)) > 0;
+    FetchMedia();
+    if (isUnderWay || IsHere(segments_[segment])) OpenSegment();
     else openTimer_.Schedule(this, headStart, 1);
 }
 
 void COnlineVodPlayer::OpenSegment() {
     openTimer_.Cancel();
-    const bool complete = IsHere(current_);
+    const CSubRecord& segment = segments_[current_];
+    const bool complete = IsHere(segment);
     m_reader = std::make_unique<CFlvReader>();
     FlvHeader header;
-    const bool opened = m_reader->Open(CacheFile(segments_[current_].file),
-                                       index_.Header().HasPlainFlv(), complete) == RESULT_OK &&
+    const bool opened = m_reader->Open(CacheFile(segment.file), index_.Header().HasPlainFlv(),
+                                       complete) == RESULT_OK &&
                         m_reader->ReadHeader(header) == RESULT_OK;
     if (opened || complete) return; // a complete file that is no FLV ends at once
     m_reader.reset();
@@ -184,7 +118,7 @@ void COnlineVodPlayer::OpenSegment() {
 void COnlineVodPlayer::OnTimer(CTimerWrapper* timer) {
     const CSmartPointerT self(this);
     if (timer == &openTimer_) OpenSegment();
-    else if (timer != &endTimer_) CStreamingReader::OnTimer(timer);
+    else if (timer != &endTimer_) CRecordReader::OnTimer(timer);
     else if (m_ps != PS_INIT) ReportEnd(index_.GetDuration());
 }
 

@@ -3,19 +3,14 @@
 #include <memory>
 
 #include "kit/replay/flv/FlvPackageMaker.h"
-#include "kit/replay/net/CHttpSimpleGet.h"
 #include "kit/replay/online/CStreamingReader.h"
 #include "kit/replay/reader/FrameGroup.h"
 
 /// Plays the FLV files of a record while it downloads them, one after the other.
-class COnlineVodPlayer final : public CStreamingReader, private IHttpSimpleGetSink {
+class COnlineVodPlayer final : public CStreamingReader {
 public:
-    /// With `indexSaved` the index is in the cache already; otherwise the cache is emptied. Null
-    /// when the index can't be asked for.
-    static CSmartPointerT<IDFlvReader> Create(IDFlvReaderSink* sink, OnlineRecord record,
-                                              bool pageSource, bool indexSaved);
+    static CSmartPointerT<IDFlvReader> Create(IDFlvReaderSink* sink, OnlineRecord record);
 
-    int Init(uint32_t position, bool playFlag, bool pageSource) override;
     int Start(uint32_t gatherSeconds, bool audioIsAac, bool deliverEverything) override;
     int Skip(uint32_t position, uint32_t& landing) override;
     /// The frames up to the position go to the sink, as soon as they are there.
@@ -26,19 +21,10 @@ public:
 private:
     using CStreamingReader::CStreamingReader;
 
-    void GetXML();
-    int FollowRedirect();
-    void IndexEnded(int result);
-    void Report();
-
-    void OnInit(int result, CHttpSimpleGet& getter) override;
-    void OnEnd(int result, CHttpSimpleGet& getter) override;
-    bool FetchFile(const std::string& name) override;
-    void FetchMedia() override { DownloadBehind(current_); }
-    void DropRequests() override;
-    bool IsHere(size_t segment) const;
-    void Download(size_t segment);
-    void DownloadBehind(size_t segment);
+    int OnOpeningFile(const std::string& path) override;
+    void OnMediaFile(const std::string& path) override;
+    bool IsHere(const CSubRecord& segment) const;
+    void FetchMedia();
 
     void OnTimer(CTimerWrapper* timer) override;
     void OnTick() override;
@@ -47,17 +33,8 @@ private:
     bool ReadPackage();
     bool SeekAV(PackageList& packages);
 
-    bool pageSource_ = false;
     int redirects_ = 0;
-    std::optional<int> indexResult_;
-    bool initCalled_ = false;
-
     std::vector<CSubRecord> segments_;
-    std::set<size_t> downloaded_; // or not to be had
-    size_t m_nIndex = 0;          // the segment of the main request
-    CHttpSimpleGet mainRequest_;
-    CHttpSimpleGet pageRequest_;
-
     size_t current_ = 0;
     std::unique_ptr<CFlvReader> m_reader; // none while the current segment is waited for
     FlvPackageMaker maker_;

@@ -1,12 +1,10 @@
 #include "kit/replay/online/CStreamingReader.h"
 
-#include <unistd.h>
+#include <cstdio>
 
 #include "kit/base/files/Paths.h"
 #include "kit/base/files/WholeFile.h"
 #include "kit/replay/RecordPaths.h"
-#include "kit/replay/net/CHttpSimpleGet.h"
-#include "kit/replay/net/WebPage.h"
 
 CStreamingReader::CStreamingReader(IDFlvReaderSink* sink, OnlineRecord record)
     : CRecordReader(sink),
@@ -14,24 +12,46 @@ CStreamingReader::CStreamingReader(IDFlvReaderSink* sink, OnlineRecord record)
       baseUrl_(folderOf(record_.url)),
       indexFile_(CacheFile(nameOf(record_.url))) {}
 
+int CStreamingReader::Init(uint32_t, bool playFlag, bool pageSource) {
+    const CSmartPointerT self(this);
+    pagesInMemory_ = playFlag;
+    pageSource_ = pageSource;
+    if (fileSize(indexFile_) > 0) Open(indexFile_);
+    else FetchIndex(record_.url);
+    return RESULT_OK;
+}
+
 int CStreamingReader::Pause(bool pause) {
     CRecordReader::Pause(pause);
     return RESULT_OK;
 }
 
 int CStreamingReader::Stop() {
-    filesTimer_.Cancel();
-    mediaTimer_.Cancel();
+    HoldLoading(true);
     CRecordReader::Stop();
     return RESULT_OK;
+}
+
+void CStreamingReader::HoldLoading(bool hold) {
+    media_.Hold(hold);
+    files_.Hold(hold);
 }
 
 std::string CStreamingReader::CacheFile(const std::string& name) const {
     return recordFile(withSlash(record_.cacheFolder), name);
 }
 
-int CStreamingReader::ReadIndex(bool pageSource) {
-    return index_.Init(indexFile_, true, pageSource, !record_.recordId.empty());
+int CStreamingReader::ReadIndex() {
+    return index_.Init(indexFile_, true, pageSource_, !record_.recordId.empty());
+}
+
+void CStreamingReader::FetchIndex(const std::string& url) {
+    media_.Forget(indexFile_);
+    media_.Want({{url, indexFile_}});
+}
+
+void CStreamingReader::Open(const std::string& path) {
+    if (const int result = OnOpeningFile(path); result != RESULT_OK) ReportInit(result);
 }
 
 void CStreamingReader::FetchChatHistory() {
@@ -41,95 +61,45 @@ void CStreamingReader::FetchChatHistory() {
 
 void CStreamingReader::OnChatGetEnd(const std::string& path) { LoadSideFile(path); }
 
-void CStreamingReader::WantFilesOf(uint32_t from, uint32_t to) {
-    std::vector<std::string> names;
-    index_.GetFilesInRange(names, from, to);
-    for (const auto& name : names) WantFile(name);
+void CStreamingReader::BringMedia(const std::string& url, const std::string& path, uint32_t end) {
+    media_.Want({{url, path}});
+    mediaEnd_ = end;
+    FetchFiles();
 }
 
-void CStreamingReader::WantFile(const std::string& name, bool first) {
-    if (settled_.contains(name) || failed_.contains(name) || name == fetching_) return;
-    if (!first) wanted_.push_back(name);
-    else if (wanted_.empty() || wanted_.front() != name) wanted_.push_front(name);
-    FetchNextFile();
-}
-
-void CStreamingReader::FetchNextFile() {
-    while (!holdsLoading_ && !fetching_ && !wanted_.empty()) {
-        std::string name = std::move(wanted_.front());
-        wanted_.pop_front();
-        if (settled_.contains(name) || failed_.contains(name)) continue; // wanted more than once
-        if (!CacheFile(name).empty() && FetchFile(name)) fetching_ = std::move(name);
-        else settled_.insert(std::move(name));
-    }
-}
-
-/// Also those that have failed.
+/// The page that is waited for comes first, then what was drawn and said, and the pages of the
+/// media that are on their way.
 void CStreamingReader::FetchFiles() {
-    filesTimer_.Cancel();
-    wanted_.insert(wanted_.begin(), failed_.begin(), failed_.end());
-    failed_.clear();
-    FetchNextFile();
+    std::vector<std::string> names;
+    if (pendingItem_ && pendingItem_->kind == DataKind::Page) names.push_back(pendingItem_->text);
+    else if (const auto page = index_.GetPageContent(position_)) names.push_back(*page);
+    index_.GetFilesInRange(names, 0, 0);
+    index_.GetFilesInRange(names, position_, mediaEnd_);
+    std::vector<RemoteFile> files;
+    for (const auto& name : names) files.push_back({baseUrl_ + name, CacheFile(name)});
+    files_.Want(std::move(files));
 }
 
-void CStreamingReader::OnFileEnd(int result, int httpStatus) {
-    const std::string name = *std::exchange(fetching_, {});
-    if (!Settle(result, httpStatus, name, filesTimer_)) {
-        failed_.insert(name);
-        return FetchNextFile();
-    }
-    settled_.insert(name);
-    if (result == RESULT_OK) {
-        LoadSideFile(CacheFile(name));
-    } else {
-        logWarn("CStreamingReader::OnFileEnd,CAN'T get file=", name);
-        std::remove(CacheFile(name).c_str());
-        if (name == index_.Header().chatFile) FetchChatHistory();
-        if (pendingItem_ && pendingItem_->text == name) { // another page may stand in for it
-            index_.GoBackTo(pendingItem_->start);
-            pendingItem_ = nullptr;
-        }
-    }
-    FetchNextFile();
-}
-
-// Only the service settles a file: a line that breaks, a server on the way that can't reach it, or
-// a network that wants her to sign in first, says nothing of that.
-bool CStreamingReader::Settle(int result, int httpStatus, const std::string& name,
-                              CTimerWrapper& again) {
-    constexpr CTimeValueWrapper longestPause = 60s;
-    const std::string path = CacheFile(name);
-    if (result == RESULT_OK && isWebPage(path)) {
-        result = RESULT_FAILURE;
-        httpStatus = 0;
-        // A reader that has it open finds the real bytes there later.
-        if (truncate(path.c_str(), 0) != 0) std::remove(path.c_str());
-    }
-    if (result == RESULT_OK) diskPause_ = 1s;
-    if (result == RESULT_OK || isRefusal(httpStatus)) return true;
-
-    // What came and couldn't be kept costs its way each time.
-    const bool isDiskFull = httpStatus != 0 && httpStatus < 300;
-    if (!again.IsScheduled()) again.Schedule(this, isDiskFull ? diskPause_ : 1s, 1);
-    if (isDiskFull) diskPause_ = std::min(2 * diskPause_, longestPause);
-    return false;
-}
-
-void CStreamingReader::OnTimer(CTimerWrapper* timer) {
+void CStreamingReader::OnFile(Fetched what, const std::string& path, Loader& loader) {
     const CSmartPointerT self(this);
-    if (timer == &filesTimer_) FetchFiles();
-    else if (timer == &mediaTimer_) FetchMedia();
-    else CRecordReader::OnTimer(timer);
-}
+    const bool isHere = what == Fetched::Whole;
+    const bool isMissing = what == Fetched::Missing;
+    if (m_ps == PS_NONE) {
+        if (isHere) Open(path);
+        else if (isMissing && path != indexFile_) ReportInit(RESULT_HTTP_STATUS);
+        else if (isMissing || what == Fetched::NoRoom) ReportInit(RESULT_FAILURE);
+        return;
+    }
+    if (!isHere && !isMissing) return;
+    if (&loader == &media_) return OnMediaFile(path);
+    if (isHere) return LoadSideFile(path);
 
-void CStreamingReader::HoldLoading(bool hold) {
-    if (std::exchange(holdsLoading_, hold) == hold) return;
-    if (hold) {
-        DropRequests();
-        if (fetching_) wanted_.push_front(*std::exchange(fetching_, {}));
-    } else {
-        FetchFiles();
-        FetchMedia();
+    logWarn("CStreamingReader::OnFile,CAN'T get file=", path);
+    std::remove(path.c_str());
+    if (path == CacheFile(index_.Header().chatFile)) FetchChatHistory();
+    if (pendingItem_ && path == CacheFile(pendingItem_->text)) { // another page may stand in for it
+        index_.GoBackTo(pendingItem_->start);
+        pendingItem_ = nullptr;
     }
 }
 
@@ -143,11 +113,8 @@ void CStreamingReader::MoveItemsTo(uint32_t time) {
     told_.clear();
     pageShown_.reset();
     FindItemsAgain();
-    mediaTimer_.Cancel();
-    if (const auto page = index_.GetPageContent(time)) {
-        failed_.erase(*page);
-        WantFile(*page, true);
-    }
+    media_.AskAgain();
+    files_.AskAgain();
     FetchFiles();
 }
 
@@ -168,15 +135,15 @@ void CStreamingReader::AppendDueItems(PackageList& packages) {
 bool CStreamingReader::AppendItem(const DataItem& item, PackageList& packages) {
     auto package = MediaPackage::Of(item);
     if (item.kind == DataKind::Page) {
-        WantFile(item.text, true);
-        const bool isSettled = settled_.contains(item.text);
+        const std::string path = CacheFile(item.text);
+        const bool isSettled = files_.IsSettled(path);
+        if (!isSettled) FetchFiles();
         if (!isSettled && !IsOver(item)) return false;
 
         const bool isHere = isSettled && !IsLost(item.text);
         if (isHere) pageShown_ = item.start;
         const bool isShown =
             isHere || (isSettled && showsMissingPages_ && pageShown_ != item.start);
-        const std::string path = CacheFile(item.text);
         if (!isShown) package.item->text.clear();
         else if (pagesInMemory_) package.data = readWholeFile(path).value_or("");
         else package.item->text = path;
@@ -191,5 +158,6 @@ bool CStreamingReader::IsOver(const DataItem& page) const {
 }
 
 bool CStreamingReader::IsLost(const std::string& name) const {
-    return settled_.contains(name) && fileSize(CacheFile(name)) == 0;
+    const std::string path = CacheFile(name);
+    return files_.IsSettled(path) && fileSize(path) == 0;
 }

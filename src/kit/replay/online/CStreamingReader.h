@@ -1,9 +1,9 @@
 #pragma once
 
-#include <deque>
 #include <set>
 
 #include "kit/replay/net/CVodChat.h"
+#include "kit/replay/net/Loader.h"
 #include "kit/replay/reader/CRecordReader.h"
 
 struct OnlineRecord {
@@ -12,11 +12,12 @@ struct OnlineRecord {
     std::string recordId; // empty when no chat is wanted
 };
 
-/// What the readers of records on the service share: they bring pages, annotations and chat into
-/// the cache, one file after the other, and hand each item out when its time and its file have
+/// What the readers of records on the service share: they bring the media into the cache and,
+/// beside them, pages, annotations and chat, and hand each item out when its time and its file have
 /// come.
-class CStreamingReader : public CRecordReader, private IVodChatGetSink {
+class CStreamingReader : public CRecordReader, private ILoaderSink, private IVodChatGetSink {
 public:
+    int Init(uint32_t position, bool playFlag, bool pageSource) override;
     int Pause(bool pause) override;
     int Stop() override;
     void HoldLoading(bool hold) override;
@@ -24,27 +25,17 @@ public:
 protected:
     CStreamingReader(IDFlvReaderSink* sink, OnlineRecord record);
 
-    /// Begins to bring a file of the record into the cache, which ends in OnFileEnd.
-    virtual bool FetchFile(const std::string& name) = 0;
-    void OnFileEnd(int result, int httpStatus);
-    /// Goes on with the media, unless that is under way.
-    virtual void FetchMedia() = 0;
-    virtual void DropRequests() = 0;
-    bool HoldsLoading() const { return holdsLoading_; }
+    /// A file has come that opening the record needs. Its failures are reported.
+    virtual int OnOpeningFile(const std::string& path) = 0;
+    /// A media file is here, or not to be had.
+    virtual void OnMediaFile(const std::string& path) = 0;
 
-    /// After a request for media. False when it has to be made again, for which FetchMedia comes.
-    bool SettleMedia(int result, int httpStatus, const std::string& name) {
-        return Settle(result, httpStatus, name, mediaTimer_);
-    }
-    bool WaitsToAskAgain() const { return mediaTimer_.IsScheduled(); }
-
-    void OnTimer(CTimerWrapper* timer) override;
-
-    int ReadIndex(bool pageSource);
+    void FetchIndex(const std::string& url);
+    int ReadIndex();
     /// For a record without a chat file.
     void FetchChatHistory();
-    void WantFilesOf(uint32_t from, uint32_t to);
-    void WantFile(const std::string& name, bool first = false);
+    /// Brings a media file that ends at the given time, in place of the one before.
+    void BringMedia(const std::string& url, const std::string& path, uint32_t end);
 
     /// Appends the items up to the position, or to where the clock is, that are ready.
     void AppendDueItems(PackageList& packages);
@@ -58,12 +49,13 @@ protected:
     bool pagesInMemory_ = true;
     bool showsMissingPages_ = true;
     uint32_t position_ = 0; // of the newest media that were handed out, or of the seek
+    Loader media_{*this};   // and what opening needs
 
 private:
+    void OnFile(Fetched what, const std::string& path, Loader& loader) override;
     void OnChatGetEnd(const std::string& path) override;
-    bool Settle(int result, int httpStatus, const std::string& name, CTimerWrapper& again);
+    void Open(const std::string& path);
     void FetchFiles();
-    void FetchNextFile();
     void LoadSideFile(const std::string& path);
     void FindItemsAgain() { pendingItem_ = index_.SetDataItemTimeStamp(position_); }
     bool HasCome(uint32_t time) const { return time <= position_ || clock_.HasReached(time); }
@@ -71,14 +63,9 @@ private:
     bool IsOver(const DataItem& page) const; // the next one's time has come
     bool IsLost(const std::string& name) const;
 
-    std::deque<std::string> wanted_;
-    std::optional<std::string> fetching_;
-    std::set<std::string> failed_;  // and to be asked for again
-    std::set<std::string> settled_; // here, or not to be had
-    CTimerWrapper filesTimer_;
-    CTimerWrapper mediaTimer_;
-    CTimeValueWrapper diskPause_ = 1s; // until the next try on a full disk
-    bool holdsLoading_ = false;
+    Loader files_{*this}; // of all else
+    bool pageSource_ = false;
+    uint32_t mediaEnd_ = 0;
     CVodChat chat_;
     const DataItem* pendingItem_ = nullptr;
     std::set<const DataItem*> told_;    // since the last seek

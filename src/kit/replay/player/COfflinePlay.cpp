@@ -1,21 +1,18 @@
 #include "kit/replay/player/COfflinePlay.h"
 
-#include <cerrno>
 #include <filesystem>
 
 #include "kit/base/core/TextUtil.h"
 #include "kit/base/files/DirectoryTree.h"
 #include "kit/base/files/Paths.h"
 #include "kit/base/files/WholeFile.h"
-#include "kit/base/http/CNetHttpRequest.h"
+#include "kit/base/http/CHttpUrl.h"
 #include "kit/replay/RecordPaths.h"
 #include "kit/replay/local/CDFlvReaderImp.h"
 #include "kit/replay/online/CHlsPlayer.h"
 #include "kit/replay/online/COnlineVodPlayer.h"
 
 namespace {
-
-constexpr int indexRetries = 10;
 
 SoundFormat soundFormatOf(int outputType) {
     constexpr int rates[] = {16000, 32000, 44000, 48000};
@@ -84,21 +81,17 @@ int COfflinePlay::PlayFromService(const std::string& url) {
     // The files of all records have the same names.
     RemoveDirectoryTree(m_strCachePath, false);
     m_strFileURL = url.substr(0, url.find('?'));
-    return holdsLoading_ ? RESULT_OK : FetchIndex();
-}
-
-int COfflinePlay::FetchIndex() {
-    indexRequest_ = CNetHttpRequest::Create();
-    return indexRequest_->Get(m_strFileURL, this, indexRetries);
+    const std::string index = recordFile(m_strCachePath, nameOf(m_strFileURL));
+    if (index.empty()) return RESULT_FAILURE;
+    indexLoader_.Forget(index);
+    indexLoader_.Want({{m_strFileURL, index}});
+    return RESULT_OK;
 }
 
 void COfflinePlay::HoldLoading(bool hold) {
     if (std::exchange(holdsLoading_, hold) == hold) return;
-    const bool isOpen = audioDecoder_ != nullptr;
-    if (isOpen) return m_flv_reader->HoldLoading(hold);
-    if (hold) DropReader(); // opening begins anew
-    else if (!m_strFileURL.empty() && FetchIndex() != RESULT_OK)
-        ReportFailure(RESULT_INDEX_NOT_FETCHED);
+    indexLoader_.Hold(hold);
+    if (m_flv_reader) m_flv_reader->HoldLoading(hold);
 }
 
 int COfflinePlay::PlayFromDisk(const std::string& path) {
@@ -108,27 +101,19 @@ int COfflinePlay::PlayFromDisk(const std::string& path) {
     return m_flv_reader ? m_flv_reader->Init(0, false, true) : RESULT_FAILURE;
 }
 
-void COfflinePlay::OnRequestEnd(int result, IHttpRequest*, CDataPackage& data) {
+void COfflinePlay::OnFile(Fetched what, const std::string& path, Loader&) {
     const CSmartPointerT self(this);
-    logInfo("COfflinePlay::OnRequestEnd,request xml file end rv=", result);
-    if (result != RESULT_OK) return ReportFailure(RESULT_INDEX_NOT_FETCHED);
-    if (ParseRecordXml(data.FlattenPackage()) != RESULT_OK) ReportFailure(RESULT_INDEX_NOT_READ);
+    if (what == Fetched::Missing) return ReportFailure(RESULT_INDEX_NOT_FETCHED);
+    if (what == Fetched::NoRoom) return ReportFailure(RESULT_INDEX_NOT_READ);
+    if (what == Fetched::Whole) OpenRecord(readWholeFile(path).value_or(""));
 }
 
-int COfflinePlay::ParseRecordXml(const std::string& text) {
-    const std::string path = recordFile(m_strCachePath, nameOf(m_strFileURL));
-    if (!writeWholeFile(path, text)) {
-        logError("COfflinePlay::ParseRecordXml, fail write the file:", path, ", errorno =", errno);
-        return RESULT_FAILURE;
-    }
-    const bool hls = playsAsHls(text);
+void COfflinePlay::OpenRecord(const std::string& index) {
+    const bool hls = playsAsHls(index);
     const OnlineRecord record{m_strFileURL, m_strCachePath, recordId_};
-    m_flv_reader = hls ? CHlsPlayer::Create(this, record)
-                       : COnlineVodPlayer::Create(this, record, pageSource_, true);
-    if (!m_flv_reader) return RESULT_FAILURE;
+    m_flv_reader = hls ? CHlsPlayer::Create(this, record) : COnlineVodPlayer::Create(this, record);
     logInfo("COfflinePlay::ParseRecordXml success use ", hls ? "hls" : "flv");
     m_flv_reader->Init(0, playFlag_, pageSource_); // it reports its failures itself
-    return RESULT_OK;
 }
 
 void COfflinePlay::ReportFailure(int result, const RecordInfo& record) {
@@ -142,7 +127,11 @@ void COfflinePlay::EndPlay() {
     sink_ = nullptr;
     lastFileName_.clear();
     m_strFileURL.clear();
-    DropReader();
+    indexLoader_.Want({});
+    if (const auto reader = std::exchange(m_flv_reader, nullptr)) {
+        reader->Abandon();
+        reader->Stop();
+    }
     startsPaused_ = buffering_ = false;
     lastSeek_ = m_dwLastDocID = 0;
     lacksPage_ = false;
@@ -153,14 +142,6 @@ void COfflinePlay::EndPlay() {
     frameCache_.clear();
     pageTable_.clear();
     RemoveAnimationFiles();
-}
-
-void COfflinePlay::DropReader() {
-    indexRequest_.reset();
-    if (const auto reader = std::exchange(m_flv_reader, nullptr)) {
-        reader->Abandon();
-        reader->Stop();
-    }
 }
 
 void COfflinePlay::OnInit(int result, const RecordInfo& record) {

@@ -2,8 +2,8 @@
 
 #include <map>
 
-#include "kit/base/http/IHttpRequest.h"
 #include "kit/replay/codec/CFlvToH264.h"
+#include "kit/replay/net/Loader.h"
 #include "kit/replay/player/TempoChanger.h"
 #include "kit/replay/player/VideoPipeline.h"
 #include "kit/replay/reader/IDFlvReader.h"
@@ -22,7 +22,7 @@ struct PlayEnvironment {
 class COfflinePlay final : public CReferenceControlT<>,
                            public IOfflinePlayer,
                            private IDFlvReaderSink,
-                           private IHttpRequestSink {
+                           private ILoaderSink {
 public:
     COfflinePlay(const std::string& cacheFolder, const PlayEnvironment& environment, bool withChat);
     ~COfflinePlay() override;
@@ -40,13 +40,11 @@ public:
 private:
     int PlayFromService(const std::string& url);
     int PlayFromDisk(const std::string& path);
-    int FetchIndex();
-    void OnRequestEnd(int result, IHttpRequest* request, CDataPackage& data) override;
-    int ParseRecordXml(const std::string& text);
+    void OnFile(Fetched what, const std::string& path, Loader& loader) override;
+    void OpenRecord(const std::string& index);
     int SetPaused(bool paused);
     void ReportFailure(int result, const RecordInfo& record = {});
     void EndPlay();
-    void DropReader();
 
     void OnInit(int result, const RecordInfo& record) override;
     void OnPackage(PackageList packages) override;
@@ -76,7 +74,7 @@ private:
     std::string recordId_;
     bool playFlag_ = true;
     bool pageSource_ = false;
-    CSmartPointerT<IHttpRequest> indexRequest_;
+    Loader indexLoader_{*this};
     CSmartPointerT<IDFlvReader> m_flv_reader;
     bool startsPaused_ = false;
     bool holdsLoading_ = false;
