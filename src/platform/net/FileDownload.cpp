@@ -6,6 +6,7 @@
 #include <QRegularExpression>
 #include <cstdio>
 
+#include "kit/base/http/Resuming.h"
 #include "platform/core/Files.h"
 #include "platform/net/HttpClient.h"
 
@@ -76,15 +77,9 @@ void FileDownload::listen() {
     silence_.once(timeout_, [this] { fail("no data in time"); });
 }
 
-/// Where a login stands before the network, its page answers every address. No film begins as a
-/// page does, and types are often wrong.
 bool FileDownload::bringsFile() const {
     const auto status = statusOf(*reply_);
-    if (status != 200) return status == 206;
-    auto start = reply_->peek(1024);
-    if (start.startsWith("\xEF\xBB\xBF")) start.remove(0, 3);
-    start = start.trimmed();
-    return !start.isEmpty() && !start.startsWith('<');
+    return status == 206 || (status == 200 && beginsAsFile(reply_->peek(1024).toStdString()));
 }
 
 /// Prepares the file for the bytes that follow; false when there is nothing to keep.
