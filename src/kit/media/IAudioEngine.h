@@ -27,7 +27,8 @@ public:
     virtual void OnSpeakerLevelIndication(uint32_t sourceId, uint16_t level) = 0;
     virtual void OnSpeakerTotalLevelIndication(uint16_t level) = 0;
 
-    // An AudioDeviceStatus, also from inside Init and the starts and stops.
+    // An AudioDeviceStatus, also from inside Init and the starts and stops. What is started is
+    // reported five times a second, changed or not.
     virtual void OnSpeakerDeviceStatusNotify(uint16_t status) = 0;
     virtual void OnMicDeviceStatusNotify(uint16_t status) = 0;
 

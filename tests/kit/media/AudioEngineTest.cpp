@@ -229,12 +229,11 @@ TEST_F(AudioEngine, AMachineWithoutSoundSaysSoAndTriesAgainLater) {
 }
 
 TEST_F(AudioEngine, TellsWhenTheMicrophoneIsUnpluggedAndBack) {
-    teacher.micStatus.clear();
     for (const bool isThere : {false, true}) {
         teacher.sound.hasMicrophone = isThere;
         KitClock::pass(400ms);
+        EXPECT_EQ(teacher.micStatus.back(), isThere ? AUDIO_DEVICE_OPENED : AUDIO_DEVICE_NONE);
     }
-    EXPECT_THAT(teacher.micStatus, ElementsAre(AUDIO_DEVICE_NONE, AUDIO_DEVICE_OPENED));
 }
 
 namespace {

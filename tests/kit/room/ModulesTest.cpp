@@ -6,6 +6,7 @@
 #include <list>
 
 #include "kit/conference/messages/AvModuleMessages.h"
+#include "kit/conference/messages/LiveOnDemandMessages.h"
 #include "kit/room/broadcast/ModuleBC.h"
 #include "kit/room/chat/ChatMessages.h"
 #include "kit/room/desktop/AsMessages.h"
@@ -36,12 +37,12 @@ using testing::Not;
 /// Somebody in the class, who notes what his modules tell him.
 struct Person : Attendee, IQaEvent, IVoteEvent, IFtEvent, IAsEvent, IAudioEvent {
     std::vector<std::string> heard;
+    std::vector<std::string> microphone; // what became of it
     CQaQuestion question;
     CVoteGroup vote;
     uint32_t file = 0;
     float filePart = 0;
     std::vector<uint8_t> picture;
-    bool microphoneThere = false;
 
     Person() {
         routine->SetQaEvent(this);
@@ -103,7 +104,11 @@ struct Person : Attendee, IQaEvent, IVoteEvent, IFtEvent, IAsEvent, IAudioEvent 
         return true;
     }
 
-    void OnMicAvailable(bool available) override { microphoneThere = available; }
+    void OnMicAvailable(bool available) override {
+        microphone.emplace_back(available ? "there" : "missing");
+    }
+    void OnMicActivated() override { microphone.emplace_back("open"); }
+    void OnMicInactivated() override { microphone.emplace_back("closed"); }
     void OnUserSpeakerLevel(int level, UserId user) override {
         if (level > 0) heard.push_back("voice " + to_string(toNumber(user)));
     }
@@ -324,7 +329,6 @@ TEST_P(Modules, GoOnAfterTheServerWasLostOrReplaced) {
         EXPECT_TRUE(teacher->ChatSendToPublic("back", ""));
         EXPECT_TRUE(student->QaAddQuestion(to_string(entries)));
         EXPECT_TRUE(teacher->VoteAddGroup({.id = to_string(entries)}));
-        EXPECT_TRUE(teacher->AudioMicOpen());
         EXPECT_GT(speak(), 500);
         EXPECT_THAT(student.heard, Contains("teacher to all <span>back</span>"));
         EXPECT_EQ(teacher.question.content, to_string(entries));
@@ -596,16 +600,79 @@ TEST_P(Modules, DevicesEndWithTheClassAndTheNextOneStartsAfresh) {
     }
 }
 
-TEST_P(Modules, AMicrophoneThatWasBusyIsThereWhenItOpens) {
+TEST_P(Modules, AMicrophoneThatComesAndGoesIsFollowed) {
+    constexpr uint32_t isThereAndOpen = STATUS_HAS_MIC | STATUS_MIC_OPEN;
     student.sound.hasMicrophone = false;
-    EXPECT_FALSE(student->AudioMicOpen());
-    EXPECT_FALSE(student.microphoneThere);
-    student->AudioMicClose();
+    for (int asked = 0; asked < 2; ++asked) {
+        student.microphone.clear();
+        EXPECT_FALSE(student->AudioMicOpen());
+        EXPECT_THAT(student.microphone, ElementsAre("missing"));
+    }
     student.sound.hasMicrophone = true;
     EXPECT_TRUE(student->AudioMicOpen());
-    EXPECT_TRUE(student.microphoneThere);
+    for (const bool isThere : {true, false, true}) {
+        student.sound.hasMicrophone = isThere;
+        KitClock::pass(1s);
+        EXPECT_EQ(teacher->GetUser(studentId)->status & isThereAndOpen,
+                  isThere ? isThereAndOpen : 0);
+    }
+    student->AudioMicClose();
+    EXPECT_THAT(student.microphone, ElementsAre("missing", "there", "open", "closed", "missing",
+                                                "there", "open", "closed"));
+}
+
+TEST_P(Modules, WhoHasTheWordHearsEachFilmAndIsHeardAfterwards) {
+    Talker track(99);
+    track.engine->StartMic();
+    Participant projector(4, ROLE_ATTENDEE, server.albUrl());
+    enter(projector);
+    const auto hearsFilm = [&] {
+        double heard = 0;
+        track.sound.speak(tone(300, 20 * 960));
+        for (const std::string& packet : std::exchange(track.sent, {})) {
+            CDataPackage media;
+            CVmLiveOnDemandBase::Encode(
+                CVmLiveOnDemandLocalFileData{.kind = 2, .data = CDataPackage::Copy(packet)}, media);
+            projector[SESSION_LOD].ask(media.FlattenPackage());
+            KitClock::pass(60ms);
+            heard = loudness(student.sound.hear(960));
+        }
+        return heard > 500; // still, when what had come before is played
+    };
+    const std::string films[] = {"local*1*one*1", "local*1*two*2"};
+    teacher->LodAddItemByUrl("one", "1");
+    teacher->LodAddItemByUrl("two", "2");
+    teacher->AudioSpeakerOpen();
+    student->AudioSpeakerOpen();
+    teacher->RoomOpenUserMic(studentId);
     deliver();
-    EXPECT_EQ(teacher->GetUser(studentId)->status & 0x5, 0x5u);
+
+    for (const auto pause : {0ms, 20ms}) {
+        SCOPED_TRACE(pause.count());
+        EXPECT_TRUE(teacher->LodPlay(films[0], 0, 1));
+        EXPECT_TRUE(hearsFilm());
+        student.sound.isSlow = true;
+        EXPECT_TRUE(teacher->LodStop(films[0]));
+        KitClock::pass(pause);
+        EXPECT_TRUE(teacher->LodPlay(films[1], 0, 1));
+        EXPECT_TRUE(hearsFilm());
+
+        server.drop(studentId);
+        awaitEntry(student, student.entries + 1);
+        student->AudioSpeakerOpen();
+        EXPECT_TRUE(hearsFilm());
+        EXPECT_FALSE(student.sound.isRecording());
+        student.sound.isSlow = false;
+        EXPECT_TRUE(teacher->LodStop(films[1]));
+        KitClock::pass(5s);
+        teacher.heard.clear();
+        for (int packet = 0; packet < 20; ++packet) {
+            student.sound.speak(tone(300, 960));
+            KitClock::pass(60ms);
+            teacher.sound.hear(960);
+        }
+        EXPECT_THAT(teacher.heard, Contains("voice 2"));
+    }
 }
 
 TEST_P(Modules, AHistoryIsReadAsFarAsItIsSound) {

@@ -16,6 +16,7 @@ public:
 
     bool hasSpeaker = true;
     bool hasMicrophone = true;
+    bool isSlow = false; // what is opened is still sought
 
     bool isRecording() { return count(&Device::take) > 0; }
     bool isPlaying() { return count(&Device::fill) > 0; }
@@ -82,6 +83,7 @@ private:
 
         ISoundStream::Device GetDevice() const override {
             using enum ISoundStream::Device;
+            if (owner.isSlow) return Sought;
             return (take ? owner.hasMicrophone : owner.hasSpeaker) ? Open : None;
         }
 

@@ -68,7 +68,7 @@ void CVmAudioEngine::DeInit() {
         side->levels = nullptr;
         side->devices.reset();
     }
-    micOpenToClass_ = micMuted_ = speakerMuted_ = false;
+    micMuted_ = speakerMuted_ = false;
     test_ = Test::None;
     recorded_.clear();
     sink_ = nullptr;
@@ -114,15 +114,15 @@ int CVmAudioEngine::MuteSpeaker(bool mute) {
 int CVmAudioEngine::StartMic() {
     logInfo("CVmAudioEngine::StartMic m_iReaderChannId=", sendChannel_);
     if (!CheckInitialized()) return RESULT_FAILURE;
-    micOpenToClass_ = true;
-    micOpenToClass_ = UseActiveDevice(mic_) && voice_->StartReader(sendChannel_) == 0;
-    if (!micOpenToClass_) logError("CVmAudioEngine did not has a mic device");
-    return Opened(mic_, micOpenToClass_);
+    mic_.started = true; // or the first words would be lost
+    const bool opened = UseActiveDevice(mic_) && voice_->StartReader(sendChannel_) == 0;
+    if (!opened) logError("CVmAudioEngine did not has a mic device");
+    return Opened(mic_, opened);
 }
 
 int CVmAudioEngine::StopMic() {
     if (!CheckInitialized()) return RESULT_FAILURE;
-    micOpenToClass_ = mic_.started = false;
+    mic_.started = false;
     if (!mic_.tested && voice_->StopReader(sendChannel_) != 0) return RESULT_FAILURE;
     mic_.current = nullptr;
     Report(mic_, AUDIO_DEVICE_CLOSED);
@@ -137,7 +137,6 @@ int CVmAudioEngine::MuteMic(bool mute) {
 
 int CVmAudioEngine::Opened(Side& side, bool success) {
     side.started = success;
-    side.reported = ISoundStream::Device::Sought;
     if (success) (sink_->*side.saveDefault)(side.current->GetGuid());
     if (success) Follow(side);
     else Report(side, AUDIO_DEVICE_NONE);
@@ -145,11 +144,9 @@ int CVmAudioEngine::Opened(Side& side, bool success) {
 }
 
 // A device may open only after its start, be unplugged and come back.
-void CVmAudioEngine::Follow(Side& side) {
+void CVmAudioEngine::Follow(const Side& side) {
     const ISoundStream::Device now = (*voice_.*side.getState)();
-    if (!side.started || now == ISoundStream::Device::Sought ||
-        std::exchange(side.reported, now) == now)
-        return;
+    if (!side.started || now == ISoundStream::Device::Sought) return;
     Report(side, now == ISoundStream::Device::Open ? AUDIO_DEVICE_OPENED : AUDIO_DEVICE_NONE);
 }
 
@@ -164,7 +161,7 @@ int CVmAudioEngine::SendData(int, std::span<const uint8_t> packet) {
     if (test == Test::Recording) {
         std::scoped_lock lock(recordedLock_);
         recorded_.push_back(plainPacketOf(packet));
-    } else if (micOpenToClass_) {
+    } else if (mic_.started) {
         const AudioPacket kit = kitPacketOf(packet, sourceId_, voice_->GetInputLevel(),
                                             CRelativeTimeStamp::Instance().GetTimeStamp());
         CDataPackage package = CDataPackage::Copy(kit.data(), kit.size());

@@ -109,8 +109,7 @@ private:
         ISoundStream::Device (IVOE_Engine::*const getState)();
 
         std::unique_ptr<CVmDeviceManager> devices{};
-        bool started = false;
-        ISoundStream::Device reported = ISoundStream::Device::Sought; // while it is started
+        std::atomic<bool> started = false; // the capture thread reads it
         CDevice* current = nullptr;
         CDevice* tested = nullptr;
         CWaveLevelIndication* levels = nullptr;
@@ -131,7 +130,7 @@ private:
     bool UseActiveDevice(Side& side);
     bool Select(Side& side, const CDevice* device);
     int Opened(Side& side, bool success);
-    void Follow(Side& side);
+    void Follow(const Side& side);
 
     int SendData(int channel, std::span<const uint8_t> packet) override;
     void OnDeviceAddNotice(CDevice* device, int count) override;
@@ -165,7 +164,6 @@ private:
     // Shared with the capture thread.
     std::atomic<uint32_t> sourceId_{0};
     std::atomic<bool> micMuted_{false};
-    std::atomic<bool> micOpenToClass_{false};
     std::atomic<Test> test_{Test::None};
     std::mutex recordedLock_;
     std::deque<AudioPacket> recorded_;

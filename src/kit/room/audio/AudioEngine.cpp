@@ -23,7 +23,7 @@ AudioEngine::~AudioEngine() {
 
 bool AudioEngine::init(int codecType) {
     silenceTimer_.Schedule(this, 3s);
-    mic_ = speaker_ = {};
+    mic_ = speaker_ = Device::Unknown;
     if (codecType == codecHeAac) {
         logError("AudioEngine::init, Android, MAC and IOS NOT SUPPORT HE-AAC!!! this=", this);
         return false;
@@ -41,15 +41,11 @@ bool AudioEngine::ReceiveData(SendFlags flags, std::string_view packet) {
 }
 
 bool AudioEngine::StartMic() {
-    micStarted_ = true; // who hears that it is open may stop it at once
-    if (engine_ && engine_->StartMic() == RESULT_OK) return true;
-    return micStarted_ = false;
+    if (mic_ == Device::Missing) mic_ = Device::Unknown; // who is asked to speak hears it again
+    return engine_ && engine_->StartMic() == RESULT_OK;
 }
 
-bool AudioEngine::StopMic() {
-    micStarted_ = false;
-    return engine_ && engine_->StopMic() == RESULT_OK;
-}
+bool AudioEngine::StopMic() { return engine_ && engine_->StopMic() == RESULT_OK; }
 
 bool AudioEngine::MuteMic(bool mute) { return engine_ && engine_->MuteMic(mute) == RESULT_OK; }
 
@@ -114,50 +110,32 @@ void AudioEngine::OnSpeakerVolumeNotify(uint16_t volume) { routine_.OnAudioVolum
 
 void AudioEngine::OnMicVolumeNotify(uint16_t volume) { routine_.OnAudioVolume(true, volume); }
 
-void AudioEngine::ReportAvailable(bool mic, bool available) {
-    (mic ? mic_ : speaker_).available = available;
-    routine_.OnAudioDeviceAvailable(mic, available);
-}
-
-// Here and below: a device that was busy is there after all when it opens. A sink that hears of it
-// may close it at once.
-void AudioEngine::OnSpeakerDeviceStatusNotify(uint16_t status) {
-    logInfo("AudioEngine::OnSpeakerDeviceStatusNotify, status=", status, " this=", this);
-    if (std::exchange(speaker_.status, status) == status) return;
+void AudioEngine::Follow(bool mic, uint16_t status) {
+    const Device told = mic ? mic_ : speaker_;
     switch (status) {
         case AUDIO_DEVICE_PRESENT:
+            return Tell(mic, std::max(told, Device::Closed));
         case AUDIO_DEVICE_NONE:
-            return ReportAvailable(false, status == AUDIO_DEVICE_PRESENT);
+            return Tell(mic, Device::Missing);
         case AUDIO_DEVICE_OPENED:
-            if (!speaker_.available) ReportAvailable(false, true);
-            if (speaker_.status == status) routine_.OnAudioDeviceOpened(false);
-            return;
-        case AUDIO_DEVICE_CLOSED:
-            return routine_.OnAudioDeviceClosed(false);
-        default:
-            return;
+            return Tell(mic, Device::Open);
+        default: // closed, or the one in use was removed
+            return Tell(mic, std::min(told, Device::Closed));
     }
 }
 
-// The module comes first: the sink may close or open the microphone when it hears of it.
-void AudioEngine::OnMicDeviceStatusNotify(uint16_t status) {
-    logInfo("AudioEngine::OnMicDeviceStatusNotify, status=", status, " this=", this);
-    if (std::exchange(mic_.status, status) == status) return;
-    switch (status) {
-        case AUDIO_DEVICE_PRESENT:
-        case AUDIO_DEVICE_NONE:
-            module_.whenMicAvailable(status == AUDIO_DEVICE_PRESENT);
-            return ReportAvailable(true, status == AUDIO_DEVICE_PRESENT);
-        case AUDIO_DEVICE_OPENED:
-            module_.whenMicOpened();
-            if (!mic_.available) ReportAvailable(true, true);
-            if (mic_.status == status) routine_.OnAudioDeviceOpened(true);
-            return;
-        case AUDIO_DEVICE_CLOSED:
-            return module_.whenMicClosed();
-        default:
-            return;
-    }
+// Whoever hears of a change may cause the next one, and is then told of that from inside.
+void AudioEngine::Tell(bool mic, Device now) {
+    Device& told = mic ? mic_ : speaker_;
+    const Device before = std::exchange(told, now);
+    if (before == now) return;
+    logInfo("AudioEngine::Tell, mic=", mic, ", device=", static_cast<int>(now), " this=", this);
+    if (mic) module_.SwtichAudioChannel(IsMicOpen());
+    if (before == Device::Open) routine_.OnAudioDeviceClosed(mic);
+    const bool isMissing = now == Device::Missing;
+    const bool isNews = before == Device::Unknown || isMissing != (before == Device::Missing);
+    if (told == now && isNews) routine_.OnAudioDeviceAvailable(mic, !isMissing);
+    if (told == now && now == Device::Open) routine_.OnAudioDeviceOpened(mic);
 }
 
 void AudioEngine::SaveDefaultMic(const std::string& guid) {

@@ -23,8 +23,7 @@ public:
 
     bool StartMic();
     bool StopMic();
-    /// Also while there is none: it opens once it is there.
-    bool IsMicStarted() const { return micStarted_; }
+    bool IsMicOpen() const { return mic_ == Device::Open; }
     bool MuteMic(bool mute);
     bool SetMicVolume(uint16_t volume);
     uint16_t GetMicVolume();
@@ -44,13 +43,11 @@ private:
         CTimeValueWrapper lastLevel;
     };
 
-    /// What was last reported of the microphone or the speaker.
-    struct Device {
-        uint16_t status = 0xFFFF;
-        bool available = false;
-    };
+    /// What was told last of the microphone or the speaker.
+    enum class Device : uint8_t { Unknown, Missing, Closed, Open };
 
-    void ReportAvailable(bool mic, bool available);
+    void Follow(bool mic, uint16_t status);
+    void Tell(bool mic, Device now);
 
     void OnSendData(CDataPackage& package) override;
     void OnMicLevelIndication(uint16_t level) override;
@@ -58,8 +55,8 @@ private:
     void OnSpeakerTotalLevelIndication(uint16_t level) override;
     void OnSpeakerVolumeNotify(uint16_t volume) override;
     void OnMicVolumeNotify(uint16_t volume) override;
-    void OnSpeakerDeviceStatusNotify(uint16_t status) override;
-    void OnMicDeviceStatusNotify(uint16_t status) override;
+    void OnSpeakerDeviceStatusNotify(uint16_t status) override { Follow(false, status); }
+    void OnMicDeviceStatusNotify(uint16_t status) override { Follow(true, status); }
     void SaveDefaultMic(const std::string& guid) override;
     void QueryDefaultMic(std::string& guid) override;
     void SaveDefaultSpeaker(const std::string& guid) override;
@@ -72,9 +69,8 @@ private:
     ModuleAudio& module_;
     RoutineCore& routine_;
     std::shared_ptr<IAudioEngine> engine_;
-    Device mic_;
-    Device speaker_;
-    bool micStarted_ = false;
+    Device mic_ = Device::Unknown;
+    Device speaker_ = Device::Unknown;
     std::map<uint32_t, Speaker> speakers_; // by source id
     CTimerWrapper silenceTimer_;
 };

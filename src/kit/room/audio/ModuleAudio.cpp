@@ -20,16 +20,12 @@ constexpr SendFlags voice{2};
 } // namespace
 
 bool ModuleAudio::MicOpen() {
-    if (!IsReady()) return openPending_ = true;
-    if (opening_) return true;
-    // The engine may report from inside the start, which ends the opening.
-    opening_ = !opened_;
-    if (engine_.StartMic()) return true;
-    return opening_ = false;
+    isMicWanted_ = true; // who hears that it is open may close it at once
+    return !IsReady() || engine_.StartMic();
 }
 
 bool ModuleAudio::MicClose() {
-    opening_ = openPending_ = false;
+    isMicWanted_ = false;
     return engine_.StopMic();
 }
 
@@ -37,7 +33,7 @@ bool ModuleAudio::MuteMic(bool mute) {
     if (!IsReady()) return false;
     micMuted_ = mute;
     engine_.MuteMic(mute);
-    if (!lodActive_) SwtichAudioChannel(mute ? Mode::Listen : Mode::Speak);
+    if (!IsFilmOn()) SwtichAudioChannel(true);
     return true;
 }
 
@@ -52,7 +48,7 @@ void ModuleAudio::SetFeature(const ConferenceSettings& settings) {
 }
 
 void ModuleAudio::OnClassEnd() {
-    if (engine_.IsMicStarted() || openPending_) MicClose();
+    if (isMicWanted_) MicClose();
 }
 
 void ModuleAudio::OnRegisterConfirm(int result, const std::vector<MeetingResource>& resources,
@@ -65,31 +61,23 @@ void ModuleAudio::OnRegisterConfirm(int result, const std::vector<MeetingResourc
             logInfo("ModuleAudio::OnRegisterConfirm, res id: ", resource.value,
                     ", desc: ", resource.description, " this=", this);
         speakerChannel_ = GetResources().FindChannel(speakerChannel);
-        lodActive_ = false;
-        SwtichAudioChannel(Mode::Listen);
         engine_.init(codecType_);
         logInfo("ModuleAudio::OnRegisterConfirm, meet id: ", GetMyNodeId(), " this=", this);
         engine_.SetSrcId(GetMyNodeId());
-
-        if (GetResources().FindChannel(lodChannel) != 0) whenBeginLod();
-        else if (std::exchange(openPending_, false)) MicOpen();
+        FollowFilm();
     }
     routine_.Sink<IAudioEvent>()->OnAudioJoinConfirm(IsReady());
 }
 
 void ModuleAudio::OnUnRegister(int reason) {
     ModuleBase::OnUnRegister(reason);
-    opening_ = false;
-    if (engine_.IsMicStarted()) engine_.StopMic(); // nobody hears it any more
+    if (isMicWanted_) engine_.StopMic(); // nobody hears it until I am back
 }
 
 void ModuleAudio::OnUpdateResource(const std::vector<MeetingResourceUpdate>& updates) {
     ModuleBase::OnUpdateResource(updates);
-    for (const auto& [action, resource] : updates) {
-        if (resource.description != lodChannel) continue;
-        if (action == UpdateAction::Add) whenBeginLod();
-        if (action == UpdateAction::Remove) whenEndLod();
-    }
+    for (const auto& [action, resource] : updates)
+        if (resource.description == lodChannel && action != UpdateAction::Modify) FollowFilm();
 }
 
 // The source that a packet names is shown as who speaks, and has a decoder of its own.
@@ -104,50 +92,24 @@ void ModuleAudio::SendAudioData(std::string_view packet) {
     if (!micMuted_) SendData(speakerChannel_, voice, packet);
 }
 
-void ModuleAudio::SwtichAudioChannel(Mode mode) {
+bool ModuleAudio::IsFilmOn() const { return GetResources().FindChannel(lodChannel) != 0; }
+
+void ModuleAudio::FollowFilm() {
+    if (IsFilmOn()) engine_.StopMic();
+    else if (isMicWanted_) engine_.StartMic();
+    SwtichAudioChannel(engine_.IsMicOpen());
+}
+
+void ModuleAudio::SwtichAudioChannel(bool speaks) {
+    const std::string_view wanted = speaks && !micMuted_ ? speakerChannel
+                                    : IsFilmOn()         ? lodChannel
+                                                         : listenChannel;
     const auto request = [this](UpdateAction action, std::string_view name) {
         const auto& all = GetResources().GetAll();
         const auto channel = std::ranges::find(all, name, &MeetingResource::description);
         if (channel != all.end()) UpdateResource({{action, *channel}});
     };
-    const std::string_view wanted = mode == Mode::Listen  ? listenChannel
-                                    : mode == Mode::Speak ? speakerChannel
-                                                          : lodChannel;
     for (const std::string_view name : {lodChannel, listenChannel, speakerChannel})
         if (name != wanted) request(UpdateAction::LeaveChannel, name);
     request(UpdateAction::JoinChannel, wanted);
-}
-
-void ModuleAudio::whenMicAvailable(bool available) {
-    if (!available) opening_ = false;
-}
-
-void ModuleAudio::whenMicOpened() {
-    logInfo("Audio.ModuleAudio::whenMicOpened this=", this);
-    opened_ = true;
-    opening_ = false;
-    SwtichAudioChannel(micMuted_ ? Mode::Listen : Mode::Speak);
-}
-
-void ModuleAudio::whenMicClosed() {
-    logInfo("ModuleAudio::whenMicClosed this=", this);
-    opening_ = false;
-    if (IsReady()) SwtichAudioChannel(lodActive_ ? Mode::LiveOnDemand : Mode::Listen);
-    if (std::exchange(opened_, false)) routine_.OnAudioDeviceClosed(true);
-}
-
-void ModuleAudio::whenBeginLod() {
-    logInfo("Audio.ModuleAudio::whenBeginLod this=", this);
-    lodActive_ = true;
-    if (!engine_.IsMicStarted()) return SwtichAudioChannel(Mode::LiveOnDemand);
-    openPending_ = true;
-    engine_.StopMic();
-}
-
-void ModuleAudio::whenEndLod() {
-    logInfo("Audio.ModuleAudio::whenEndLod this=", this);
-    lodActive_ = false;
-    // A microphone that doesn't start again must not leave its user on no channel at all.
-    if (std::exchange(openPending_, false) && engine_.StartMic() && opened_) return;
-    SwtichAudioChannel(opened_ ? Mode::Speak : Mode::Listen);
 }

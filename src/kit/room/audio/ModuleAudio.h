@@ -11,7 +11,8 @@ public:
 
     explicit ModuleAudio(RoutineCore& routine) : ModuleBase(routine), engine_(*this, routine) {}
 
-    /// Before the registration, it is opened afterwards.
+    /// It is open from now on, or from the registration on, until it is closed. Where there is none
+    /// it opens once there is, and each film that begins pauses it.
     bool MicOpen();
     bool MicClose();
     bool MuteMic(bool mute);
@@ -30,25 +31,17 @@ public:
 
 private:
     friend class AudioEngine;
-    enum class Mode { Listen, Speak, LiveOnDemand };
 
     void OnData(SendFlags flags, UserId sender, std::string_view bytes) override;
     void SendAudioData(std::string_view packet); // on the capture thread
-    void SwtichAudioChannel(Mode mode);
-
-    void whenMicAvailable(bool available);
-    void whenMicOpened();
-    void whenMicClosed();
-    void whenBeginLod();
-    void whenEndLod();
+    bool IsFilmOn() const;
+    void FollowFilm();
+    void SwtichAudioChannel(bool speaks);
 
     std::atomic<uint32_t> speakerChannel_{0};
     std::atomic<bool> micMuted_{false};
     bool speakerMuted_ = false;
-    bool openPending_ = false;
-    bool opening_ = false; // the engine has yet to say that it is open
-    bool opened_ = false;
-    bool lodActive_ = false;
+    bool isMicWanted_ = false;
     int codecType_ = 0;
     AudioEngine engine_;
 };
