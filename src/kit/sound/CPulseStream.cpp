@@ -14,16 +14,30 @@ CPulseStream::CPulseStream(const Pulse& pulse, CSoundTask& task)
     : pulse_(pulse), task_(task), server_(pulse) {}
 
 bool CPulseStream::Run() {
-    while (task_.IsWanted()) {
-        if (!server_.Turn()) return !server_.IsRefused();
-        if (server_.IsReady() && !Serve()) return true;
-    }
+    while (!server_.IsReady())
+        if (!task_.IsWanted() || !server_.Turn()) return !server_.IsRefused();
+    Begin();
+    while (task_.IsWanted() && Serve() && server_.Turn()) continue;
     return true;
 }
 
+void CPulseStream::Begin() {
+    if (!task_.Records()) return Open(task_.name.empty() ? nullptr : task_.name.c_str());
+    pa_context* const server = server_.GetContext();
+    pulse_.setSubscribeCallback(
+        server,
+        [](pa_context*, pa_subscription_event_type_t, uint32_t, void* self) {
+            static_cast<CPulseStream*>(self)->hasNews_ = true;
+        },
+        this);
+    constexpr auto news =
+        pa_subscription_mask_t(PA_SUBSCRIPTION_MASK_SOURCE | PA_SUBSCRIPTION_MASK_SERVER);
+    server_.Ask(pulse_.subscribe(server, news, nullptr, nullptr));
+    hasNews_ = true;
+}
+
 bool CPulseStream::Serve() {
-    if (!stream_ && !task_.Records()) Open(task_.name.empty() ? nullptr : task_.name.c_str());
-    if (task_.Records() && std::exchange(hasNews_, false)) ListMicrophones();
+    if (std::exchange(hasNews_, false)) ListMicrophones();
     if (!stream_) return true;
     const pa_stream_state_t state = pulse_.getStreamState(stream_);
     if (state == PA_STREAM_CREATING) return true;
@@ -81,15 +95,6 @@ void CPulseStream::Close() {
 
 void CPulseStream::ListMicrophones() {
     pa_context* const server = server_.GetContext();
-    pulse_.setSubscribeCallback(
-        server,
-        [](pa_context*, pa_subscription_event_type_t, uint32_t, void* self) {
-            static_cast<CPulseStream*>(self)->hasNews_ = true;
-        },
-        this);
-    constexpr auto news =
-        pa_subscription_mask_t(PA_SUBSCRIPTION_MASK_SOURCE | PA_SUBSCRIPTION_MASK_SERVER);
-    server_.Ask(pulse_.subscribe(server, news, nullptr, nullptr));
     server_.Ask(pulse_.getServerInfo(
         server,
         [](pa_context*, const pa_server_info* info, void* self) {

@@ -14,6 +14,7 @@ public:
     bool Run();
 
 private:
+    void Begin();
     bool Serve();
     bool Play();
     bool Record();
@@ -27,7 +28,7 @@ private:
     CPulseConnection server_;
     pa_stream* stream_ = nullptr;
 
-    bool hasNews_ = true; // of the sources
+    bool hasNews_ = false; // of the sources
     std::string opened_;
     std::string defaultSource_;
     std::vector<std::string> microphones_;
