@@ -202,7 +202,7 @@ TEST_F(LiveClass, SendsAnEjectedStudentBackEvenFromFullScreen) {
     }
 }
 
-TEST_F(LiveClass, TellsWhoIsAskedToSpeakThatThereIsNoMicrophone) {
+TEST_F(LiveClass, TellsTheStudentWhetherSheIsHeard) {
     static HandSound sound; // the process has one engine, which outlives the test
     sound.hasMicrophone = false;
     app.service().sampleClasses();
@@ -210,6 +210,11 @@ TEST_F(LiveClass, TellsWhoIsAskedToSpeakThatThereIsNoMicrophone) {
     enter();
     teacher.RoomOpenUserMic(*student());
     EXPECT_EQ(app.pass(1s).toast(), "没有找到麦克风，老师听不到你说话");
+    sound.hasMicrophone = true;
+    teacher.RoomOpenUserMic(*student());
+    EXPECT_EQ(app.pass(1s).toast(), "麦克风已打开，大家能听到你说话");
+    teacher.RoomCloseUserMic(*student());
+    EXPECT_EQ(app.pass(1s).toast(), "麦克风已关闭，大家听不到你说话");
 }
 
 TEST_F(LiveClass, FollowsTheNetwork) {

@@ -27,6 +27,14 @@ void LXOVVideoLiveView::isMicrophoneAvailable(OVBroadcastManager&, bool availabl
     if (!available) ui::toast("没有找到麦克风，老师听不到你说话");
 }
 
+void LXOVVideoLiveView::broadcastManagerDidActivateMicrophone(OVBroadcastManager&) {
+    ui::toast("麦克风已打开，大家能听到你说话");
+}
+
+void LXOVVideoLiveView::broadcastManagerDidInactivateMicrophone(OVBroadcastManager&) {
+    ui::toast("麦克风已关闭，大家听不到你说话");
+}
+
 /// Has the manager bring what is to be seen now, and nothing else.
 void LXOVVideoLiveView::choose(OVBroadcastManager& manager) {
     const qint64 video = hasInsertedVideo_ ? OVUserInfo::insertedMediaID : camera_;

@@ -21,7 +21,10 @@ public:
 
     void forgetDisplay(); // the class is left or lost, which reports no end of anything
 
+    // The teacher may open and close the student's microphone.
     void isMicrophoneAvailable(OVBroadcastManager&, bool available) override;
+    void broadcastManagerDidActivateMicrophone(OVBroadcastManager&) override;
+    void broadcastManagerDidInactivateMicrophone(OVBroadcastManager&) override;
 
     void didUserJoinVideo(OVBroadcastManager& manager, const OVUserInfo& user) override;
     void didUserQuitVideo(OVBroadcastManager& manager, qint64 userID) override;

@@ -87,6 +87,16 @@ TEST_F(DialogsTest, AToastGoesByItselfAndANewOneReplacesIt) {
     EXPECT_TRUE(shownToast().isNull());
     Clock::advance(1s);
     EXPECT_TRUE(window.layer(Window::Layer::Dialogs)->subviews().empty());
+
+    window.leadLifecycle();
+    window.quickWindow()->showMinimized();
+    toast("三");
+    Clock::advance(1min);
+    window.quickWindow()->showNormal();
+    Clock::advance(1500ms);
+    EXPECT_EQ(shownToast(), "三");
+    Clock::advance(500ms);
+    EXPECT_TRUE(shownToast().isNull());
 }
 
 TEST_F(DialogsTest, BusyOverlaysAreCountedAndKeepTouchesAway) {

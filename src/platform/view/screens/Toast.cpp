@@ -1,4 +1,7 @@
+#include <QQuickWindow>
+
 #include "platform/core/Clock.h"
+#include "platform/core/Device.h"
 #include "platform/view/base/Animation.h"
 #include "platform/view/base/Window.h"
 #include "platform/view/screens/Dialogs.h"
@@ -68,7 +71,11 @@ void toast(const QString& text) {
     withoutAnimation([toast] { toast->setAlpha(0); });
     animate(fadeSeconds, [toast] { toast->setAlpha(1); });
     shown().toast = toast;
-    shown().end.once(shownFor, hide);
+    shown().end.stop();
+    // Nobody reads it in a minimised window. It waits there for the student to be back.
+    const auto beSeen = [] { shown().end.once(shownFor, hide); };
+    platform::Lifecycle::shared().didBecomeActive.connect(toast, beSeen);
+    if (Window::shared().quickWindow()->windowState() != Qt::WindowMinimized) beSeen();
 }
 
 QString shownToast() { return shown().toast ? shown().toast->text() : QString(); }
