@@ -9,17 +9,19 @@
 #include <QFile>
 #include <QLocalServer>
 #include <QLocalSocket>
-#include <QStandardPaths>
 #include <QThread>
 
 #include "platform/core/Files.h"
+#include "platform/core/Text.h"
 
 namespace platform {
 namespace {
 
+/// In the folder that the lock protects, by its number: a socket's path has room for 107 bytes.
 QString socketPath() {
-    return QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + "/" +
-           QCoreApplication::applicationName();
+    static const int folder =
+        open(QFile::encodeName(documentsFolder()), O_PATH | O_DIRECTORY | O_CLOEXEC);
+    return format("/proc/self/fd/%d/Socket", folder);
 }
 
 /// The system gives it back however the process ends. Where files can't be locked, nobody has it.

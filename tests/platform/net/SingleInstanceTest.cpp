@@ -14,8 +14,7 @@ namespace {
 
 TEST(SingleInstance, OfTwoThatStartTogetherTheSecondWaitsAndHandsItsAddressOver) {
     const QTemporaryDir home;
-    setHomeFolder(home.path());
-    qputenv("XDG_RUNTIME_DIR", home.path().toUtf8());
+    setHomeFolder(home.path() + "/" + QString(120, 'x')); // longer than a socket's path may be
     ASSERT_EQ(startAlone({}), Start::Alone);
     auto second = std::async(std::launch::async, startAlone, "velmar://?act=cart");
     ASSERT_EQ(second.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
