@@ -25,8 +25,8 @@ private:
                                  std::chrono::milliseconds length) const;
     void showFace(std::chrono::milliseconds time);
 
-    std::vector<std::string> GetOutputNames() override { return {}; }
-    std::vector<std::string> GetInputNames() override { return {"lesson"}; }
+    std::vector<SoundDevice> GetOutputs() override { return {}; }
+    std::vector<SoundDevice> GetInputs() override { return {{"lesson", "lesson"}}; }
     std::unique_ptr<ISoundStream> Play(const std::string&, size_t, Fill) override {
         return nullptr;
     }

@@ -23,7 +23,12 @@ inline ISoundStream::Device stateOf(const std::unique_ptr<ISoundStream>& stream)
     return stream ? stream->GetDevice() : ISoundStream::Device::None;
 }
 
-/// The sound devices of the machine. An empty name is the default device, also when another one
+struct SoundDevice {
+    std::string id;
+    std::string name; // as people know it
+};
+
+/// The sound devices of the machine. An empty id is the default device, also when another one
 /// becomes it. What another program plays is no input. Nothing is loaded before the first call.
 class ISoundSystem {
 public:
@@ -37,14 +42,13 @@ public:
 
     virtual ~ISoundSystem() = default;
 
-    virtual std::vector<std::string> GetOutputNames() = 0;
-    virtual std::vector<std::string> GetInputNames() = 0;
+    virtual std::vector<SoundDevice> GetOutputs() = 0;
+    virtual std::vector<SoundDevice> GetInputs() = 0;
 
     // Null for a system that has no such device. The machine's seeks one until it is there.
     /// Asks for blocks of that many samples, a few ahead of what is heard.
-    virtual std::unique_ptr<ISoundStream> Play(const std::string& name, size_t block,
-                                               Fill fill) = 0;
+    virtual std::unique_ptr<ISoundStream> Play(const std::string& id, size_t block, Fill fill) = 0;
     /// Gives blocks of that many samples.
-    virtual std::unique_ptr<ISoundStream> Record(const std::string& name, size_t block,
+    virtual std::unique_ptr<ISoundStream> Record(const std::string& id, size_t block,
                                                  Take take) = 0;
 };

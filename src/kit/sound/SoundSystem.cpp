@@ -41,16 +41,16 @@ bool isListed(const pa_source_info& source) { return isMicrophone(source); }
 
 /// What a function of the server lists.
 template <class Info>
-std::vector<std::string> deviceNames(auto Pulse::*list) {
+std::vector<SoundDevice> devices(auto Pulse::*list) {
     struct Listing {
-        std::vector<std::string> names;
+        std::vector<SoundDevice> devices;
         bool isAsked = false;
         bool isComplete = false;
     } listing;
     const auto take = [](pa_context*, const Info* info, int isEnd, void* result) {
         auto& listing = *static_cast<Listing*>(result);
         if (isEnd) listing.isComplete = true;
-        else if (isListed(*info)) listing.names.emplace_back(info->name);
+        else if (isListed(*info)) listing.devices.push_back({info->name, info->description});
     };
 
     const Pulse* pulse = loadLibrary<Pulse>();
@@ -60,26 +60,25 @@ std::vector<std::string> deviceNames(auto Pulse::*list) {
     while (!listing.isComplete && std::chrono::steady_clock::now() < end && server.Turn())
         if (server.IsReady() && !std::exchange(listing.isAsked, true))
             server.Ask((pulse->*list)(server.GetContext(), take, &listing));
-    return listing.names;
+    return listing.devices;
 }
 
 class SoundSystem final : public ISoundSystem {
 public:
-    std::vector<std::string> GetOutputNames() override {
-        return deviceNames<pa_sink_info>(&Pulse::getSinks);
+    std::vector<SoundDevice> GetOutputs() override {
+        return devices<pa_sink_info>(&Pulse::getSinks);
     }
-    std::vector<std::string> GetInputNames() override {
-        return deviceNames<pa_source_info>(&Pulse::getSources);
+    std::vector<SoundDevice> GetInputs() override {
+        return devices<pa_source_info>(&Pulse::getSources);
     }
 
-    std::unique_ptr<ISoundStream> Play(const std::string& name, size_t block, Fill fill) override {
+    std::unique_ptr<ISoundStream> Play(const std::string& id, size_t block, Fill fill) override {
         return std::make_unique<SoundStream>(
-            std::make_shared<CSoundTask>(name, block, std::move(fill), nullptr));
+            std::make_shared<CSoundTask>(id, block, std::move(fill), nullptr));
     }
-    std::unique_ptr<ISoundStream> Record(const std::string& name, size_t block,
-                                         Take take) override {
+    std::unique_ptr<ISoundStream> Record(const std::string& id, size_t block, Take take) override {
         return std::make_unique<SoundStream>(
-            std::make_shared<CSoundTask>(name, block, nullptr, std::move(take)));
+            std::make_shared<CSoundTask>(id, block, nullptr, std::move(take)));
     }
 };
 

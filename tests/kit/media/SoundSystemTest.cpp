@@ -10,8 +10,9 @@ class SoundSystem : public KitTest {
 protected:
     /// A microphone that hears what a sink plays.
     static std::string plugIn(const std::string& sink) {
-        return SoundServer::control("load-module module-remap-source source_name=ear-of-" + sink +
-                                    " master=" + sink + ".monitor");
+        return SoundServer::control(
+            "load-module module-remap-source source_name=ear-of-" + sink + " master=" + sink +
+            ".monitor source_properties=device.description=" + sink + "-mic");
     }
 
     std::unique_ptr<ISoundStream> play() {
@@ -61,8 +62,9 @@ TEST_F(SoundSystem, FollowsTheHeadphonesAndHearsOnlyMicrophones) {
     server.control("set-default-source ear-of-headphones");
     EXPECT_TRUE(isHeard());
 
-    EXPECT_THAT(ISoundSystem::Instance().GetInputNames(),
-                testing::ElementsAre("ear-of-speakers", "ear-of-headphones"));
+    EXPECT_THAT(ISoundSystem::Instance().GetInputs(),
+                testing::ElementsAre(testing::FieldsAre("ear-of-speakers", "speakers-mic"),
+                                     testing::FieldsAre("ear-of-headphones", "headphones-mic")));
     server.control("unload-module module-remap-source");
     EXPECT_TRUE(beatUntil([&] { return microphone->GetDevice() == Device::None; }));
     heard = 0;

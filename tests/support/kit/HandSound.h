@@ -55,11 +55,11 @@ public:
         return heard;
     }
 
-    std::vector<std::string> GetOutputNames() override {
-        return std::vector<std::string>(hasSpeaker ? 1 : 0, "hand speaker");
+    std::vector<SoundDevice> GetOutputs() override {
+        return std::vector<SoundDevice>(hasSpeaker ? 1 : 0, {"speaker", "hand speaker"});
     }
-    std::vector<std::string> GetInputNames() override {
-        return std::vector<std::string>(hasMicrophone ? 1 : 0, "hand microphone");
+    std::vector<SoundDevice> GetInputs() override {
+        return std::vector<SoundDevice>(hasMicrophone ? 1 : 0, {"microphone", "hand microphone"});
     }
 
     std::unique_ptr<ISoundStream> Play(const std::string&, size_t block, Fill fill) override {

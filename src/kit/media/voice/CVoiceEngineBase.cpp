@@ -15,11 +15,11 @@ Channel* find(std::map<int, Channel>& channels, int id) {
     return found == channels.end() ? nullptr : &found->second;
 }
 
-std::optional<std::string> chooseDevice(const std::vector<std::string>& names, int index,
+std::optional<std::string> chooseDevice(const std::vector<SoundDevice>& devices, int index,
                                         const std::string& guid) {
-    if (std::ranges::count(names, guid) > 0) return guid;
-    if (index > std::ssize(names)) return {};
-    return index > 0 ? names[index - 1] : "";
+    if (std::ranges::count(devices, guid, &SoundDevice::id) > 0) return guid;
+    if (index > std::ssize(devices)) return {};
+    return index > 0 ? devices[index - 1].id : "";
 }
 
 float gainOf(int volume, bool muted) { return muted ? 0 : static_cast<float>(volume) / 100; }
@@ -166,14 +166,14 @@ int CVoiceEngineBase::GetOutputLevel(int channel) {
 }
 
 int CVoiceEngineBase::SetRecordDevice(int index, const std::string& guid) {
-    const auto name = chooseDevice(ISoundSystem::Or(sound_).GetInputNames(), index, guid);
+    const auto name = chooseDevice(ISoundSystem::Or(sound_).GetInputs(), index, guid);
     if (!name) return -1;
     microphoneName_ = *name;
     return !microphone_ || OpenMicrophone() ? 0 : -1;
 }
 
 int CVoiceEngineBase::SetPlayoutDevice(int index, const std::string& guid) {
-    const auto name = chooseDevice(ISoundSystem::Or(sound_).GetOutputNames(), index, guid);
+    const auto name = chooseDevice(ISoundSystem::Or(sound_).GetOutputs(), index, guid);
     if (!name) return -1;
     speakerName_ = *name;
     return !speaker_ || OpenSpeaker() ? 0 : -1;

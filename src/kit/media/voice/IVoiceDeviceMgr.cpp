@@ -4,11 +4,13 @@
 
 namespace {
 
-int describe(const std::vector<std::string>& devices, int index, std::string& name,
+int describe(const std::vector<SoundDevice>& devices, int index, std::string& name,
              std::string& guid) {
     if (index < 0 || index > std::ssize(devices)) return -1;
-    name = index == 0 ? "default device" : devices[index - 1];
-    guid = index == 0 ? "default device guid" : name;
+    const auto& device =
+        index == 0 ? SoundDevice{"default device guid", "default device"} : devices[index - 1];
+    name = device.name;
+    guid = device.id;
     return 0;
 }
 
@@ -25,17 +27,17 @@ int CVmIOSVoiceDeviceMgr::GetRecordDeviceName(int, std::string& name, std::strin
 }
 
 int CVoiceDeviceMgr::GetPlayoutDeviceCount() {
-    return static_cast<int>(ISoundSystem::Instance().GetOutputNames().size()) + 1;
+    return static_cast<int>(ISoundSystem::Instance().GetOutputs().size()) + 1;
 }
 
 int CVoiceDeviceMgr::GetRecordDeviceCount() {
-    return static_cast<int>(ISoundSystem::Instance().GetInputNames().size()) + 1;
+    return static_cast<int>(ISoundSystem::Instance().GetInputs().size()) + 1;
 }
 
 int CVoiceDeviceMgr::GetPlayoutDeviceName(int index, std::string& name, std::string& guid) {
-    return describe(ISoundSystem::Instance().GetOutputNames(), index, name, guid);
+    return describe(ISoundSystem::Instance().GetOutputs(), index, name, guid);
 }
 
 int CVoiceDeviceMgr::GetRecordDeviceName(int index, std::string& name, std::string& guid) {
-    return describe(ISoundSystem::Instance().GetInputNames(), index, name, guid);
+    return describe(ISoundSystem::Instance().GetInputs(), index, name, guid);
 }
