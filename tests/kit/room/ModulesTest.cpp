@@ -6,7 +6,6 @@
 #include <list>
 
 #include "kit/conference/messages/AvModuleMessages.h"
-#include "kit/conference/messages/LiveOnDemandMessages.h"
 #include "kit/room/broadcast/ModuleBC.h"
 #include "kit/room/chat/ChatMessages.h"
 #include "kit/room/desktop/AsMessages.h"
@@ -621,46 +620,57 @@ TEST_P(Modules, AMicrophoneThatComesAndGoesIsFollowed) {
                                                 "there", "open", "closed"));
 }
 
-TEST_P(Modules, WhoHasTheWordHearsEachFilmAndIsHeardAfterwards) {
-    Talker track(99);
-    track.engine->StartMic();
-    Participant projector(4, ROLE_ATTENDEE, server.albUrl());
-    enter(projector);
-    const auto hearsFilm = [&] {
+/// Sends a tone on one channel of speech after the other.
+struct Sender : Participant {
+    using Participant::Participant;
+
+    /// Whether the tone still sounds when all from before is played.
+    bool reaches(Person& person, std::string_view channel) {
         double heard = 0;
+        track.engine->StartMic();
         track.sound.speak(tone(300, 20 * 960));
+        const Session& speech = (*this)[SESSION_AUDIO];
         for (const std::string& packet : std::exchange(track.sent, {})) {
-            CDataPackage media;
-            CVmLiveOnDemandBase::Encode(
-                CVmLiveOnDemandLocalFileData{.kind = 2, .data = CDataPackage::Copy(packet)}, media);
-            projector[SESSION_LOD].ask(media.FlattenPackage());
+            speech.session->SendData(speech.channel(channel), SendFlags{2}, packet, false);
             KitClock::pass(60ms);
-            heard = loudness(student.sound.hear(960));
+            heard = loudness(person.sound.hear(960));
         }
-        return heard > 500; // still, when what had come before is played
-    };
+        return heard > 500;
+    }
+
+    Talker track{99};
+};
+
+TEST_P(Modules, WhoHasTheWordHearsEachFilmAndIsHeardAfterwards) {
+    const std::string film = "A_LIVE_ON_DEMAND";
+    Sender sender(4, ROLE_ATTENDEE, server.albUrl());
+    enter(sender);
     const std::string films[] = {"local*1*one*1", "local*1*two*2"};
     teacher->LodAddItemByUrl("one", "1");
     teacher->LodAddItemByUrl("two", "2");
     teacher->AudioSpeakerOpen();
     student->AudioSpeakerOpen();
+    for (const bool isMuted : {true, false}) {
+        student->AudioMuteMic(isMuted);
+        EXPECT_EQ(sender.reaches(student, "VOIP_LISTEN"), isMuted) << "speakers have their own";
+    }
     teacher->RoomOpenUserMic(studentId);
     deliver();
 
     for (const auto pause : {0ms, 20ms}) {
         SCOPED_TRACE(pause.count());
         EXPECT_TRUE(teacher->LodPlay(films[0], 0, 1));
-        EXPECT_TRUE(hearsFilm());
+        EXPECT_TRUE(sender.reaches(student, film));
         student.sound.isSlow = true;
         EXPECT_TRUE(teacher->LodStop(films[0]));
         KitClock::pass(pause);
         EXPECT_TRUE(teacher->LodPlay(films[1], 0, 1));
-        EXPECT_TRUE(hearsFilm());
+        EXPECT_TRUE(sender.reaches(student, film));
 
         server.drop(studentId);
         awaitEntry(student, student.entries + 1);
         student->AudioSpeakerOpen();
-        EXPECT_TRUE(hearsFilm());
+        EXPECT_TRUE(sender.reaches(student, film));
         EXPECT_FALSE(student.sound.isRecording());
         student.sound.isSlow = false;
         EXPECT_TRUE(teacher->LodStop(films[1]));
