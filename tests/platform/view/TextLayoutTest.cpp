@@ -44,6 +44,28 @@ TEST(TextLayoutTest, BreaksLinesAndCutsTheLast) {
     }
 }
 
+/// Mixed ones: the mark is as wide as what stands before it wants, and joins a word.
+TEST(TextLayoutTest, ATitleThatIsCutAlwaysSaysSo) {
+    for (const char* text :
+         {"2028考研英语一 Reading 真题精讲", "高等数学 Calculus I 强化班", "政治 “冲刺” 班",
+          "A，B、C", "English vocabulary in 30 days", "👩‍❤️‍👨 情侣 😀😀 打卡",
+          "第1讲  极限  (一)", "线性代数(A·B)⁻¹=B⁻¹A⁻¹", "CET-4/6 听力 listening：news",
+          "It’s “fine”, 他说“好”。"}) {
+        for (const double size : {10.0, 14.0, 16.5}) {
+            for (double width = 2 * size; width < 300; width += 0.7) {
+                for (const int lines : {1, 2}) {
+                    const TextLayout layout(StyledText(text, systemFont(size)), width, lines);
+                    const auto& last = layout.lines().back();
+                    const auto& run = layout.runs().back();
+                    ASSERT_EQ(last.start + last.length, run.start + run.length)
+                        << text << " in " << lines << " × " << width << ", " << size;
+                    ASSERT_LE(last.width, width + 0.01) << text;
+                }
+            }
+        }
+    }
+}
+
 TEST(TextLayoutTest, QuotationMarksAreAsWideAsTheirLanguage) {
     const struct {
         QString text;

@@ -344,7 +344,9 @@ struct TextLayout::Shaped {
 
 TextLayout::TextLayout(const StyledText& text, double width, int lines) {
     if (shape(text, width, lines)) return;
-    shape(cut(text, lines_.back(), width), width, lines);
+    const Line last = lines_.back();
+    // Behind some letters the ellipsis takes more room than alone, and would go to the next line.
+    for (double room = width; !shape(cut(text, last, room), width, lines) && room > 1;) --room;
     cut_ = true;
 }
 
@@ -404,7 +406,7 @@ StyledText TextLayout::cut(const StyledText& text, const Line& last, double widt
     if (const auto end = line.text().indexOf('\n'); end >= 0) line = part(line, 0, int(end));
     int fitting = int(line.text().size());
     if (width > 0) {
-        const double room = width - measure(ellipsis, text.font()).width();
+        const double room = std::max(0.0, width - measure(ellipsis, text.font()).width());
         const int over = TextLayout(line, 0).positionAt({room, 1});
         if (over >= 0) fitting = over;
     }
