@@ -200,8 +200,9 @@ void ViewNode::removeLastPart() {
 }
 
 /// Moves by less than a pixel can show: where pixels of a picture lie exactly between two of the
-/// screen, each then goes the same way.
+/// screen, a graphics card then takes each the same way.
 QRectF ViewNode::nudged(const QRectF& rect) const {
+    if (flags() & UsePreprocess) return rect;
     const double step = 1.0 / 64 / scale_;
     return rect.translated(step, step);
 }
