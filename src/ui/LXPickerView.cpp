@@ -45,11 +45,17 @@ void LXPickerView::addButton(const QString& title, int tag, double x,
 }
 
 void LXPickerView::setDataArray(const QList<LXPickerRow>& rows, const QStringList& ids) {
+    if (rows == dataArray_) return; // a wheel may be turning
+    QStringList picked;
+    for (int wheel = 0; picker_->picked(wheel) >= 0; ++wheel)
+        picked << this->rows(wheel)[picker_->picked(wheel)].id;
+    const auto& shown = picked.isEmpty() ? ids : picked;
+
     dataArray_ = rows;
     reloadPickerView();
-    for (int wheel = 0; wheel < ids.size(); ++wheel) {
+    for (int wheel = 0; wheel < shown.size(); ++wheel) {
         const auto& all = this->rows(wheel);
-        const auto own = std::ranges::find(all, ids[wheel], &LXPickerRow::id);
+        const auto own = std::ranges::find(all, shown[wheel], &LXPickerRow::id);
         if (own == all.end()) return;
         picker_->pick(wheel, int(own - all.begin()));
         reloadPickerView(); // the cities of the province

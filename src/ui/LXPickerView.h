@@ -11,6 +11,9 @@ struct LXPickerRow {
     QString id = {};
     QList<LXPickerRow> citysArray = {};
 };
+inline bool operator==(const LXPickerRow& a, const LXPickerRow& b) {
+    return a.name == b.name && a.id == b.id && a.citysArray == b.citysArray;
+}
 
 class LXPickerViewDelegate {
 public:
@@ -31,7 +34,7 @@ public:
     LXPickerView(Type myType, platform::Weak<LXPickerViewDelegate> myDelegate);
 
     /// May come later, and is shown at once: at the rows with these ids, one for each wheel, or
-    /// else at the first ones.
+    /// else at the first ones. Another list that follows keeps what is picked by then.
     void setDataArray(const QList<LXPickerRow>& rows, const QStringList& ids = {});
     void reloadPickerView();
 

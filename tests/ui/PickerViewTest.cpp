@@ -60,6 +60,17 @@ TEST_F(PickerViewTest, ChoosesAProvinceAndOneOfItsCities) {
     EXPECT_EQ(answer("完成"), "台湾 - ") << "without a city";
 }
 
+TEST_F(PickerViewTest, KeepsWhatIsPickedWhenAnotherListFollows) {
+    QList<LXPickerRow> provinces{{"北京", "1", {{"海淀", "11"}}},
+                                 {"河北", "2", {{"石家庄", "21"}, {"唐山", "22"}}}};
+    open(LXPickerView::Region, provinces, {"1", "11"});
+    choose("河北");
+    choose("唐山");
+    provinces.prepend({"天津", "3"});
+    dynamic_cast<LXPickerView&>(*page->subviews().front()).setDataArray(provinces, {"1", "11"});
+    EXPECT_EQ(answer("完成"), "河北 唐山 ");
+}
+
 TEST_F(PickerViewTest, ChoosesFromAList) {
     const QList<LXPickerRow> years{{"2018"}, {"2019"}};
     open(LXPickerView::List, years);

@@ -1,6 +1,7 @@
 #include "account/target/Choice.h"
 
 #include <algorithm>
+#include <set>
 
 #include "platform/core/Clock.h"
 #include "platform/core/Text.h"
@@ -23,13 +24,14 @@ QStringList listOf(const QList<Choice>& choices, QString Choice::*field) {
 
 void showYearPicker(ui::View* over, platform::Weak<LXPickerViewDelegate> delegate,
                     const QString& year) {
-    QStringList years;
     const int present = platform::Clock::date().date().year();
-    for (int each = present - 3; each <= present + 1; ++each) years << QString::number(each);
-    if (!platform::isBlank(year) && !years.contains(year)) years << year;
-    years.sort();
+    const int own = platform::intValue(year);
+    const int first = own > 0 ? own : present + 1;
+    std::set<int> years{first};
+    for (int each = present; each <= present + 4; ++each) years.insert(each);
 
     QList<LXPickerRow> rows;
-    for (const auto& each : years) rows.append({each, each});
-    over->add<LXPickerView>(LXPickerView::List, std::move(delegate))->setDataArray(rows, {year});
+    for (const int each : years) rows.append({QString::number(each), QString::number(each)});
+    over->add<LXPickerView>(LXPickerView::List, std::move(delegate))
+        ->setDataArray(rows, {QString::number(first)});
 }

@@ -18,6 +18,6 @@ inline constexpr int mostTargetSchools = 3;
 QList<Choice> choicesOf(const QString& ids, const QString& names);
 QStringList listOf(const QList<Choice>& choices, QString Choice::*field);
 
-/// Opens at that year.
+/// From this year to four years ahead. Opens at hers, or else at the next one.
 void showYearPicker(ui::View* over, platform::Weak<LXPickerViewDelegate> delegate,
                     const QString& year);
