@@ -8,6 +8,7 @@
 #include <algorithm>
 
 #include "platform/core/Addresses.h"
+#include "platform/core/Callback.h"
 #include "platform/core/Files.h"
 #include "platform/view/base/Window.h"
 #include "platform/view/screens/Dialogs.h"
@@ -16,9 +17,12 @@
 namespace ui {
 namespace {
 
+using namespace std::chrono_literals;
+
 constexpr int mostMessages = 10; // a page that never stops asking could not be left
 constexpr double widestTap = 20;
-constexpr std::chrono::seconds tapCounts(5); // a page may ask its service before it acts on one
+constexpr auto tapCounts = 5s;    // a page may ask its service before it acts on one
+constexpr auto slidingIn = 400ms; // of a screen
 
 QString userAgentSuffix;
 WebEngine* engine = nullptr;
@@ -56,7 +60,24 @@ WebEngine& startedEngine() {
 
 } // namespace
 
-WebView::WebView(const QRectF& frame) : View(frame), page_(startedEngine().makePage(this)) {
+WebView::WebView(const QRectF& frame) : View(frame) {
+    Window::shared().willDraw.connect(this, [this] { layoutSubviews(); });
+}
+
+WebView::~WebView() = default;
+
+void WebView::load(const QUrl& url) {
+    if (!platform::isWebAddress(url)) return;
+    if (page_) return page_->load(url);
+    call(onProgress, 0);
+    platform::after(this, engine ? 0ms : slidingIn, [this, url] {
+        if (!page_) makePage();
+        page_->load(url);
+    });
+}
+
+void WebView::makePage() {
+    page_ = startedEngine().makePage(this);
     page_->mayLoad = [this](const QUrl& url) {
         return (!shouldLoad || shouldLoad(url)) && platform::isWebAddress(url);
     };
@@ -70,22 +91,10 @@ WebView::WebView(const QRectF& frame) : View(frame), page_(startedEngine().makeP
     page_->onMessage = [this](const QString& text, bool isQuestion) {
         showMessage(text, isQuestion);
     };
-    page_->onProgress = [this](double fraction) {
-        if (onProgress) onProgress(fraction);
-    };
-    page_->onFinish = [this] {
-        if (onFinish) onFinish();
-    };
-    page_->onTitle = [this] {
-        if (onTitle) onTitle(title());
-    };
-    Window::shared().willDraw.connect(this, [this] { layoutSubviews(); });
-}
-
-WebView::~WebView() = default;
-
-void WebView::load(const QUrl& url) {
-    if (platform::isWebAddress(url)) page_->load(url);
+    page_->onProgress = [this](double fraction) { call(onProgress, fraction); };
+    page_->onFinish = [this] { call(onFinish); };
+    page_->onTitle = [this] { call(onTitle, title()); };
+    layoutSubviews();
 }
 
 void WebView::touchEnded(const Touch& touch) {
@@ -123,6 +132,7 @@ void WebView::setUserAgentSuffix(const QString& suffix) {
 /// The engine draws for the screen's own scale, not for that of the window: it gets as many pixels
 /// as are seen.
 void WebView::layoutSubviews() {
+    if (!page_) return;
     auto& window = Window::shared();
     const double scale = window.pixelsPerPoint() / window.quickWindow()->devicePixelRatio();
     auto& item = page_->item();

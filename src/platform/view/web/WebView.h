@@ -11,18 +11,19 @@
 
 namespace ui {
 
-/// A web page. The engine is started with the first one. Cookies are those of the HTTP client, both
-/// ways; local files can't be reached.
+/// A web page. The engine is started with the first one, which stops the window for a moment: what
+/// slides in with it comes to rest before. Cookies are those of the HTTP client, both ways; local
+/// files can't be reached.
 class WebView : public View {
 public:
     explicit WebView(const QRectF& frame = {});
     ~WebView() override;
 
     void load(const QUrl& url); // http and https only
-    bool canGoBack() const { return page_->canGoBack(); }
+    bool canGoBack() const { return page_ && page_->canGoBack(); }
     void goBack() { page_->goBack(); }
-    QString title() const { return page_->title(); }
-    QUrl url() const { return page_->url(); }
+    QString title() const { return page_ ? page_->title() : QString(); }
+    QUrl url() const { return page_ ? page_->url() : QUrl(); }
 
     static void setUserAgentSuffix(const QString& suffix); // for pages opened from now on
     /// A running engine empties its cache itself, and names the folder that must be left to it.
@@ -47,9 +48,10 @@ public:
     void touchEnded(const Touch& touch) override;
 
 private:
+    void makePage();
     void showMessage(const QString& text, bool isQuestion);
 
-    std::unique_ptr<WebPage> page_;
+    std::unique_ptr<WebPage> page_; // from the first address on
     int messages_ = 0;
     QPointF touchedAt_;
     platform::Timer tap_; // runs while one counts
