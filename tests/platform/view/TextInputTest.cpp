@@ -222,10 +222,16 @@ TEST_F(TextInputTest, BlanksAroundACopiedTextStayOut) {
     hands::paste("\t 小 雨 \r\n");
     hands::type(" a"); // between words they count
     EXPECT_EQ(field->text(), "小 雨 a");
+    const auto pasted = [this](const QString& text) {
+        hands::press(Qt::Key_A, {}, Qt::ControlModifier);
+        hands::paste(text);
+        return field->text();
+    };
+    field->setReturnKey(ReturnKey::Search);
+    EXPECT_EQ(pasted(" word "), " word ");
+    field->setReturnKey(ReturnKey::Next);
     field->setSecure(true);
-    hands::press(Qt::Key_A, {}, Qt::ControlModifier);
-    hands::paste(" secret ");
-    EXPECT_EQ(field->text(), " secret ");
+    EXPECT_EQ(pasted(" secret "), " secret ");
 }
 
 TEST_F(TextInputTest, HiddenEntryKeepsTheTextAndShowsNone) {

@@ -250,14 +250,15 @@ protected:
 
 private:
     /// Line breaks and tabs come with what was copied, and blanks around a whole text. Those around
-    /// a password may belong to it.
+    /// a password or what is searched for may belong to it.
     void dropUnseen(bool isWhole) {
         static const QRegularExpression unseen("[\\p{Cc}\\x{2028}\\x{2029}]+");
         const QString text = Item::text();
         QString seen = QString(text).remove(unseen);
         auto cursor = text.left(this->cursorPosition()).remove(unseen).size();
-        const bool isPassword = this->inputMethodHints() & Qt::ImhHiddenText;
-        if (isWhole && !isPassword && !platform::isBlank(seen)) {
+        const bool isAsTyped =
+            this->inputMethodHints() & Qt::ImhHiddenText || enterKey_ == Qt::EnterKeySearch;
+        if (isWhole && !isAsTyped && !platform::isBlank(seen)) {
             seen = seen.trimmed();
             cursor = seen.size();
         }
