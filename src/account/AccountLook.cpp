@@ -6,6 +6,7 @@
 #include "app/routes/AppRoutes.h"
 #include "platform/core/Clock.h"
 #include "platform/core/Device.h"
+#include "platform/core/Files.h"
 #include "platform/core/Settings.h"
 #include "platform/core/Text.h"
 #include "platform/partners/Partners.h"
@@ -98,8 +99,9 @@ QString freshAvatarUrl() {
     auto url = onpic + (onpic.contains('?') ? '&' : '?') +
                platform::format("t=%f", platform::Clock::unixTime());
     // Nobody will ask for the address before it again.
-    static QString last;
-    for (const auto& old : {onpic, std::exchange(last, url)}) ui::WebImages::shared().forget(old);
+    for (const auto& old : {onpic, platform::UserDefaults::value("avatar").toString()})
+        ui::WebImages::shared().forget(old);
+    platform::UserDefaults::set("avatar", url);
     return url;
 }
 

@@ -200,5 +200,5 @@ void LXPlayerControlView::showProgressView(bool isForward, double position) {
     arrows->setCenterY(19);
     const double left = arrows->right() + 5;
     plain::addText(progressView_, {left, 13, progressView_->width() - left, 12},
-                   scheduleText(position), 10, Qt::white);
+                   scheduleText(position), 10, timeColor);
 }
