@@ -4,6 +4,8 @@
 #include <utility>
 
 #include "api/client/UserDataCenter.h"
+#include "app/LXCustomNavigationController.h"
+#include "app/Usage.h"
 #include "platform/core/Callback.h"
 #include "platform/partners/Partners.h"
 #include "ui/Artwork.h"
@@ -19,6 +21,8 @@ void LXViewController::viewDidLoad() { view()->setBackgroundColor(artwork::pageG
 void LXViewController::viewWillAppear(bool animated) {
     if (hidesNavigationBar && navigation()) navigation()->setBarHidden(true, animated);
     analytics().pageBegins(pageName());
+    const auto* tab = dynamic_cast<LXCustomNavigationController*>(navigation());
+    if (tab && tab->root() == this) countEvent("tab", "tab_change", tab->iconTitle);
     if (!loadedFor_) loadNow();
 }
 

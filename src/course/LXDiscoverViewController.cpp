@@ -54,11 +54,6 @@ void LXDiscoverViewController::viewDidLoad() {
     table->setDelegate(this);
 }
 
-void LXDiscoverViewController::viewWillAppear(bool animated) {
-    LXViewController::viewWillAppear(animated);
-    countEvent("tab", "tab_change", "发现");
-}
-
 ui::TableCell* LXDiscoverViewController::cellForRow(ui::TableView& table, ui::IndexPath path) {
     auto* cell = table.dequeue<LXDiscoveryCell>("discoveryCell");
     cell->show(entries_->rows[path.row]);

@@ -10,7 +10,6 @@ class LXDiscoverViewController : public LXViewController,
                                  private ui::TableDelegate {
 public:
     void viewDidLoad() override;
-    void viewWillAppear(bool animated) override;
     void load() override { entries_->refresh(); }
 
 private:

@@ -45,8 +45,3 @@ void LXMyZoneViewController::addData() {
                                 row("我的答疑", "icon_user_myquestion", routes::MyQuestions{})},
                                shop});
 }
-
-void LXMyZoneViewController::viewWillAppear(bool animated) {
-    LXViewController::viewWillAppear(animated);
-    countEvent("tab", "tab_change", "我的");
-}

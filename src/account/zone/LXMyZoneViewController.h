@@ -9,7 +9,6 @@ public:
     LXMyZoneViewController() { hidesNavigationBar = true; }
 
     void viewDidLoad() override;
-    void viewWillAppear(bool animated) override;
 
 private:
     void addData();

@@ -32,7 +32,6 @@ void LXStudyMainViewController::viewDidLoad() {
 
 void LXStudyMainViewController::viewWillAppear(bool animated) {
     LXViewController::viewWillAppear(animated);
-    countEvent("tab", "tab_change", "课程");
     rightButton_->setHidden(hidesCourseCentre());
 }
 
