@@ -6,7 +6,6 @@
 #include "api/client/UserDataCenter.h"
 #include "app/LXCustomNavigationController.h"
 #include "app/Usage.h"
-#include "platform/core/Callback.h"
 #include "platform/partners/Partners.h"
 #include "ui/Artwork.h"
 
@@ -50,13 +49,16 @@ void LXViewController::loadNow() {
 
 QString LXViewController::pageName() const { return logPageName.isNull() ? title() : logPageName; }
 
+Content& LXViewController::content() {
+    if (!content_) content_.emplace(contentView(), [this] { load(); });
+    return *content_;
+}
+
 void LXViewController::showTipsWithText(const QString& title, const QString& tipsText,
                                         const QString& imageName, ui::View* inView,
                                         std::function<void()> onTouch) {
-    removeTipsView();
-    onPressed_ = std::move(onTouch);
-    tips_ = inView->add<TipsView>(Tips{title, tipsText, imageName}, inView->bounds().size(),
-                                  [this] { refreshView(); });
+    content().setNotice(inView->add<TipsView>(Tips{title, tipsText, imageName},
+                                              inView->bounds().size(), std::move(onTouch)));
 }
 
 void LXViewController::showTipsViewWithType(Tips::Type type, ui::View* inView,
@@ -65,24 +67,8 @@ void LXViewController::showTipsViewWithType(Tips::Type type, ui::View* inView,
     showTipsWithText(preset.title, preset.hint, preset.imageName, inView, std::move(onTouch));
 }
 
-void LXViewController::removeTipsView() {
-    if (tips_) std::exchange(tips_, nullptr)->removeFromSuperview();
-}
-
-void LXViewController::refreshView() { call(onPressed_); }
-
 void LXViewController::showLoadingAnimationInView(ui::View* view) {
-    if (loading_ && loading_->superview() != view) removeAnimationView();
-    if (!loading_) {
-        loading_ = view->add<ui::ImageView>(QRectF(0, 0, 120, 140));
-        loading_->setFrames(artwork::frames("loading_", 4), 0.14);
-        loading_->startAnimating();
-    }
-    loading_->setCenter(view->bounds().center());
-}
-
-void LXViewController::removeAnimationView() {
-    if (loading_) std::exchange(loading_, nullptr)->removeFromSuperview();
+    content().setNotice(view->add<LoadingView>());
 }
 
 void LXViewController::setCanDragBack(bool canDragBack) {

@@ -1,11 +1,10 @@
 #pragma once
 
-#include <QPointer>
 #include <functional>
 #include <optional>
 
+#include "app/Content.h"
 #include "app/TipsView.h"
-#include "platform/view/pictures/ImageView.h"
 #include "platform/view/screens/Screen.h"
 
 /// The base of every screen: how its content is loaded, its background, page-view logging, tips for
@@ -39,11 +38,9 @@ public:
                           ui::View* inView, std::function<void()> onTouch = {});
     void showTipsViewWithType(Tips::Type type, ui::View* inView,
                               std::function<void()> onTouch = {});
-    void removeTipsView();
-    void refreshView(); // what a tap on the tips does
-
-    void showLoadingAnimationInView(ui::View* view);
-    void removeAnimationView();
+    void removeTipsView() { content().setNotice(nullptr); }
+    void showLoadingAnimationInView(ui::View* view); // in place of tips, too
+    void removeAnimationView() { removeTipsView(); }
 
     void setCanDragBack(bool canDragBack); // by a swipe from the edge
     bool canDragBack() const { return canDragBack_; }
@@ -63,6 +60,19 @@ public:
     /// in the stack. What was opened over this one meanwhile stays in front.
     void giveWayTo(const ui::ScreenRef& next, const ui::Screen* kept = nullptr);
 
+protected:
+    /// The completion of a request that `load` makes, with all that Content does for it.
+    ///
+    ///     LXTextCommand().getTextWithPosition("1", loading([this](auto& output) {
+    ///         hint_->setText(output.text);
+    ///     }));
+    template <class Show>
+    Loading<Show> loading(Show show) {
+        return {content(), std::move(show)};
+    }
+    Content& content();
+    virtual ui::View* contentView() { return view(); } // where it is shown
+
 private:
     QString pageName() const;
     void loadNow();
@@ -70,9 +80,6 @@ private:
 
     std::optional<int> loadedFor_; // the sign-in under which it was last loaded
 
-    std::function<void()> onPressed_;
-    // The views that hold these two may go before the screen does.
-    QPointer<TipsView> tips_;
-    QPointer<ui::ImageView> loading_;
+    std::optional<Content> content_;
     bool canDragBack_ = true;
 };

@@ -1,11 +1,10 @@
 #pragma once
 
 #include <QList>
-#include <QPointer>
 #include <functional>
 #include <optional>
 
-#include "api/client/LXBaseCommand.h"
+#include "app/Content.h"
 #include "app/TipsView.h"
 #include "ui/LXRefreshTableView.h"
 
@@ -20,8 +19,7 @@ public:
 
     std::optional<Tips> emptyTips = Tips::of(Tips::Empty); // for a list without rows
     std::function<void()> onEmptyTips;                     // a tap on them
-    bool showsFailureTips = true;  // over a list without rows; otherwise a toast says it
-    bool endsWithShortPage = true; // otherwise only with an empty one
+    bool endsWithShortPage = true;                         // otherwise only with an empty one
     std::function<void()> onEnded; // the screen's own indicators end here, whatever the answer
     /// Shows the rows, which are new from this one on. Without it the table is reloaded.
     std::function<void(int firstNew)> onRows;
@@ -37,19 +35,14 @@ private:
     virtual int count() const = 0;
     virtual void clear() = 0;
 
-    void start(bool refresh);
     void ended();
     void arrived(int rows);
-    void failed(const LXBaseCommand_output* output);
     void showRows(int firstNew);
     void showFooter();
-    void showTips(const std::optional<Tips>& tips, std::function<void()> onTouch = {});
 
     LXRefreshTableView* table_;
+    Content content_;
     int pageSize_;
-    QPointer<TipsView> tips_;
-    int request_ = 0; // the number of the only one that counts
-    bool isLoading_ = false;
     bool hasLoaded_ = false;
     bool hasMore_ = true;
 };

@@ -1,8 +1,11 @@
 #include "app/TipsView.h"
 
+#include <QPointer>
+
 #include "app/views/PlainLook.h"
-#include "platform/view/pictures/ImageView.h"
 #include "platform/view/text/Label.h"
+
+using namespace std::chrono_literals;
 
 Tips Tips::of(Type type) {
     static const Tips presets[] = {
@@ -36,4 +39,16 @@ TipsView::TipsView(const Tips& tips, const QSizeF& room, std::function<void()> o
 
     setHeight(hintBottom + 10);
     setCenterY(room.height() / 2 - 32);
+}
+
+LoadingView::LoadingView() : ImageView(QRectF(0, 0, 120, 140)) {
+    // One that was removed just now still lives: what loads in several steps says so all the time.
+    static QPointer<LoadingView> last;
+    const bool goesOn = last && last->isAnimating();
+    last = this;
+    setFrames(artwork::frames("loading_", 4), 0.14);
+    delay_.once(goesOn ? 0ms : 300ms, [this] {
+        setCenter(superview()->bounds().center());
+        startAnimating();
+    });
 }

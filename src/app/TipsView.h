@@ -2,7 +2,9 @@
 
 #include <functional>
 
+#include "platform/core/Clock.h"
 #include "platform/view/controls/Button.h"
+#include "platform/view/pictures/ImageView.h"
 
 /// What a page says in place of its content. A null title or picture stands for "nothing here".
 struct Tips {
@@ -18,4 +20,14 @@ struct Tips {
 class TipsView : public ui::Control {
 public:
     TipsView(const Tips& tips, const QSizeF& room, std::function<void()> onTouch = {});
+};
+
+/// Says in the middle of a view that it loads, but only once that takes a moment: for an answer
+/// that is there at once it would flash.
+class LoadingView : public ui::ImageView {
+public:
+    LoadingView();
+
+private:
+    platform::Timer delay_;
 };

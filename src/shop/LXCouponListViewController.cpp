@@ -80,10 +80,8 @@ void LXCouponListViewController::viewDidLoad() {
     };
     list_.emplace(table, 0, ask, [this](auto& output) { return rowsOf(output.list); });
     list_->emptyTips = Tips{showsExpired_ ? "没有过期的优惠券" : "暂无可用的优惠券", "", {}};
-    list_->onEnded = [this] { removeAnimationView(); };
     table->setDataSource(this);
     table->setDelegate(this);
-    showLoadingAnimationInView(view());
 }
 
 void LXCouponListViewController::addCodeBar() {

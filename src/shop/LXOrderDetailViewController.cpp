@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "api/client/LXSettings.h"
-#include "app/Failure.h"
 #include "app/routes/CourseRoutes.h"
 #include "platform/core/Text.h"
 #include "shop/Ledger.h"
@@ -37,22 +36,14 @@ void LXOrderDetailViewController::viewDidLoad() {
 
 void LXOrderDetailViewController::load() {
     if (order_.info.state == orders::Deleted) return;
-    const bool isFirst = order_.info.order_id.isNull();
-    removeTipsView();
-    if (isFirst) showLoadingAnimationInView(view());
-    const auto loaded = [this, isFirst, request = ++request_](auto* output, bool failed) {
-        if (request != request_) return;
-        if (failed && isFirst)
-            showTipsViewWithType(Tips::NetworkFailure, view(), [this] { load(); });
-        if (failed) return toastFailure(output);
-        order_ = output->orderDetailData;
-        orders::heard(order_.info.ordersn, order_.info.state);
-        deadline_ = Clock::now() + duration_cast<Clock::duration>(duration<double>(
-                                       std::clamp(order_.info.duration, 0.0, 1e8)));
-        show();
-    };
     LXOrderDetailCommand().getOrderDetailWith(
-        oid_, {weakly(this, loaded), weakly(this, [this] { removeAnimationView(); })});
+        oid_, loading([this](auto& output) {
+            order_ = output.orderDetailData;
+            orders::heard(order_.info.ordersn, order_.info.state);
+            deadline_ = Clock::now() + duration_cast<Clock::duration>(duration<double>(
+                                           std::clamp(order_.info.duration, 0.0, 1e8)));
+            show();
+        }));
 }
 
 void LXOrderDetailViewController::show() {

@@ -23,7 +23,6 @@ private:
 
     QString oid_;
     LXOrderDetailObject order_;
-    int request_ = 0; // the number of the one that counts
     shop::Form* form_ = nullptr;
     ui::View* bar_ = nullptr;
     ui::View* actions_ = nullptr;

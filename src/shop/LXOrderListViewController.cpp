@@ -68,10 +68,7 @@ void LXOrderListViewController::viewDidLoad() {
     tabs_ = view()->add<LXHeadSelectView>(QRectF(0, 0, view()->width(), tabsHeight));
     tabs_->setBackgroundColor(Qt::white);
     tabs_->setItems({"全部", "已付款", "待付款"});
-    tabs_->selectBlock = [this](int) {
-        showLoadingAnimationInView(view());
-        list_->restart();
-    };
+    tabs_->selectBlock = [this](int) { list_->restart(); };
 
     list_.emplace(
         table_, command_.input.psize,
@@ -84,10 +81,8 @@ void LXOrderListViewController::viewDidLoad() {
             return output.list.list;
         });
     list_->emptyTips = Tips{"您还没有相关订单", "", {}};
-    list_->onEnded = [this] { removeAnimationView(); };
     table_->setDataSource(this);
     table_->setDelegate(this);
-    showLoadingAnimationInView(view());
 
     platform::observe(this, orders::stateNotify,
                       [this](const orders::Order& order) { showState(order); });

@@ -73,11 +73,9 @@ void LXShoppingCartViewController::viewDidLoad() {
     list_->emptyTips = Tips::of(Tips::EmptyCart);
     list_->onEmptyTips = [this] { openLink(courseurl_, this); };
     list_->onRows = [this](int) { showCart(); };
-    list_->onEnded = [this] { removeAnimationView(); };
     table_->setDataSource(this);
     table_->setDelegate(this);
     showCart();
-    showLoadingAnimationInView(view());
 }
 
 /// The screens behind it order and add.

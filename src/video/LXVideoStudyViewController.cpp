@@ -1,7 +1,6 @@
 #include "video/LXVideoStudyViewController.h"
 
 #include "api/lessons/LXPlayStateCommand.h"
-#include "app/Failure.h"
 #include "app/Links.h"
 #include "app/routes/PracticeRoutes.h"
 #include "app/views/PlainLook.h"
@@ -9,6 +8,7 @@
 #include "downloads/LXDownloadingItems.h"
 #include "platform/core/Addresses.h"
 #include "platform/core/Text.h"
+#include "platform/view/screens/Dialogs.h"
 #include "platform/view/web/WebView.h"
 #include "player/LXCCPlayerView.h"
 #include "ui/LXHeadSelectView.h"
@@ -50,6 +50,8 @@ void LXVideoStudyViewController::load() {
     loadData();
     scrollToIndex(segmentView_->selectIndex());
 }
+
+ui::View* LXVideoStudyViewController::contentView() { return listTableView_; }
 
 void LXVideoStudyViewController::addPlayer() {
     const double width = ui::screenWidth();
@@ -123,16 +125,10 @@ void LXVideoStudyViewController::uploadPlayStatus() {
 // Lessons
 
 void LXVideoStudyViewController::loadData() {
-    removeTipsView();
-    ui::showBusy(bottomScrollView_);
-    const auto take = [this](LXVideoListCommand_output* output, bool failed) {
-        if (!failed) return dealWithVideoData(output->videoData.value_or(LXVideoData()));
-        if (output) return toastFailure(output);
-        showTipsViewWithType(Tips::NetworkFailure, listTableView_, [this] { loadData(); });
+    const auto show = [this](auto& output) {
+        dealWithVideoData(output.videoData.value_or(LXVideoData()));
     };
-    LXVideoListCommand().requestWithGoodsID(
-        route_.goodsID, route_.subjectID,
-        {weakly(this, take), weakly(this, [this] { ui::hideBusy(bottomScrollView_); })});
+    LXVideoListCommand().requestWithGoodsID(route_.goodsID, route_.subjectID, loading(show));
 }
 
 void LXVideoStudyViewController::dealWithVideoData(const LXVideoData& data) {

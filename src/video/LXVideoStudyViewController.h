@@ -23,6 +23,7 @@ public:
     void load() override;
     void viewWillAppear(bool animated) override;
     void viewDidDisappear(bool animated) override;
+    ui::View* contentView() override;
 
 private:
     enum Page { Lessons, TestPoints, Comments };

@@ -52,7 +52,7 @@ TEST(BaseScreen, TipsAndTheLoadingAnimationMayGoWithTheViewThatHoldsThem) {
     screen->showLoadingAnimationInView(screen->view());
     screen->showLoadingAnimationInView(screen->view());
     screen->showTipsViewWithType(Tips::Error, screen->view());
-    EXPECT_EQ(screen->view()->subviews().size(), 2);
+    EXPECT_EQ(screen->view()->subviews().size(), 1) << "one takes the other's place";
 }
 
 TEST(BaseScreen, PagesAreLoggedByTheirNameWhileTheyAreSeen) {

@@ -19,12 +19,10 @@ void LXChangeSubjectViewController::viewDidLoad() {
 
 void LXChangeSubjectViewController::load() {
     if (!subjectTableView_->myDataArray.isEmpty()) return; // what she has chosen stays
-    removeTipsView();
-    LXSubjectListCommand().getSubjectListWith(weakly(this, [this](auto* output, bool failed) {
-        if (failed) return showTipsViewWithType(Tips::NetworkFailure, view(), [this] { load(); });
-        subjectTableView_->myDataArray = output->list;
-        subjectTableView_->selectSubjectIdArray = output->info;
-        subjectTableView_->tagNameArray = output->tagname;
+    LXSubjectListCommand().getSubjectListWith(loading([this](auto& output) {
+        subjectTableView_->myDataArray = output.list;
+        subjectTableView_->selectSubjectIdArray = output.info;
+        subjectTableView_->tagNameArray = output.tagname;
         subjectTableView_->reload();
     }));
 }

@@ -1,7 +1,6 @@
 #include "account/target/LXSchoolSelectViewController.h"
 
 #include "account/target/LXSearchProfileViewController.h"
-#include "app/Failure.h"
 
 void LXSchoolSelectViewController::viewDidLoad() {
     using Search = LXSearchProfileViewController;
@@ -15,7 +14,5 @@ void LXSchoolSelectViewController::viewDidLoad() {
 
 void LXSchoolSelectViewController::load() {
     LXSchoolCommand().getAllSchoolsWithType(
-        isFromLocalSchool_, weakly(this, [this](auto* output, bool failed) {
-            failed ? toastFailure(output) : list_->showSchools(output->list);
-        }));
+        isFromLocalSchool_, loading([this](auto& output) { list_->showSchools(output.list); }));
 }

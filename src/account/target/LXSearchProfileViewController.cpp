@@ -2,7 +2,6 @@
 
 #include "account/AccountLook.h"
 #include "api/client/UserDataCenter.h"
-#include "app/Failure.h"
 
 void LXSearchProfileViewController::open(LXViewController* from, Type type,
                                          const OnChoice& onEvent) {
@@ -47,9 +46,7 @@ void LXSearchProfileViewController::viewWillAppear(bool animated) {
     searchBar_->field()->focus();
 }
 
-void LXSearchProfileViewController::load() {
-    if (search_ > 0) sendSearchRequest(searchBar_->field()->text());
-}
+void LXSearchProfileViewController::load() { sendSearchRequest(searchBar_->field()->text()); }
 
 QStringList LXSearchProfileViewController::tickedIds() const {
     const auto& user = UserDataCenter::defaultCenter();
@@ -62,19 +59,15 @@ QStringList LXSearchProfileViewController::tickedIds() const {
 void LXSearchProfileViewController::sendSearchRequest(const QString& keyword) {
     if (keyword.isEmpty()) return searchBar_->field()->focus();
     searchBar_->field()->unfocus();
-    const auto show = [this, search = ++search_](auto showResults) {
-        return weakly(this, [=, this](auto* output, bool failed) {
-            if (search == search_) failed ? toastFailure(output) : showResults(*output);
-        });
-    };
+    nodeTableView_->showSchools({});
+    content().clear();
     if (type_ == Majors) {
         return LXMajorCommand().getMajorWithWd(
-            keyword, show([this](const LXMajorCommand_output& found) {
+            keyword, loading([this](auto& found) {
                 nodeTableView_->showMajors(found.majorArray.value_or(QList<LXMajorObject>()));
             }));
     }
-    LXSchoolCommand().getSchoolsWithType(type_ == UndergraduateSchools, keyword,
-                                         show([this](const LXSchoolCommand_output& found) {
-                                             nodeTableView_->showSchools(found.list);
-                                         }));
+    LXSchoolCommand().getSchoolsWithType(
+        type_ == UndergraduateSchools, keyword,
+        loading([this](auto& found) { nodeTableView_->showSchools(found.list); }));
 }

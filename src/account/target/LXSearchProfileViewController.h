@@ -27,5 +27,4 @@ private:
     OnChoice onEvent_;
     ui::SearchField* searchBar_ = nullptr;
     LXNodeTableView* nodeTableView_ = nullptr;
-    int search_ = 0; // the number of the one that counts
 };

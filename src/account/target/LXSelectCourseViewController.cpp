@@ -3,7 +3,6 @@
 #include "account/help/LXPostFeedBackViewController.h"
 #include "account/target/LXSearchProfileViewController.h"
 #include "account/target/LXSelectMajorViewController.h"
-#include "app/Failure.h"
 #include "app/views/PlainLook.h"
 #include "platform/core/Text.h"
 
@@ -34,9 +33,8 @@ void LXSelectCourseViewController::viewDidLoad() {
 }
 
 void LXSelectCourseViewController::load() {
-    LXMajorCommand().getMajorWithComplete(weakly(this, [this](auto* output, bool failed) {
-        if (failed) return toastFailure(output);
-        categories_ = output->majorArray.value_or(QList<LXMajorObject>());
+    LXMajorCommand().getMajorWithComplete(loading([this](auto& output) {
+        categories_ = output.majorArray.value_or(QList<LXMajorObject>());
         showDegree(degree_);
     }));
 }

@@ -1,7 +1,6 @@
 #include "account/target/LXSelectMajorViewController.h"
 
 #include "account/target/LXSearchProfileViewController.h"
-#include "app/Failure.h"
 #include "app/views/PlainLook.h"
 
 void LXSelectMajorViewController::viewDidLoad() {
@@ -17,8 +16,7 @@ void LXSelectMajorViewController::viewDidLoad() {
 
 void LXSelectMajorViewController::load() {
     LXMajorCommand().getMajorWithPid(
-        pid_, weakly(this, [this](auto* output, bool failed) {
-            failed ? toastFailure(output)
-                   : tree_->showMajors(output->majorArray.value_or(QList<LXMajorObject>()));
+        pid_, loading([this](auto& output) {
+            tree_->showMajors(output.majorArray.value_or(QList<LXMajorObject>()));
         }));
 }

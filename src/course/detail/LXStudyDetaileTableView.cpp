@@ -2,6 +2,7 @@
 
 #include "api/course/LXCourseServiceCommand.h"
 #include "app/Failure.h"
+#include "app/TipsView.h"
 #include "course/detail/LXDetaileHeaderView.h"
 #include "platform/core/Callback.h"
 
@@ -17,10 +18,6 @@ LXStudyDetaileTableView::LXStudyDetaileTableView(const QRectF& frame, QString go
 void LXStudyDetaileTableView::load() {
     loadGoods();
     cellState_ == Part::Service ? loadService() : serviceData_.reset();
-}
-
-void LXStudyDetaileTableView::doRequestWithType(Part part) {
-    part == Part::Introduction ? loadGoods() : loadService();
 }
 
 void LXStudyDetaileTableView::loadGoods() {
@@ -49,14 +46,19 @@ void LXStudyDetaileTableView::loadService() {
         serviceData_ = failed ? std::nullopt : output->serviceData;
         if (cellState_ == Part::Service) reloadData();
     };
-    LXCourseServiceCommand().loadService(goodsID_, weakly(this, answered));
+    if (!serviceData_) {
+        auto* room = new ui::View({0, 0, width(), 160});
+        room->add<LoadingView>();
+        setFooterView(room);
+    }
+    LXCourseServiceCommand().loadService(
+        goodsID_, {weakly(this, answered), weakly(this, [this] { setFooterView(nullptr); })});
 }
 
 void LXStudyDetaileTableView::studyDetailesWithState(Part part) {
     cellState_ = part;
-    const bool isThere =
-        part == Part::Introduction ? courseIntroData_.has_value() : serviceData_.has_value();
-    isThere ? reloadData() : doRequestWithType(part);
+    if (part == Part::Service && !serviceData_) loadService();
+    reloadData();
 }
 
 void LXStudyDetaileTableView::reloadData() {

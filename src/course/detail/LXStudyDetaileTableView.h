@@ -19,7 +19,6 @@ public:
     void didSelectCell(const detail::Event& event) override;
 
 private:
-    void doRequestWithType(Part part); // the introduction comes with the whole goods
     void loadGoods();
     void loadService();
     void reloadData();

@@ -1,7 +1,6 @@
 #include "course/detail/LXTeacherIntroViewController.h"
 
 #include "api/course/LXTeacherInfoCommand.h"
-#include "app/Failure.h"
 #include "course/CourseLook.h"
 
 using namespace course;
@@ -47,12 +46,11 @@ void LXTeacherIntroViewController::viewDidLoad() {
 }
 
 void LXTeacherIntroViewController::load() {
-    const auto answered = [this](LXTeacherInfoCommand_output* output, bool failed) {
-        if (failed) return toastFailure(output);
-        header_->refreshView(output->teacherInfo);
-        intro_->setStyledText(spaced(output->teacherInfo.intro, 14, 6));
+    const auto show = [this](auto& output) {
+        header_->refreshView(output.teacherInfo);
+        intro_->setStyledText(spaced(output.teacherInfo.intro, 14, 6));
         intro_->setHeight(intro_->heightForWidth(intro_->width()));
         page_->setContentSize({page_->width(), intro_->bottom() + 10});
     };
-    LXTeacherInfoCommand().getTeacherInfo(teacherID_, weakly(this, answered));
+    LXTeacherInfoCommand().getTeacherInfo(teacherID_, loading(show));
 }

@@ -91,7 +91,8 @@ void LXStudyMainViewController::placePages() {
 
 void LXStudyMainViewController::loadHomeData() {
     removeTipsView();
-    if (homeTableView_->isEmpty()) showLoadingAnimationInView(view());
+    if (homeTableView_->isEmpty() && recommandTableView_->isEmpty())
+        showLoadingAnimationInView(view());
     const int request = ++homeRequest_;
     const auto answered = [this, request](LXStudyHomeCommand_output* output, bool failed) {
         if (request != homeRequest_) return;
@@ -120,7 +121,9 @@ void LXStudyMainViewController::loadRecommandData() {
         const auto& answer = output->recommandList;
         recommandTableView_->show(answer.list, isShowADs_ ? answer.ads : QList<LXAdvObject>());
     };
-    goodsRecommand_.getRecommandWith(true, weakly(this, answered));
+    if (recommandTableView_->isEmpty()) showLoadingAnimationInView(view());
+    goodsRecommand_.getRecommandWith(
+        true, {weakly(this, answered), weakly(this, [this] { removeAnimationView(); })});
 }
 
 void LXStudyMainViewController::showFailure(const LXBaseCommand_output* output, bool pageIsEmpty) {

@@ -1,6 +1,5 @@
 #include "course/offers/LXActivityDetailViewController.h"
 
-#include "app/Failure.h"
 #include "app/Links.h"
 #include "app/Usage.h"
 #include "app/routes/ShopRoutes.h"
@@ -24,14 +23,11 @@ void LXActivityDetailViewController::viewDidLoad() {
 }
 
 void LXActivityDetailViewController::load() {
-    removeTipsView();
-    const auto answered = [this](LXActivityDetailCommand_output* output, bool failed) {
-        if (!failed && output->detailData) return show(*output->detailData);
-        toastFailure(output);
-        showTipsViewWithType(output ? Tips::Error : Tips::NetworkFailure, table_,
-                             [this] { load(); });
-    };
-    LXActivityDetailCommand().getActivityDetail(activityID_, weakly(this, answered));
+    LXActivityDetailCommand().getActivityDetail(activityID_, loading([this](auto& output) {
+                                                    output.detailData
+                                                        ? show(*output.detailData)
+                                                        : showTipsViewWithType(Tips::Error, view());
+                                                }));
 }
 
 void LXActivityDetailViewController::show(const LXActivityDetailData& offer) {

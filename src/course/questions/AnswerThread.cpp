@@ -13,7 +13,6 @@ AnswerThread::AnswerThread(ui::View* screenView, QString aid)
           [this](bool, auto done) { LXAskDetailCommand().getAskDetailWithAid(aid_, done); },
           [this](auto& output) {
               commentTableView()->setHeaderView(new LXStudyCommentTableHeaderView(output.info));
-              answers_.showsFailureTips = false; // they would lie over the question
               return output.list;
           }) {
     setStretch(ui::FlexibleHeight);

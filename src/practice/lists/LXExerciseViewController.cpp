@@ -27,14 +27,8 @@ void LXExerciseViewController::viewDidLoad() {
         table_, 0, [](bool, auto done) { LXExerciseHomeCommand().getExerciseIndexWith(done); },
         [](auto& output) { return output.exerciseDataArray; });
     subjects_->onRows = [this](int) { showSubjects(); };
-    subjects_->onEnded = [this] { removeAnimationView(); };
     for (const auto name : {userUpdatedNotify, subjectsChangedNotify, changedNotify})
         platform::observe(this, name, [this] { loadAgain(); });
-}
-
-void LXExerciseViewController::load() {
-    if (!subjects_->hasLoaded()) showLoadingAnimationInView(view());
-    subjects_->refresh();
 }
 
 void LXExerciseViewController::showSubjects() {

@@ -12,7 +12,7 @@ public:
     LXExerciseViewController() { setTitle("练习"); }
 
     void viewDidLoad() override;
-    void load() override;
+    void load() override { subjects_->refresh(); }
 
 private:
     void showSubjects();

@@ -30,10 +30,7 @@ public:
 template <class Row, class Output>
 class PracticeList : public LXViewController, public ui::TableDataSource, public ui::TableDelegate {
 public:
-    void load() override {
-        if (!list_->hasLoaded()) showLoadingAnimationInView(view());
-        list_->refresh();
-    }
+    void load() override { list_->refresh(); }
     int numberOfRows(ui::TableView&, int) override { return int(list_->rows.size()); }
     ui::TableCell* cellForRow(ui::TableView& table, ui::IndexPath path) override {
         auto* cell = table.dequeue<PracticeCell>("row");
@@ -56,7 +53,6 @@ protected:
         table_->setRowHeight(PracticeCell::rowHeight);
         table_->setSeparators(true, plain::margin, artwork::lineGray);
         list_.emplace(table_, pageSize, std::move(ask), std::move(rowsOf));
-        list_->onEnded = [this] { removeAnimationView(); };
         table_->setDataSource(this);
         table_->setDelegate(this);
     }

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "app/Failure.h"
 #include "app/Links.h"
 #include "platform/core/Text.h"
+#include "platform/view/screens/Dialogs.h"
 #include "practice/sheet/SheetViews.h"
 
 using namespace practice;
@@ -46,15 +46,8 @@ LXPracticeReportViewController::LXPracticeReportViewController(QString sheetID,
 }
 
 void LXPracticeReportViewController::load() {
-    removeTipsView();
-    showLoadingAnimationInView(view());
-    const auto loaded = [this](auto* output, bool failed) {
-        if (!failed) return show(output->reportData);
-        showTipsViewWithType(Tips::NetworkFailure, view(), [this] { load(); });
-        toastFailure(output);
-    };
     LXPracticeReportCommand().loadReportWithSheetID(
-        sheetID_, {weakly(this, loaded), weakly(this, [this] { removeAnimationView(); })});
+        sheetID_, loading([this](auto& output) { show(output.reportData); }));
 }
 
 void LXPracticeReportViewController::show(const LXPracticeReportData& report) {

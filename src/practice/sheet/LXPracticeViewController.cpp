@@ -33,24 +33,17 @@ void LXPracticeViewController::viewDidLoad() {
 void LXPracticeViewController::load() {
     const bool isNamed = isCollection() || route_.isCreatePractice || !route_.examationID.isNull();
     if (sheet_ || !isNamed) return; // what she has picked stays
-    removeTipsView();
-    showLoadingAnimationInView(view());
-    const auto loaded = weakly(this, [this](auto* output, bool failed) {
-        if (!failed) return show(std::move(output->practiceData));
-        if (!output) return showTipsViewWithType(Tips::NetworkFailure, view(), [this] { load(); });
-        showTipsWithText(output->errmsg, "点击加载重试", {}, view(), [this] { load(); });
-    });
-    const auto ended = weakly(this, [this] { removeAnimationView(); });
+    const auto shown = loading([this](auto& output) { show(std::move(output.practiceData)); });
     const auto id = [this](const char* name) {
         return route_.collectionDic.value(name).toString();
     };
     if (isCollection()) {
         LXPracticeCommand().getCollectionSheetByType(options_.collection + 1, id("sid"), id("bid"),
-                                                     id("cid"), id("nid"), {loaded, ended});
+                                                     id("cid"), id("nid"), shown);
     } else if (route_.isCreatePractice) {
-        LXCreatePracticeCommand().getPracticeWithDic(route_.collectionDic, {loaded, ended});
+        LXCreatePracticeCommand().getPracticeWithDic(route_.collectionDic, shown);
     } else {
-        LXPracticeCommand().getSheetByID(route_.examationID, {loaded, ended});
+        LXPracticeCommand().getSheetByID(route_.examationID, shown);
     }
 }
 
