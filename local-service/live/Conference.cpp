@@ -75,7 +75,7 @@ bool Conference::seats(NodeId node, const Connection& connection) const {
 
 void Conference::handle(NodeId node, const CVmPduBase& pdu) {
     Member* from = find(toNumber(node));
-    if (!from) return;
+    if (!from || !rights().mayAsk(*from, pdu)) return;
     if (!handleSession(*from, pdu) && !blocks_.handle(*from, pdu) && !handleScope(*from, pdu) &&
         !handleRoom(*from, pdu) && !handleConference(*from, pdu))
         logInfo("Conference::handle, not served, type=", pdu.GetType());
@@ -96,10 +96,12 @@ bool Conference::handleConference(Member& from, const CVmPduBase& pdu) {
             clockChecks_[from.node] = check.tick - GetTickCount();
         },
         [&](const CVmSvrMcuJoinChannRqst& request) {
-            const int result = channels_.contains(request.joinedChannel) ? 0 : RESULT_NOT_FOUND;
-            from.send(
-                CVmSvrMcuJoinChannRspn{request.joinedChannel, toNumber(request.userId), result});
-            subscribe(from, request.joinedChannel, true);
+            const uint32_t channel = request.joinedChannel;
+            const bool isStaffs = channel == channelOf(chatSession, "PANELIST");
+            const bool mayJoin = channels_.contains(channel) && (!isStaffs || rights().leads(from));
+            from.send(CVmSvrMcuJoinChannRspn{channel, toNumber(request.userId),
+                                             mayJoin ? RESULT_OK : RESULT_NOT_FOUND});
+            if (mayJoin) subscribe(from, channel, true);
         },
         [&](const CVmSvrMcuLeaveChannRqst& request) {
             subscribe(from, request.channel, false);
@@ -150,6 +152,7 @@ NodeId Conference::signature(const Member& asker, ScopeId scope, NodeId ours) co
 Member& Conference::admit(MeetingUserInfo user) {
     const NodeId node = newNode();
     user.nodeId = idIn(theRoom, node);
+    user.privilege = rights().ofRole(user.role);
     return members_[node] = {node, std::move(user)};
 }
 

@@ -2,6 +2,7 @@
 
 #include "local-service/live/FileBlocks.h"
 #include "local-service/live/Module.h"
+#include "local-service/live/Rights.h"
 #include "local-service/live/Troubles.h"
 
 namespace local::live {
@@ -9,6 +10,7 @@ namespace local::live {
 /// What the conferences of one server share.
 struct Premises {
     Troubles troubles;
+    Rights rights;
     Manner manner = Manner::Ours;
     std::string blockUrl; // where blocks are fetched by HTTP; empty: nowhere
     uint32_t lastNode = beforeMembers;
@@ -17,7 +19,8 @@ struct Premises {
 };
 
 /// One class: its members, its one room, the sessions of the modules, and the channels on which
-/// their data is relayed. It believes the members' roles, but not who they say a message is from.
+/// their data is relayed. It believes the members' roles, but neither the rights that they claim
+/// nor who they say a message is from.
 class Conference final : private CTimerWrapperSink {
 public:
     Conference(const std::string& id, Premises& premises);
@@ -40,6 +43,7 @@ public:
     const FileBlocks& blocks() const { return blocks_; }
 
     // For the modules.
+    const Rights& rights() const { return premises_.rights; }
     uint32_t channelOf(ScopeId scope) const { return scopes_.at(scope).channel; }
     uint32_t channelOf(ScopeId scope, std::string_view name) const; // 0 when there is none
     uint32_t newFileHandles(uint32_t count);
@@ -107,7 +111,8 @@ private:
     uint32_t addChannel(ScopeId scope, const std::string& name, uint32_t channel = 0);
     void enter(Member& member, ScopeId scope);
     void leave(Member& member, ScopeId scope);
-    std::optional<ResourceUpdateItem> apply(Scope& scope, ResourceUpdateItem update);
+    std::optional<ResourceUpdateItem> apply(ScopeId scope, const Member* by,
+                                            ResourceUpdateItem update);
     void setToken(const Member& by, ScopeId scope, const CTokenInfo& token);
     void sendTokensAndData(const Member& to, ScopeId scope) const;
 

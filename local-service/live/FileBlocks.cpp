@@ -20,7 +20,9 @@ bool FileBlocks::handle(const Member& from, const CVmPduBase& pdu) {
             requests_[&from].remove_if([&](const Request& one) { return isOf(one.key, cancel); });
         },
         [&](const CVmSvrCancelCacheDataRqst& cancel) {
-            std::erase_if(blocks_, [&](const auto& entry) { return isOf(entry.first, cancel); });
+            std::erase_if(blocks_, [&](const auto& entry) {
+                return isOf(entry.first, cancel) && entry.second.owner == from.user.userId;
+            });
         });
 }
 
@@ -31,7 +33,8 @@ const std::string* FileBlocks::find(const Key& key) const {
 
 void FileBlocks::store(const Member& from, const CVmSvrSessSendCacheData& piece) {
     const Key key{scopeOf(piece.userId), piece.fileHandle, piece.blockId};
-    Block& block = blocks_[key];
+    Block& block = blocks_.try_emplace(key, Block{from.user.userId}).first->second;
+    if (block.owner != from.user.userId) return;
     if (piece.offset == 0) block.bytes.clear();
     if (piece.offset != block.bytes.size()) return;
     block.bytes += piece.data.FlattenPackage();

@@ -24,7 +24,8 @@ public:
 
 private:
     struct Block {
-        std::string bytes;
+        UserId owner; // who alone may hand it in anew, or withdraw it
+        std::string bytes{};
         bool whole = false;
     };
     struct Request {

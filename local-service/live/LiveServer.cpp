@@ -173,7 +173,10 @@ std::string LiveServer::serverAddress() const {
 }
 
 void LiveServer::setSettings(const std::string& xml) {
-    there([&] { servers_->settings = xml; });
+    there([&] {
+        servers_->settings = xml;
+        servers_->premises.rights.read(xml);
+    });
 }
 
 void LiveServer::addVisitors(const std::string& confId, const std::vector<MeetingUserInfo>& users) {

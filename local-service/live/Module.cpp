@@ -2,13 +2,17 @@
 
 #include <zlib.h>
 
+#include "kit/base/core/Xml.h"
 #include "kit/conference/messages/AvModuleMessages.h"
 #include "kit/conference/messages/LiveOnDemandMessages.h"
 #include "kit/room/chat/ChatMessages.h"
 #include "kit/room/desktop/AsMessages.h"
 #include "kit/room/doc/DocMessages.h"
+#include "kit/room/files/FtMessages.h"
+#include "kit/room/lod/ModuleLod.h"
 #include "kit/room/module/ModuleBytes.h"
 #include "kit/room/qa/QaMessages.h"
+#include "kit/room/vote/VoteMessages.h"
 #include "local-service/live/Conference.h"
 
 namespace local::live {
@@ -22,12 +26,25 @@ std::optional<Message> read(const std::string& bytes) {
     return message;
 }
 
+/// In whose name an XML message speaks.
+std::optional<UserId> userIn(const std::string& message, const char* attribute) {
+    const uint64_t user = xml::number<uint64_t>(xml::parse(message).get(), attribute);
+    return user == 0 ? std::nullopt : std::optional(UserId{user});
+}
+
 /// Keeps what went to all. A latecomer gets all of it, somebody who is back what he may have
 /// missed.
 class Recorder : public Module {
 public:
     Recorder(ScopeId session, Conference& conference)
         : session_(session), conference_(conference) {}
+
+    UserId ownerOf(const Member& from, const std::string& bytes) const override {
+        const UserId me = from.user.userId;
+        const auto [author, thing] = claimOf(bytes);
+        const UserId owner = author.value_or(me);
+        return owner != me || thing.empty() ? owner : beginnerOf(thing).value_or(me);
+    }
 
     void onRegister(const Member& member) override {
         // Who is back under another id has still said what he said.
@@ -51,6 +68,21 @@ protected:
         std::string bytes;
         CTimeValueWrapper time = steadyNow();
     };
+
+    /// In whose name a message speaks, when it says so, and the id of what it begins or changes.
+    struct Claim {
+        std::optional<UserId> author{};
+        std::string thing{};
+    };
+    virtual Claim claimOf(const std::string& /*bytes*/) const { return {}; }
+
+    std::optional<UserId> beginnerOf(const std::string& thing) const {
+        for (const Entry& entry : entries_) {
+            const Claim claim = claimOf(entry.bytes);
+            if (claim.thing == thing) return claim.author.value_or(entry.user);
+        }
+        return std::nullopt;
+    }
 
     std::span<const Entry> missedBy(const Member& member) {
         auto& heard = heard_[member.user.userId];
@@ -94,6 +126,12 @@ public:
             if (entry.bytes.size() <= longestLine) cache.entries.push_back({++number, entry.bytes});
         if (number > 0) answer(member, toBytes(cache));
     }
+
+    /// A latecomer knows the writer only by what the line says.
+    void onBroadcast(const Member& from, SendFlags flags, const std::string& bytes) override {
+        if (userIn(bytes, "senderId") == from.user.userId || conference_.rights().leads(from))
+            Recorder::onBroadcast(from, flags, bytes);
+    }
 };
 
 class Questions final : public Recorder {
@@ -114,6 +152,16 @@ public:
     }
 
 private:
+    Claim claimOf(const std::string& bytes) const override {
+        if (const auto asked = read<pdu_qa_question>(bytes))
+            return {asked->question.ownerId, asked->question.id};
+        if (const auto given = read<pdu_qa_answer>(bytes))
+            return {given->answer.ownerId, given->answer.id};
+        if (const auto shown = read<pdu_qa_publish>(bytes)) return {{}, shown->asked.question.id};
+        if (read<pdu_qa_history_request>(bytes)) return {};
+        return {EVERYONE};
+    }
+
     void sendHistory(const Member& to, uint32_t highestHeld) {
         serial_ = std::max(serial_, highestHeld); // it may be from the server before this one
         std::string plain;
@@ -133,10 +181,45 @@ private:
     uint32_t serial_ = 0;
 };
 
+class Votes final : public Recorder {
+public:
+    using Recorder::Recorder;
+
+private:
+    Claim claimOf(const std::string& bytes) const override {
+        const auto vote = read<pdu_vote_command>(bytes);
+        if (!vote) return {EVERYONE};
+        if (vote->command == VOTE_CMD_FEEDBACK || vote->command == CARD_CMD_SUBMIT)
+            return {userIn(vote->xml, "userid")};
+        if (vote->command >= CARD_CMD_PUBLISH) return {EVERYONE};
+        return {vote->owner, vote->id};
+    }
+};
+
+class Files final : public Recorder {
+public:
+    using Recorder::Recorder;
+
+private:
+    Claim claimOf(const std::string& bytes) const override {
+        if (const auto offer = read<pdu_ft_offer>(bytes))
+            return {offer->owner, std::to_string(offer->handle)};
+        const auto withdrawal = read<pdu_ft_withdraw>(bytes);
+        return {{}, withdrawal ? std::to_string(withdrawal->handle) : ""};
+    }
+};
+
 /// A client forgets its documents with its connection, so everybody gets all that is still open.
 class Documents final : public Recorder {
 public:
     using Recorder::Recorder;
+
+    /// Whoever has opened a document may wipe what is drawn there.
+    UserId ownerOf(const Member& from, const std::string& bytes) const override {
+        const Subject subject = subjectOf(bytes);
+        const bool isHis = beginnerOf(std::to_string(subject.document)) == from.user.userId;
+        return subject.anno && isHis ? from.user.userId : Recorder::ownerOf(from, bytes);
+    }
 
     void onRegister(const Member& member) override {
         for (const Entry& entry : entries_) replay(member, entry);
@@ -168,6 +251,35 @@ private:
         bool wipesPage = false;
     };
 
+    Claim claimOf(const std::string& bytes) const override {
+        if (moduleTypeOf(bytes) == PDU_TYPE_PD_DOC) {
+            const KtDocument document = decodeDocument(bytes);
+            Claim claim{document.owner, std::to_string(document.id)};
+            if (document.owner == UserId{}) claim.author.reset(); // some clients leave it out
+            return claim;
+        }
+        if (const auto command = read<DocCommand>(bytes))
+            return {{}, std::to_string(turnsPage(*command) ? shownDocument() : command->docId)};
+        const auto anno = decodeAnno(bytes);
+        if (!anno) return {};
+        const auto* cleaner = dynamic_cast<const KtAnnoCleaner*>(anno.get());
+        const int64_t drawing = cleaner ? cleaner->removedId : anno->id;
+        return {{},
+                std::to_string(anno->docId) + (drawing == 0 ? "" : '/' + std::to_string(drawing))};
+    }
+
+    static bool turnsPage(const DocCommand& command) {
+        return command.code == PD_CMD_ACTIVE || command.code == PD_CMD_ANISTEP;
+    }
+
+    /// Its page gives way to the one that is turned to.
+    uint32_t shownDocument() const {
+        for (const Entry& entry : entries_)
+            if (const auto command = read<DocCommand>(entry.bytes); command && turnsPage(*command))
+                return command->docId;
+        return 0;
+    }
+
     static Subject subjectOf(const std::string& bytes) {
         if (const auto command = read<DocCommand>(bytes)) return {command->docId, command->code};
         if (moduleTypeOf(bytes) == PDU_TYPE_PD_DOC) return {decodeDocument(bytes).id};
@@ -181,7 +293,7 @@ private:
         if (news.command == PD_CMD_CLOSED) return subjectOf(oldBytes).document == news.document;
         if (news.command == PD_CMD_ACTIVE) {
             const auto old = read<DocCommand>(oldBytes);
-            return old && (old->code == PD_CMD_ACTIVE || old->code == PD_CMD_ANISTEP);
+            return old && turnsPage(*old);
         }
         if (news.anno == ANNO_POINTER_EX) return subjectOf(oldBytes).anno == ANNO_POINTER_EX;
         if (!news.wipesPage) return false;
@@ -195,6 +307,10 @@ private:
 class Desktop final : public Recorder {
 public:
     using Recorder::Recorder;
+
+    UserId ownerOf(const Member& from, const std::string&) const override {
+        return &from == sharer_ ? from.user.userId : EVERYONE;
+    }
 
     void onRegister(const Member& member) override {
         if (!sharer_) return;
@@ -234,6 +350,8 @@ class Videos final : public Recorder {
 public:
     using Recorder::Recorder;
 
+    UserId ownerOf(const Member&, const std::string&) const override { return EVERYONE; }
+
     void onRegister(const Member& member) override {
         if (!active_.empty()) answer(member, active_);
     }
@@ -260,6 +378,18 @@ private:
 class LiveOnDemand final : public Module {
 public:
     explicit LiveOnDemand(Conference& conference) : conference_(conference) {}
+
+    /// Nobody has the word during a film. So it plays for whoever leads the class, or on his order.
+    UserId ownerOf(const Member& from, const std::string& bytes) const override {
+        if (const auto order = read<LodCommand>(bytes)) return ParseLodId(order->itemId).owner;
+        return players_.contains(from.user.userId) ? from.user.userId : EVERYONE;
+    }
+
+    void onBroadcast(const Member& from, SendFlags, const std::string& bytes) override {
+        const auto order = read<LodCommand>(bytes);
+        if (order && conference_.rights().leads(from))
+            players_.insert(ParseLodId(order->itemId).owner);
+    }
 
     void onRequest(const Member&, const std::string& bytes) override {
         CDataPackage package = CDataPackage::View(bytes.data(), bytes.size());
@@ -304,6 +434,7 @@ private:
     }
 
     Conference& conference_;
+    std::set<UserId> players_; // whose local files the class was to hear or see
 };
 
 } // namespace
@@ -319,8 +450,9 @@ std::unique_ptr<Module> makeModule(ScopeId session, Conference& conference) {
         case qaSession:
             return std::make_unique<Questions>(session, conference);
         case voteSession:
+            return std::make_unique<Votes>(session, conference);
         case fileSession:
-            return std::make_unique<Recorder>(session, conference);
+            return std::make_unique<Files>(session, conference);
         case desktopSession:
             return std::make_unique<Desktop>(session, conference);
         case lodSession:

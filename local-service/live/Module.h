@@ -14,6 +14,12 @@ class Module {
 public:
     virtual ~Module() = default;
 
+    /// Whose affair a message to all, or to the server, is: of the author that it names, or of whom
+    /// it changes something. It is EVERYONE's when the class goes by it.
+    virtual UserId ownerOf(const Member& from, const std::string& /*bytes*/) const {
+        return from.user.userId;
+    }
+
     virtual void onRegister(const Member&) {}
     virtual void onLeave(const Member&) {}
     /// What went to all, on the session's channel.

@@ -72,17 +72,14 @@ bool Conference::handleUserChange(const Member& from, const CVmPduBase& pdu) {
         member->user.*field = value;
         relay(notice);
     };
-    const auto grant = [&](auto MeetingUserInfo::*right, auto value, const auto& notice) {
-        if (from.isStaff()) change(right, value, notice);
-    };
     return pdu.Dispatch(
         [&](const CVmSvrSetUserRoleRoomRqst& set) {
-            grant(&MeetingUserInfo::role, set.role,
-                  CVmSvrSetUserRoleRoomRspn{me, all, me, set.userId, set.role});
+            change(&MeetingUserInfo::role, set.role,
+                   CVmSvrSetUserRoleRoomRspn{me, all, me, set.userId, set.role});
         },
         [&](const CVmSvrSetUserPriRoomRqst& set) {
-            grant(&MeetingUserInfo::privilege, set.privilege,
-                  CVmSvrSetUserPriRoomRspn{me, all, set.userId, set.privilege});
+            change(&MeetingUserInfo::privilege, set.privilege,
+                   CVmSvrSetUserPriRoomRspn{me, all, set.userId, set.privilege});
         },
         [&](const CVmUserStatusRoomRqst& set) {
             change(&MeetingUserInfo::status, set.status,
@@ -92,7 +89,7 @@ bool Conference::handleUserChange(const Member& from, const CVmPduBase& pdu) {
             change(&MeetingUserInfo::keptValue, set.sortValue,
                    CVmSvrSetUserSortRoomRspn{me, all, me, set.userId, set.sortValue});
         },
-        // The record of any user may be changed, but for his rights. It is known by his user id.
+        // A record is known by its user id. His rights stay as they are.
         [&](const CVmRosterNotifyRoom& notice) {
             for (const RosterUpdateItem& entry : notice.entries) {
                 Member* member = find(entry.user.userId);
@@ -117,6 +114,7 @@ void Conference::registerInRoom(Member& member, const CVmSvrRegisterRoomRqst& re
     member.user = request.user;
     member.user.userId = user;
     member.user.nodeId = member.id(theRoom);
+    member.user.privilege = rights().ofRole(member.user.role);
     member.invisible = request.registerParam & invisibleFlag;
     member.registered[theRoom] = true;
     tellRoster(UpdateAction::Add, member);

@@ -81,7 +81,8 @@ void Conference::update(ScopeId scope, NodeId by, const std::vector<ResourceUpda
     if (!scopes_.contains(scope)) return;
     std::vector<ResourceUpdateItem> done;
     for (const ResourceUpdateItem& each : updates)
-        if (auto change = apply(scopes_[scope], each)) done.push_back(std::move(*change));
+        if (auto change = apply(scope, find(toNumber(by)), each))
+            done.push_back(std::move(*change));
     if (done.empty()) return;
     if (scope == theRoom) relay(CVmUpdateResourceRoomRspn{by, channelOf(scope), std::move(done)});
     else relay(CVmSvrSessUpdateResourceRspn{by, channelOf(scope), std::move(done)});
@@ -89,7 +90,9 @@ void Conference::update(ScopeId scope, NodeId by, const std::vector<ResourceUpda
 
 // A resource is known by its type and name; a channel that is to go, by its number. Of two clients
 // that add the same one, the first decides, and the second is set right.
-std::optional<ResourceUpdateItem> Conference::apply(Scope& scope, ResourceUpdateItem update) {
+std::optional<ResourceUpdateItem> Conference::apply(ScopeId id, const Member* by,
+                                                    ResourceUpdateItem update) {
+    Scope& scope = scopes_[id];
     ResourceItem& wanted = update.resource;
     const bool isChannel = wanted.type == RESOURCE_CHANNEL;
     const bool removes = update.action == UpdateAction::Remove;
@@ -99,7 +102,11 @@ std::optional<ResourceUpdateItem> Conference::apply(Scope& scope, ResourceUpdate
                                      : item.description == wanted.description);
     });
 
-    if (held == scope.resources.end()) {
+    const bool isThere = held != scope.resources.end();
+    const bool isNews = !isThere || update.action != UpdateAction::Add;
+    if (by && isNews && !rights().mayChange(*by, id, isThere ? &*held : nullptr, wanted))
+        return std::nullopt;
+    if (!isThere) {
         if (removes || (isChannel && (wanted.value = openChannel()) == 0)) return std::nullopt;
         return {{UpdateAction::Add, scope.resources.emplace_back(wanted)}};
     }

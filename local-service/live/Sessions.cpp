@@ -56,7 +56,7 @@ bool Conference::handleSession(Member& from, const CVmPduBase& pdu) {
             if (!isNew) return;
             openSession(info.sessionType);
             for (const ResourceItem& item : request.resources)
-                apply(scopes_[info.sessionType], {UpdateAction::Add, item});
+                apply(info.sessionType, &from, {UpdateAction::Add, item});
             relay(CVmSvrRoomCreateSessNotify{theServer, channelOf(theRoom), {info}});
         },
         [&](const CVmSvrRoomDestorySessRqst& request) {
@@ -81,13 +81,16 @@ void Conference::relayData(const Member& from, const CVmSvrSessAppData& data) {
     const ScopeId session = scopeOf(data.srcId);
     if (!isIn(from, session)) return;
     const Scope& scope = scopes_[session];
-    if (nodeOf(data.channel) == theServer) {
-        if (scope.module) scope.module->onRequest(from, data.data.FlattenPackage());
-        return;
+    const bool isRequest = nodeOf(data.channel) == theServer;
+    if (scope.module && (isRequest || data.channel == scope.channel)) {
+        const std::string bytes = data.data.FlattenPackage();
+        if (!rights().mayTell(from, *scope.module, bytes)) return;
+        if (isRequest) scope.module->onRequest(from, bytes);
+        else scope.module->onBroadcast(from, data.flags, bytes);
+    } else if (scope.module) {
+        scope.module->onOtherData(from, data.flags, data.data);
     }
-    if (scope.module && data.channel == scope.channel)
-        scope.module->onBroadcast(from, data.flags, data.data.FlattenPackage());
-    else if (scope.module) scope.module->onOtherData(from, data.flags, data.data);
+    if (isRequest) return;
 
     CVmSvrSessAppData relayed{from.id(session), data.channel, data.flags,
                               data.data.DuplicatePackage()};

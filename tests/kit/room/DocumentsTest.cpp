@@ -154,12 +154,17 @@ TEST_P(Documents, OneWithoutAnOwnerBelongsToItsSender) {
     forget();
     Participant other(4, ROLE_ATTENDEE, server.albUrl());
     enter(other);
-    KtDocument homework;
-    homework.id = 77;
-    homework.name = "homework";
+    const KtDocument homework{.pages = {{}}, .id = 77, .name = "homework"};
     other[SESSION_DOC].sendToAll(*encodeDocument(homework));
+    deliver();
+    KtAnnoCircle correction;
+    EXPECT_TRUE(teacher->DocAddAnno(homework.id, 0, correction));
+    deliver();
+    KtAnnoCleaner wiper;
+    wiper.docId = homework.id;
+    other[SESSION_DOC].sendToAll(*encodeAnno(wiper));
     other[SESSION_DOC].sendToAll(*toBytes(DocCommand{PD_CMD_CLOSED, homework.id}));
-    EXPECT_THAT(news(student), ElementsAre("open homework", "close"));
+    EXPECT_THAT(news(student), ElementsAre("open homework", "anno 5", "wiped", "close"));
 }
 
 INSTANTIATE_TEST_SUITE_P(On, Documents, servers, serverName);

@@ -151,14 +151,18 @@ TEST_P(Modules, ChatReachesThoseForWhomItIsMeant) {
     EXPECT_THAT(latecomer.heard, ElementsAre(toAll));
 }
 
-TEST_P(Modules, AClassThatIsBegunAnewForbidsNobodyToWrite) {
+TEST_P(Modules, WhoeverComesHearsOfABanForAllFromTheStaff) {
     Participant assistant(4, ROLE_PANELIST, server.albUrl());
+    Participant classmate(5, ROLE_ATTENDEE, server.albUrl());
     enter(assistant);
+    enter(classmate);
+    classmate[SESSION_CHAT].update(UpdateAction::Add, {.type = 26, .value = 0});
+    EXPECT_THAT(news(student), IsEmpty());
     assistant[SESSION_CHAT].update(UpdateAction::Add, {.type = 26, .value = 0});
     EXPECT_THAT(news(student), Contains("data chat.mode 0"));
-    server.failOver();
+    server.drop(studentId);
     awaitEntry(student, 2);
-    EXPECT_THAT(student.news(), Contains("data chat.mode 1"));
+    EXPECT_THAT(student.news(), Contains("data chat.mode 0"));
 }
 
 TEST_P(Modules, AQuestionIsAnsweredAndALatecomerHearsItsHistory) {
@@ -191,10 +195,16 @@ TEST_P(Modules, AVoteCountsEachUserOnceAndACardShowsItsResult) {
     EXPECT_TRUE(student.vote.forceAnswer);
     for (const Person* voter : {&student, &student, &teacher})
         EXPECT_TRUE((*voter)->VoteSubmit("g", {{"q", "y"}}));
+    Participant another(4, ROLE_ATTENDEE, server.albUrl()); // his client leaves out who he is
+    enter(another);
+    another[SESSION_VOTE].sendToAll(*toBytes(pdu_vote_command{
+        VOTE_CMD_FEEDBACK, "g", another.id,
+        R"(<module name="vote"><command id="g" type="submit"><question id="q"><item id="y"/>)"
+        "</question></command></module>"}));
     deliver();
     EXPECT_TRUE(teacher->VotePublishResultGroup("g"));
     deliver();
-    EXPECT_EQ(student.vote.questions.at(0).options.at(1).total, 2u);
+    EXPECT_EQ(student.vote.questions.at(0).options.at(1).total, 3u);
 
     EXPECT_TRUE(teacher->VoteCardPublish(CARD_SINGLE, {{1, "A"}, {2, "B"}}, 30));
     deliver();
@@ -230,7 +240,7 @@ TEST_P(Modules, AnOfferedFileIsSavedWholeUntilItIsWithdrawn) {
     std::filesystem::remove(path);
 }
 
-TEST_P(Modules, ASharedDesktopIsSeenAlsoByALatecomerUntilSomebodyAsksForItsEnd) {
+TEST_P(Modules, ASharedDesktopIsSeenAlsoByALatecomerUntilTheStaffAsksForItsEnd) {
     EXPECT_TRUE(teacher->AsBegin(false));
     ASSERT_TRUE(KitClock::passUntil([&] { return !student.picture.empty(); }));
     EXPECT_EQ(student.picture.size(), 320u * 240 * 3);
@@ -239,6 +249,11 @@ TEST_P(Modules, ASharedDesktopIsSeenAlsoByALatecomerUntilSomebodyAsksForItsEnd) 
     KitClock::pass(5s); // far less than between two key frames that nobody asks for
     EXPECT_FALSE(latecomer.picture.empty());
 
+    EXPECT_TRUE(student->AsEnd());
+    deliver();
+    EXPECT_THAT(teacher.heard, ElementsAre("share 1"));
+    teacher->RoomGrantRole2(studentId);
+    deliver();
     EXPECT_TRUE(student->AsEnd());
     deliver();
     for (const Person* person : {&teacher, &student})
@@ -449,6 +464,7 @@ TEST_P(Modules, NobodyChangesWhatAnotherHasGivenTheClass) {
     };
     tellStudent(SESSION_FT, pdu_ft_offer{file, "another", "", cheat.id, 3});
     tellStudent(SESSION_FT, pdu_ft_withdraw{file});
+    tellStudent(SESSION_AS, pdu_as_command{AS_CMD_BEGIN}); // which would hide the teacher
     for (const VoteCommand command : {VOTE_CMD_FINISH, VOTE_CMD_DEL, CARD_CMD_FINISH})
         tellStudent(SESSION_VOTE, pdu_vote_command{command, "g", cheat.id});
     tellStudent(SESSION_QA, pdu_qa_command{QA_CMD_UNPUBLISH, question.serial, question.id});
@@ -468,10 +484,13 @@ TEST_P(Modules, NobodyChangesWhatAnotherHasGivenTheClass) {
     posing.id = 77;
     posing.owner = teacherId;
     cheat[SESSION_DOC].session->Unicast(studentId, SendFlags::Command, *encodeDocument(posing));
-    deliver();
+    KtDocument cover{.pages = {{}}, .id = 78, .name = "cover", .owner = cheat.id};
+    cheat[SESSION_DOC].session->Unicast(studentId, SendFlags::Command, *encodeDocument(cover));
+    for (const DocCommandCode code : {PD_CMD_ACTIVE, PD_CMD_ANISTEP})
+        tellStudent(SESSION_DOC, DocCommand{code, cover.id});
 
     EXPECT_THAT(student.heard, IsEmpty());
-    EXPECT_THAT(student.news(), IsEmpty());
+    EXPECT_THAT(student.news(), ElementsAre("open cover"));
     EXPECT_TRUE(student->VoteSubmit("g", {{"q", "y"}}));
     EXPECT_EQ(student.vote.id, "g");
     EXPECT_TRUE(student->FtSaveFile(file, path));

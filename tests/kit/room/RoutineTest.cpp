@@ -130,6 +130,20 @@ TEST_P(SayInTheRoom, AListedParticipantHasNoneUntilHeIsOfTheStaff) {
     EXPECT_TRUE(student.sound.isRecording());
 }
 
+TEST_P(SayInTheRoom, NobodyHasTheRightsThatHeClaims) {
+    setSettings(R"(<globalpriviledge><priviledge bit="3"><role type="8" granted="true"/>
+                   </priviledge></globalpriviledge>)");
+    enterBoth();
+    latecomer->ConnectWithKeyValue(launchText("ann", 3, ROLE_ATTENDEE) + "\nUserPri=255");
+    EXPECT_TRUE(latecomer->RoomJoin());
+    awaitEntry(latecomer, 1);
+    forget();
+    EXPECT_EQ(student->GetUser(UserId{3})->privilege, 8u);
+    latecomer->RoomSetUserChatEnabled(studentId, false);
+    latecomer->RoomEjectUser(studentId, false);
+    EXPECT_THAT(news(student), IsEmpty());
+}
+
 TEST_P(SayInTheRoom, WhoeverHidesHasItButForDevicesAndLogs) {
     enterBoth();
     Participant assistant(4, ROLE_PANELIST, server.albUrl());
@@ -240,17 +254,17 @@ TEST_P(Room, ALeaveIsToldOnceAndTheRoutineCanJoinAgain) {
     }
 }
 
-TEST_P(Room, ABanFromTheChatEndsWithTheVisit) {
+TEST_P(Room, ABanFromTheChatOutlastsALostLineAndEndsWithTheVisit) {
     enterBoth();
     teacher->RoomSetUserChatEnabled(studentId, false);
     EXPECT_THAT(news(student), Contains("chat 0"));
     server.drop(studentId);
     awaitEntry(student, 2);
-    EXPECT_THAT(student.news(), Not(Contains("chat 1")));
+    EXPECT_THAT(student.news(), Contains("chat 0"));
     student->RoomLeave(false);
-    deliver();
+    forget();
     enter(student, "joe", 2);
-    EXPECT_THAT(student.news(), Contains("chat 1"));
+    EXPECT_THAT(student.news(), Not(Contains(StartsWith("chat"))));
     EXPECT_FALSE(teacher->GetUser(studentId)->status & STATUS_CHAT_FORBIDDEN);
 }
 
@@ -419,14 +433,17 @@ TEST_P(Room, AMediaFileIsPlayedByItsOwnerAndOnlyIfHeOffersIt) {
     EXPECT_THAT(news(student), ElementsAre("skip 5000", "video gone " + mediaUser, "pause 5000"));
     EXPECT_TRUE(teacher->LodStop(film));
 
-    Participant stranger(4, ROLE_ATTENDEE, server.albUrl());
-    enter(stranger);
+    Participant classmate(4, ROLE_ATTENDEE, server.albUrl());
+    Participant assistant(5, ROLE_PANELIST, server.albUrl());
+    enter(classmate);
+    enter(assistant);
     EXPECT_TRUE(student->LodAddItemByUrl("song", "s"));
-    stranger[SESSION_LOD].sendToAll(
+    const std::string order = bytesOf("01 01 0E 01 0E 00 'local*2*song*s' 00 00 00 00 01 00 00 00");
+    classmate[SESSION_LOD].session->Unicast(studentId, SendFlags::Command, order);
+    assistant[SESSION_LOD].sendToAll(
         bytesOf("01 01 0E 01 0E 00 'local*2*song*x' 00 00 00 00 01 00 00 00"));
     EXPECT_THAT(news(student), IsEmpty());
-    stranger[SESSION_LOD].sendToAll(
-        bytesOf("01 01 0E 01 0E 00 'local*2*song*s' 00 00 00 00 01 00 00 00"));
+    assistant[SESSION_LOD].sendToAll(order);
     EXPECT_THAT(news(teacher), Contains("play song"));
     EXPECT_TRUE(teacher->LodStop("local*2*song*s"));
     EXPECT_THAT(news(student), Contains("stop song"));

@@ -78,6 +78,10 @@ TEST_P(Video, ForcedParametersCountOnlyWithinBounds) {
     teacher->VideoOpenCamera();
     deliver();
     student->VideoDisplay(teacherId);
+    student->VideoSendParam(teacherId, {160, 120, 5}); // no affair of a student's
+    EXPECT_TRUE(sees(student, 50));
+    teacher->RoomGrantRole2(studentId);
+    deliver();
     EXPECT_EQ(student->VideoSendParam(teacherId, {0, 240, 10}), 0);
     student->VideoSendParam(teacherId, {320, 240, 0});
     student->VideoSendParam(teacherId, {161, 120, 5}); // what can't be coded

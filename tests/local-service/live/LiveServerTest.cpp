@@ -252,6 +252,49 @@ TEST_F(LiveClass, PagesComeAsFastAsTheLineTakesThemAndHoldUpNobody) {
     EXPECT_THAT(student_.leaves, IsEmpty());
 }
 
+TEST_F(LiveClass, AnAttendeeRulesNothingAndTakesNothingAway) {
+    enterBoth();
+    const std::string slides = *encodeDocument({.pages = {{}}, .id = 1, .name = "slides"}),
+                      page = *toBytes(DocCommand{PD_CMD_ACTIVE, 1});
+    teacher_[docs].sendToAll(slides);
+    teacher_[docs].sendToAll(page);
+    teacher_[docs].fileBlock->SendCacheData({1, 0}, "limits");
+    teacher_[video].update(UpdateAction::Add, {RESOURCE_CHANNEL, "VIDEO_1", teacher_.id, 0});
+    KitClock::settle();
+
+    student_[docs].fileBlock->SendCacheData({1, 0}, "nonsense");
+    KitClock::settle();
+    student_[docs].fileBlock->CancelCacheData(1);
+    student_.meeting->Publish(1, 0);
+    student_.meeting->LockRoom(true);
+    student_.meeting->SetRoomData("topic", "none");
+    student_.meeting->SetUserStatus(0x80, teacher_.id);
+    student_.meeting->EjectUser(teacher_.id);
+    student_[chat].update(UpdateAction::Add, {.type = 26, .description = "mode", .value = 0});
+    student_[audio].update(UpdateAction::Add, {RESOURCE_CHANNEL, "A_LIVE_ON_DEMAND"});
+    student_[video].update(UpdateAction::Remove, student_[video].resources["VIDEO_1"]);
+    KitClock::settle();
+    student_[docs].sendToAll(*encodeDocument({.pages = {{}}, .id = 2, .name = "cover"}));
+    student_[docs].sendToAll(*toBytes(DocCommand{PD_CMD_ACTIVE, 2}));
+    student_[docs].sendToAll(*toBytes(DocCommand{PD_CMD_CLOSED, 1}));
+    KitClock::settle();
+
+    Participant late(3, Participant::attendee, server_.albUrl());
+    enter(late);
+    EXPECT_FALSE(teacher_.ejected);
+    EXPECT_EQ(late.published, 0u);
+    EXPECT_THAT(late.data, IsEmpty());
+    EXPECT_EQ(late.roster[teacher_.id].status, 0u);
+    EXPECT_FALSE(late[chat].resources.contains("mode"));
+    EXPECT_EQ(late[audio].channel("A_LIVE_ON_DEMAND"), 0u);
+    EXPECT_NE(late[video].channel("VIDEO_1"), 0u);
+    EXPECT_THAT(late[docs].heard, testing::IsSupersetOf({slides, page}));
+    EXPECT_EQ(late[docs].heard.size(), 3u);
+    late[docs].fileBlock->RequestCacheData({1, 0}, 0, true);
+    KitClock::settle();
+    EXPECT_EQ((late[docs].blocks[{1, 0}]), "limits");
+}
+
 TEST_F(LiveClass, DataReachesThoseItIsFor) {
     enterBoth();
     teacher_[chat].sendToAll("all", true);

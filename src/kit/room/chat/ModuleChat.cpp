@@ -74,12 +74,8 @@ uint32_t ModuleChat::GetPanelistChannel() const {
 void ModuleChat::FollowResources() {
     const uint32_t panelists = GetPanelistChannel();
     if (panelists != 0 && routine_.Me().HasRole(ROLE_STAFF)) JoinChannel(panelists);
-
-    // All may write until somebody says otherwise. Who comes back to a class that was begun anew
-    // would never hear that they may again.
-    const auto mode = GetResources().GetValue(RESOURCE_CHAT_MODE);
-    const bool hadMode = std::exchange(hasMode_, mode.has_value());
-    if (mode || hadMode) routine_.OnRoomData("chat.mode", mode.value_or(1) & 1);
+    if (const auto mode = GetResources().GetValue(RESOURCE_CHAT_MODE))
+        routine_.OnRoomData("chat.mode", *mode & 1);
 }
 
 const UserInfo* ModuleChat::WriterNamedIn(const TiXmlElement& ems) const {

@@ -30,6 +30,4 @@ private:
     void OnLine(Kind kind, UserId sender, std::string_view text); // a live one
     const UserInfo* WriterNamedIn(const TiXmlElement& ems) const;
     void Report(Kind kind, const UserInfo* writer, const TiXmlElement& ems); // none: a stranger's
-
-    bool hasMode_ = false; // whether somebody has said if all may write
 };

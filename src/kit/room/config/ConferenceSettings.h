@@ -40,7 +40,6 @@ struct ConferenceSettings {
 
     std::string chatIcon;
     bool fakeUser = false;
-    std::string privilegeXml;
     std::string leavingAction; // a page to be shown before leaving
 
     struct {

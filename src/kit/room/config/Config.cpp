@@ -128,7 +128,7 @@ void Config::ReadClass(const TiXmlElement& conf) {
     if (telephone) settings.telMeeting.xml = xml::print(*telephone);
 
     if (const auto* privileges = xml::child(&conf, "globalpriviledge"))
-        settings.privilegeXml = xml::print(*privileges);
+        routine_.LoadPrivilege(xml::print(*privileges));
 }
 
 void Config::ReadModules(const TiXmlElement& conf) {

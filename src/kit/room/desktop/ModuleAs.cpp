@@ -214,7 +214,8 @@ void ModuleAs::HandleCommand(AsCommand command, UserId sender) {
         case AS_CMD_BEGIN_FLAGGED:
             logInfo("ModuleAs::recieveAsCmd: AS_CMD_BEGIN, AsOwner = ", sender,
                     ", myID = ", routine_.Me().id, " this=", this);
-            if ((isMine && encoder_) || !HasSay(sender)) return;
+            // It takes the place of the teacher's video.
+            if ((isMine && encoder_) || !routine_.GetUserTable().HasSay(sender)) return;
             StopEncoding(); // two screens on one channel would ruin each other's pictures
             sharing_ = true;
             owner_ = isMine || !routine_.GetUser(sender) ? UserId{} : sender;
@@ -222,7 +223,7 @@ void ModuleAs::HandleCommand(AsCommand command, UserId sender) {
                                                                            : owner_);
         case AS_CMD_NOTIFY_END:
             logInfo("ModuleAs::recieveAsCmd: AS_CMD_NOTIFY_END this=", this);
-            if (encoder_) AsEnd();
+            if (encoder_ && HasSay(sender)) AsEnd();
             return;
         case AS_CMD_END:
             logInfo("ModuleAs::recieveAsCmd: AS_CMD_END this=", this);

@@ -116,9 +116,9 @@ int64_t ModuleDoc::NewAnnoId() {
     return static_cast<int64_t>(toNumber(routine_.Me().id) << 32 | tick);
 }
 
-/// Others than the staff leave alone what they haven't drawn themselves.
+/// Others than the staff and the document's owner leave alone what they haven't drawn themselves.
 bool ModuleDoc::MayDraw(const KtPage& page, const KtAnnoBase& anno, UserId sender) const {
-    if (routine_.GetUserTable().HasSay(sender)) return true;
+    if (routine_.GetUserTable().HasSay(sender, FindDoc(anno.docId)->owner)) return true;
     const auto* cleaner = dynamic_cast<const KtAnnoCleaner*>(&anno);
     const KtAnnoBase* drawn = page.annos.Get(cleaner ? cleaner->removedId : anno.id);
     const auto onWire = [](UserId user) { return static_cast<uint32_t>(toNumber(user)); };

@@ -255,21 +255,20 @@ void ModuleDoc::OnRequestCacheData(FileBlockId block, std::string_view bytes) {
 
 void ModuleDoc::OnData(SendFlags, UserId sender, std::string_view bytes) {
     const UserMgr& users = routine_.GetUserTable();
-    // Until a page is shown, the server tells what it has kept. Whoever was allowed to say it may
-    // have left since, and another be known by his id.
-    const bool isKept = !active_;
     if (moduleTypeOf(bytes) == PDU_TYPE_PD_DOC) {
         const auto document = std::make_shared<KtDocument>(decodeDocument(bytes));
         if (document->owner == UserId{}) document->owner = sender; // some clients leave it out
-        if (isKept || users.HasSay(sender, document->owner)) OnDocument(document);
+        // Until a page is shown, the server tells what it has kept. Whoever was allowed to say it
+        // may have left since, and another be known by his id.
+        if (!active_ || users.HasSay(sender, document->owner)) OnDocument(document);
         return;
     }
     const bool isAnno = !decodeModulePdu<DocPdu>(bytes).Dispatch(
         [&](const DocCommand& command) {
-            const Document document = FindDoc(command.docId);
-            if ((isKept && command.code == PD_CMD_ACTIVE) ||
-                users.HasSay(sender, document ? document->owner : UserId{}))
-                OnCommand(command);
+            // A page takes the place of the one that is shown, whosever the new one is.
+            const bool turns = command.code == PD_CMD_ACTIVE || command.code == PD_CMD_ANISTEP;
+            const Document changed = turns ? active_ : FindDoc(command.docId);
+            if (!changed || users.HasSay(sender, changed->owner)) OnCommand(command);
         },
         [&](const pdu_file_handle& handle) {
             if (handle.value != 0 && users.HasSay(sender)) fileHandles_.push_back(handle.value);

@@ -167,11 +167,11 @@ bool ModuleLod::Carry(const LodCommand& command) {
 }
 
 void ModuleLod::OnData(SendFlags, UserId sender, std::string_view bytes) {
-    if (moduleTypeOf(bytes) != LodCommand::type) {
-        if (routine_.GetUserTable().HasSay(sender)) client_.ReceivedData(bytes);
-        return;
-    }
-    decodeModulePdu<LodPdu>(bytes).Dispatch(this, &ModuleLod::OnCommand);
+    const UserMgr& users = routine_.GetUserTable();
+    const bool isCommand = decodeModulePdu<LodPdu>(bytes).Dispatch([&](const LodCommand& command) {
+        if (users.HasSay(sender, ParseLodId(command.itemId).owner)) OnCommand(command);
+    });
+    if (!isCommand && users.HasSay(sender)) client_.ReceivedData(bytes);
 }
 
 void ModuleLod::OnCommand(const LodCommand& command) {

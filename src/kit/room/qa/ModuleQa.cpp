@@ -237,13 +237,12 @@ void ModuleQa::UnpackHistory(std::string_view bytes, Origin origin) {
 
 void ModuleQa::ProcessData(const QaPdu& pdu, Origin origin) {
     if (origin.classNumber != classNumber_) return;
-    pdu.Dispatch([&](const pdu_qa_question& message) { HandleQuestion(message, origin.sender); },
-                 [&](const pdu_qa_answer& message) { HandleAnswer(message, origin.sender); },
-                 [&](const pdu_qa_publish& message) { HandlePublish(message, origin.sender); },
-                 [&](const pdu_qa_command& message) {
-                     if (routine_.GetUserTable().HasSay(origin.sender)) HandleCommand(message);
-                 }) ||
-        pdu.Dispatch(this, &ModuleQa::HandleReplyingText);
+    const bool isText = pdu.Dispatch(
+        [&](const pdu_qa_question& message) { HandleQuestion(message, origin.sender); },
+        [&](const pdu_qa_answer& message) { HandleAnswer(message, origin.sender); },
+        [&](const pdu_qa_publish& message) { HandlePublish(message, origin.sender); });
+    if (!isText && routine_.GetUserTable().HasSay(origin.sender))
+        pdu.Dispatch(this, &ModuleQa::HandleCommand, &ModuleQa::HandleReplyingText);
 }
 
 /// False for a message in another's name. A participant goes by the one that he has in the roster.

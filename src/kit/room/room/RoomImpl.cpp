@@ -116,7 +116,6 @@ void RoomImpl::OnJoinConfirm(int result, const std::vector<MeetingResource>& res
     state_ = refusal ? State::Out : State::Reconnecting;
     if (!refusal) return routine_.OnRoomReconnectiong();
     EndClass();
-    routine_.LoadPrivilege(routine_.GetConfig().settings.privilegeXml);
     routine_.OnRoomJoin(*refusal, users_.Me().id, class_.failover);
 }
 
@@ -124,16 +123,13 @@ void RoomImpl::Enter(const std::vector<MeetingResource>& resources) {
     state_ = State::Joined;
     for (const MeetingResource& resource : resources) resources_.Add(resource);
     defaultChannel_ = resources_.FindChannel("GEN_ROOM_DEF_CHANN_A");
-    // The application still shows a ban. That goes on after a rejoin, and ends with the visit.
-    const bool wasForbidden = users_.Me().status & STATUS_CHAT_FORBIDDEN;
-    const bool isRejoin = users_.FindUser(users_.Me().id);
+    const UserInfo* before = users_.FindUser(users_.Me().id); // when the line was lost
+    const bool isForbidden = before && (before->status & STATUS_CHAT_FORBIDDEN);
     users_.Clear(); // of the others the roster tells, but not who has left since the join before
     myStatus_ = users_.AddUser(routine_.GetConfig().launch.me).status;
-    if (wasForbidden && isRejoin) ChangeMyStatus(STATUS_CHAT_FORBIDDEN, true);
+    if (isForbidden) ChangeMyStatus(STATUS_CHAT_FORBIDDEN, true);
     routine_.OnRoomJoin(0, users_.Me().id, class_.failover);
     if (state_ == State::Joined) SeedResources();
-    if (state_ == State::Joined && wasForbidden && !isRejoin)
-        routine_.Sink<IChatEvent>()->OnChatEnabled(true);
 }
 
 // The first who comes makes what the web page reads.

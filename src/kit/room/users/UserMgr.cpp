@@ -39,9 +39,9 @@ bool UserMgr::HasSay(UserId sender, UserId owner) const {
 }
 
 bool UserMgr::MayWriteFor(UserId author, UserId sender) const {
+    if (sender == UserId{} || FindUser(sender)) return HasSay(sender, author);
     const UserInfo* named = FindUser(author);
-    const bool nameIsFree = !named || named->HasRole(ROLE_WEB_ATTENDEE);
-    return HasSay(sender, author) && (nameIsFree || sender == UserId{} || FindUser(sender));
+    return !named || named->HasRole(ROLE_WEB_ATTENDEE);
 }
 
 void UserMgr::SetMyId(UserId id) {

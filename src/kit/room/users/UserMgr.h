@@ -24,8 +24,11 @@ public:
     /// mine. So only somebody listed is refused, without a role of the staff or rights beyond those
     /// of his role.
     bool HasSay(UserId sender, UserId owner = {}) const;
-    /// The same for a live text that names its author. Somebody unlisted who isn't the server gives
-    /// the name of nobody listed, but of those at a browser, who never send themselves.
+    /// Whom a live text may name as its author:
+    ///
+    ///     the server, and who is listed and has a say   anybody
+    ///     somebody else who is listed                   himself
+    ///     somebody unlisted                             who isn't listed, or is at a browser
     bool MayWriteFor(UserId author, UserId sender) const;
 
     void SetMyId(UserId id);

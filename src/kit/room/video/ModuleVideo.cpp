@@ -286,9 +286,9 @@ void ModuleVideo::OnCommand(UserId sender, std::string_view bytes) {
         return logError("Video.ModuleImpl.OnReceiveData: Error to create pdu ! this=", this);
 
     const bool mineIsActive = activeChannel_ == myChannel_;
+    const bool hasSay = routine_.GetUserTable().HasSay(sender);
     const auto follow = [&](const auto& notice) {
-        if (routine_.GetUserTable().HasSay(sender))
-            WhenActiveChange(notice.channelId, notice.active);
+        if (hasSay) WhenActiveChange(notice.channelId, notice.active);
     };
     pdu.Dispatch(
         [&](const CVmAvModulePduAvBroadNotify& notice) {
@@ -300,5 +300,7 @@ void ModuleVideo::OnCommand(UserId sender, std::string_view bytes) {
         [&](const CVmAvModuleAvActiveNotify& notice) { follow(notice); },
         [&](const CVmAvModuleAvActiveNotify_appsvr& notice) { follow(notice); },
         [&](const CVmAvModuleForceKeyFrame&) { RequestKeyFrame(false); },
-        [&](const CVmAvModuleVideoParamForce& forced) { OnForcedParam(forced); });
+        [&](const CVmAvModuleVideoParamForce& forced) {
+            if (hasSay) OnForcedParam(forced);
+        });
 }

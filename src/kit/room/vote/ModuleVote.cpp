@@ -36,8 +36,8 @@ void fillIds(CVoteGroup& group) {
 
 bool isClosed(const CVoteGroup& group) { return group.finished || group.resultPublished; }
 
-UserId userOf(const xml::Element* element) {
-    return UserId{xml::number<uint64_t>(element, "userid")};
+UserId userOf(const xml::Element* element, UserId otherwise) {
+    return UserId{xml::number(element, "userid", toNumber(otherwise))};
 }
 
 } // namespace
@@ -325,13 +325,12 @@ void ModuleVote::HandleCardCommand(const pdu_vote_command& message) {
 }
 
 void ModuleVote::HandleSubmission(const pdu_vote_command& message, UserId sender) {
-    const auto isSenders = [&](const xml::Element* element) {
-        return routine_.GetUserTable().HasSay(sender, userOf(element));
-    };
+    const UserMgr& users = routine_.GetUserTable();
     const auto modules = xml::parseAll(message.xml);
-    if (modules.empty() || !isSenders(modules[0].get())) return;
+    if (modules.empty()) return;
+    const UserId user = userOf(modules[0].get(), sender);
+    if (!users.HasSay(sender, user)) return;
     const xml::Element* first = xml::child(modules[0].get(), "command");
-    const UserId user = userOf(modules[0].get());
     if (message.command == CARD_CMD_SUBMIT || xml::attribute(first, "type") == "submit_card")
         return card_.OnCardSubmitXml(modules[0].get(), user, routine_);
 
@@ -342,9 +341,10 @@ void ModuleVote::HandleSubmission(const pdu_vote_command& message, UserId sender
         if (xml::attribute(module.get(), "name") != "vote") continue;
         for (const xml::Element* command : xml::children(module.get(), "command")) {
             CVoteGroup* named = FindGroup(xml::attribute(command, "id"));
+            const UserId voter = userOf(command, user);
             if (named && !isClosed(*named) && xml::attribute(command, "type") == "submit" &&
-                isSenders(command))
-                MergeSubmission(*named, command, userOf(command));
+                users.HasSay(sender, voter))
+                MergeSubmission(*named, command, voter);
         }
     }
     Report(&IVoteEvent::OnVoteSubmit, *group, user);
