@@ -356,6 +356,17 @@ TEST_F(LiveClass, EndsTheBansOfAVisitWithItAndListsWhatWasSaidOnce) {
     EXPECT_EQ(app.texts().count("丙 "), 1);
 }
 
+TEST_F(LiveClass, ForgetsABanForAllWithTheClassThatHadIt) {
+    enter();
+    hostJoins().RoomSetData("chat.mode", 0);
+    app.pass(1s);
+    EXPECT_TRUE(lists("管理员全员禁言中"));
+    app.service().live().failOver();
+    passSeconds([this] { return student() && !waits(); });
+    say("甲");
+    EXPECT_TRUE(lists("允许聊天") && lists("甲"));
+}
+
 TEST_F(LiveClass, ListsEachLineOnceAlsoWhenTheServerHadThemInAnotherOrder) {
     enter();
     auto& manager = OVBroadcastManager::sharedBroadcastManager();
@@ -375,6 +386,11 @@ TEST_F(LiveClass, ListsEachLineOnceAlsoWhenTheServerHadThemInAnotherOrder) {
     chat->didReceiveKeptMessage(manager, line("乙"), ann);
     EXPECT_EQ(app.texts().count("甲 "), 1);
     EXPECT_EQ(app.texts().count("乙 "), 2) << "she has said it again meanwhile";
+
+    chat->didReceiveChatModuleInitResult(manager, true);
+    chat->didReceiveKeptMessage(manager, line("丙"), ann);
+    chat->didReceiveKeptMessage(manager, line("乙"), ann);
+    EXPECT_EQ(app.texts().count("乙 "), 3) << "and after something new";
 }
 
 TEST_F(LiveClass, GoesOnOverMobileDataWhenTheSiteFailsAsWifiFollows) {

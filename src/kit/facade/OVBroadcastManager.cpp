@@ -127,16 +127,16 @@ bool OVBroadcastManager::connectBroadcastWithConnectInfo(const OVConnectInfo& in
     }
 
     // A late answer for the class that was left would take this one's delegates into it.
-    if (std::exchange(wasInvalidated_, false)) ++visit_;
+    const unsigned number = ++connects_;
     const auto helper = std::make_shared<OVBroadcastInitHelper>(info);
-    helper->didReceiveResult = [this, visit = visit_](const QString& launchText) {
-        if (visit != visit_) return;
+    helper->didReceiveResult = [this, number](const QString& launchText) {
+        if (number != connects_) return;
         facadeLog("Fetching connecting params succeeded");
         if (!connectBroadcastWithKeyValueString(launchText))
             facadeLog("connectBroadcastWithKeyValueString return NO");
     };
-    helper->didFailwithError = [this, visit = visit_](OVBroadcastConnectResult result) {
-        if (visit != visit_) return;
+    helper->didFailwithError = [this, number](OVBroadcastConnectResult result) {
+        if (number != connects_) return;
         facadeLog(QString::number(int(result)));
         if (broadcastDelegate_) broadcastDelegate_->didReceiveBroadcastConnectResult(*this, result);
     };
@@ -164,7 +164,6 @@ bool OVBroadcastManager::connectBroadcastWithLaunchCode(const QString& launchCod
 
 void OVBroadcastManager::invalidate() {
     facadeLog();
-    wasInvalidated_ = true;
     connection_.reset();
     pulse_->fade();
 }

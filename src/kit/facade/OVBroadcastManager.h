@@ -53,7 +53,7 @@ public:
     OVDocDisplay* documentView() const { return documentView_.get(); }
 
     /// Asks the site for the launch text. False without a domain, or without webcast id and room
-    /// number. Its answer comes also after invalidate(), unless another connect has followed that.
+    /// number. Only the newest is answered, also after invalidate().
     bool connectBroadcastWithConnectInfo(const OVConnectInfo& info);
     bool connectBroadcastWithKeyValueString(const QString& launchText);
     bool connectBroadcastWithLaunchCode(const QString& launchCode);
@@ -185,8 +185,7 @@ private:
     Weak<OVBroadcastQaDelegate> qaDelegate_;
     Weak<OVBroadcastInvestigationDelegate> investigationDelegate_;
     Weak<OVDocDisplay> documentView_;
-    unsigned visit_ = 0; // counts the connects that begin a class
-    bool wasInvalidated_ = false;
+    unsigned connects_ = 0; // only the newest is answered
     bool usingBackCamera_ = false;
     bool cameraLandScape_ = false;
     qint64 qaHistoryMode_ = 0;

@@ -29,16 +29,15 @@ ChatView::ChatView(const QRectF& frame)
     inputToolView_->sendMessage = [this](const QString& text) { sendMessage(text); };
 }
 
+void ChatView::beginVisit() { isForbiddenAll_ = isForbiddenMe_ = false; }
+
 void ChatView::setIsForbiddenAll(bool forbidden) {
     isForbiddenAll_ = forbidden;
     if (std::exchange(listsForbidden_, forbidden) != forbidden)
         addNotice(forbidden ? "管理员全员禁言中" : "允许聊天");
 }
 
-void ChatView::beginVisit() { isForbiddenAll_ = isForbiddenMe_ = false; }
-
 void ChatView::lineWasLost() {
-    isForbiddenAll_ = false; // the class may be another one when it is joined again
     const auto sent = std::exchange(sentUnheard_, {});
     if (sent && platform::Clock::now() - *sent < longestSilence)
         addNotice("连接中断，您刚才发送的消息可能没有送达");
@@ -72,15 +71,14 @@ void ChatView::didReceivePanelistMessage(OVBroadcastManager&, const OVChatMessag
     receiveChatMessage(message, fromUser, ChatMessageInfo::Panelist);
 }
 
-/// They come in the order in which they were said, and nobody tells when that was.
+/// They come in the order in which they were said, so all that follow a new one are new. Nobody
+/// tells when that was.
 void ChatView::didReceiveKeptMessage(OVBroadcastManager&, const OVChatMessage& message,
                                      const OVUserInfo& fromUser) {
     size_t& recalled = recalled_[fromUser.userName == myName_];
-    for (size_t row = recalled; row < listedBefore_; ++row) {
-        const auto& entry = chatMessage_[row];
-        if (entry.markup() != message.richText() || entry.senderName != fromUser.userName) continue;
-        recalled = row + 1;
-        return;
+    while (recalled < listedBefore_) {
+        const auto& entry = chatMessage_[recalled++];
+        if (entry.markup() == message.richText() && entry.senderName == fromUser.userName) return;
     }
     receiveChatMessage(message, fromUser, ChatMessageInfo::Public, false);
 }

@@ -21,8 +21,8 @@ public:
 
     void setManager(OVBroadcastManager* manager) { manager_ = manager; }
     void setMyName(const QString& name) { myName_ = name; }
+    void beginVisit();                      // without bans: the class tells those that hold
     void setIsForbiddenAll(bool forbidden); // and says in the list what has changed
-    void beginVisit();                      // the bans of the visit before are over
     /// Says so when something may have been written into a line that was dead already.
     void lineWasLost();
 
@@ -53,7 +53,7 @@ private:
     GHInputToolView* inputToolView_;
     OVBroadcastManager* manager_ = nullptr;
     QString myName_;
-    bool isForbiddenAll_ = false; // as the room has said since it was joined
+    bool isForbiddenAll_ = false;
     bool isForbiddenMe_ = false;
     std::optional<bool> listsForbidden_; // what the list said last of a ban for all
     // Of what was listed before the last join, how much the kept messages have passed: those of

@@ -98,7 +98,7 @@ void LXVideoLiveChatViewController::initBroadCastManager() {
     if (!manager().connectBroadcastWithConnectInfo(info)) return showAlert("WrongConnectInfo");
     chatView_->setManager(&manager());
     chatView_->setMyName(info.nickName);
-    ++asked_;
+    isAsking_ = true;
     patience_.stop();
     enterPhase(phase_);
 }
@@ -107,9 +107,7 @@ bool LXVideoLiveChatViewController::joinClass() {
     if (phase_ == Phase::In) chatView_->lineWasLost();
     manager().leaveAndShouldTerminateBroadcast(false);
     videoView_->forgetDisplay();
-    chatView_->beginVisit();
     usesMobileData_ = platform::Reachability::shared().state() == platform::Reach::Cellular;
-    asked_ = 0;
     const bool joins = manager().join();
     enterPhase(joins ? Phase::Joining : Phase::Out);
     return joins;
@@ -124,9 +122,9 @@ void LXVideoLiveChatViewController::switchViewUpdateWith(LXOVSwitchView::Event e
 void LXVideoLiveChatViewController::didReceiveBroadcastConnectResult(
     OVBroadcastManager&, OVBroadcastConnectResult result) {
     using enum OVBroadcastConnectResult;
-    if (asked_ == 0) return; // the warning about mobile data stays, for one
-    --asked_;
-    if ((result == Success && joinClass()) || asked_ > 0) return;
+    if (!isAsking_) return; // the warning about mobile data stays, for one
+    isAsking_ = false;
+    if (result == Success && joinClass()) return;
     enterPhase(phase_);
     const bool goesOn = phase_ == Phase::In && platform::Reachability::shared().isReachable();
     if (goesOn) return showClass(); // over mobile data still
@@ -144,8 +142,9 @@ void LXVideoLiveChatViewController::didReceiveBroadcastJoinResult(OVBroadcastMan
         showTip(Status::Refused);
         return showAlert("BroadcastConnectionError");
     }
-    asked_ = 0;
+    isAsking_ = false;
     enterPhase(Phase::In);
+    chatView_->beginVisit();
     switchView()->removePlaceholder();
     showTip(Status::Clear);
     liveStart_ = false; // the class may have ended while the line was lost
@@ -198,7 +197,7 @@ void LXVideoLiveChatViewController::dropClass(Status tip) {
 }
 
 void LXVideoLiveChatViewController::forgetClass() {
-    asked_ = 0;
+    isAsking_ = false;
     enterPhase(Phase::Out);
     videoView_->forgetDisplay();
 }
@@ -206,7 +205,7 @@ void LXVideoLiveChatViewController::forgetClass() {
 void LXVideoLiveChatViewController::enterPhase(Phase phase) {
     phase_ = phase;
     if (phase != Phase::In) unStartTip_.stop();
-    const bool waits = asked_ > 0 || phase == Phase::Joining;
+    const bool waits = isAsking_ || phase == Phase::Joining;
     switchView()->setBusy(waits);
     if (!waits) return patience_.stop();
     // The kit goes on trying below the tip.

@@ -56,7 +56,7 @@ private:
     LXOVDocLiveView* docView_ = nullptr;
     ChatView* chatView_ = nullptr;
     Phase phase_ = Phase::Out;
-    int asked_ = 0; // how often the site was asked for the way in, and hasn't answered
+    bool isAsking_ = false; // the site for the way in
     bool usesMobileData_ = false;
     platform::Timer patience_;
     platform::Timer unStartTip_;
