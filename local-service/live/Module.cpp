@@ -7,111 +7,20 @@
 #include "kit/conference/messages/LiveOnDemandMessages.h"
 #include "kit/room/chat/ChatMessages.h"
 #include "kit/room/desktop/AsMessages.h"
-#include "kit/room/doc/DocMessages.h"
 #include "kit/room/files/FtMessages.h"
 #include "kit/room/lod/ModuleLod.h"
-#include "kit/room/module/ModuleBytes.h"
 #include "kit/room/qa/QaMessages.h"
 #include "kit/room/vote/VoteMessages.h"
-#include "local-service/live/Conference.h"
+#include "local-service/live/Documents.h"
 
 namespace local::live {
 namespace {
-
-/// None when the bytes are another message, or no whole one.
-template <class Message>
-std::optional<Message> read(const std::string& bytes) {
-    Message message;
-    if (moduleTypeOf(bytes) != Message::type || !fromBytes(bytes, message)) return std::nullopt;
-    return message;
-}
 
 /// In whose name an XML message speaks.
 std::optional<UserId> userIn(const std::string& message, const char* attribute) {
     const uint64_t user = xml::number<uint64_t>(xml::parse(message).get(), attribute);
     return user == 0 ? std::nullopt : std::optional(UserId{user});
 }
-
-/// Keeps what went to all. A latecomer gets all of it, somebody who is back what he may have
-/// missed.
-class Recorder : public Module {
-public:
-    Recorder(ScopeId session, Conference& conference)
-        : session_(session), conference_(conference) {}
-
-    UserId ownerOf(const Member& from, const std::string& bytes) const override {
-        const UserId me = from.user.userId;
-        const auto [author, thing] = claimOf(bytes);
-        const UserId owner = author.value_or(me);
-        return owner != me || thing.empty() ? owner : beginnerOf(thing).value_or(me);
-    }
-
-    void onRegister(const Member& member) override {
-        // Who is back under another id has still said what he said.
-        for (Entry& entry : entries_)
-            if (entry.user == member.user.userId) entry.sender = member.id(session_);
-        for (const Entry& entry : missedBy(member)) replay(member, entry);
-    }
-    void onLeave(const Member& member) override {
-        auto& heard = heard_[member.user.userId];
-        heard = std::max(heard, member.heard);
-    }
-    void onBroadcast(const Member& from, SendFlags flags, const std::string& bytes) override {
-        entries_.push_back({from.user.userId, from.id(session_), flags, bytes});
-    }
-
-protected:
-    struct Entry {
-        UserId user;
-        NodeId sender;
-        SendFlags flags;
-        std::string bytes;
-        CTimeValueWrapper time = steadyNow();
-    };
-
-    /// In whose name a message speaks, when it says so, and the id of what it begins or changes.
-    struct Claim {
-        std::optional<UserId> author{};
-        std::string thing{};
-    };
-    virtual Claim claimOf(const std::string& /*bytes*/) const { return {}; }
-
-    std::optional<UserId> beginnerOf(const std::string& thing) const {
-        for (const Entry& entry : entries_) {
-            const Claim claim = claimOf(entry.bytes);
-            if (claim.thing == thing) return claim.author.value_or(entry.user);
-        }
-        return std::nullopt;
-    }
-
-    std::span<const Entry> missedBy(const Member& member) {
-        auto& heard = heard_[member.user.userId];
-        if (!member.returned) heard = {};
-        return {std::ranges::lower_bound(entries_, heard, {}, &Entry::time), entries_.end()};
-    }
-    void replay(const Member& to, const Entry& entry) const {
-        to.send(CVmSvrSessAppData{conference_.signature(to, session_, entry.sender),
-                                  conference_.channelOf(session_), entry.flags,
-                                  CDataPackage::Copy(entry.bytes)});
-    }
-    void answer(const Member& to, const std::optional<std::string>& bytes) const {
-        if (!bytes) return;
-        to.send(CVmSvrSessAppData{conference_.signature(to, session_, conference_.signature()),
-                                  to.channel(session_), SendFlags::Command,
-                                  CDataPackage::Copy(*bytes)});
-    }
-    void tellAll(const auto& message) const {
-        if (const auto bytes = toBytes(message))
-            conference_.sendToAll(session_, conference_.signature(), *bytes);
-    }
-
-    const ScopeId session_;
-    Conference& conference_;
-    std::vector<Entry> entries_;
-
-private:
-    std::map<UserId, CTimeValueWrapper> heard_; // until when, at least
-};
 
 class Chat final : public Recorder {
 public:
@@ -206,99 +115,6 @@ private:
             return {offer->owner, std::to_string(offer->handle)};
         const auto withdrawal = read<pdu_ft_withdraw>(bytes);
         return {{}, withdrawal ? std::to_string(withdrawal->handle) : ""};
-    }
-};
-
-/// A client forgets its documents with its connection, so everybody gets all that is still open.
-class Documents final : public Recorder {
-public:
-    using Recorder::Recorder;
-
-    /// Whoever has opened a document may wipe what is drawn there.
-    UserId ownerOf(const Member& from, const std::string& bytes) const override {
-        const Subject subject = subjectOf(bytes);
-        const bool isHis = beginnerOf(std::to_string(subject.document)) == from.user.userId;
-        return subject.anno && isHis ? from.user.userId : Recorder::ownerOf(from, bytes);
-    }
-
-    void onRegister(const Member& member) override {
-        for (const Entry& entry : entries_) replay(member, entry);
-    }
-
-    void onBroadcast(const Member& from, SendFlags flags, const std::string& bytes) override {
-        const Subject subject = subjectOf(bytes);
-        // A drawing outdates nothing, and there may be thousands.
-        if (!subject.anno || subject.anno == ANNO_POINTER_EX || subject.wipesPage)
-            std::erase_if(entries_, [&](const Entry& old) { return outdates(subject, old.bytes); });
-        if (subject.command != PD_CMD_CLOSED && !subject.wipesPage)
-            Recorder::onBroadcast(from, flags, bytes);
-    }
-
-    void onRequest(const Member& from, const std::string& bytes) override {
-        if (read<pdu_file_handle>(bytes))
-            answer(from, toBytes(pdu_file_handle{conference_.newFileHandles(1)}));
-        if (const auto save = read<DocCommand>(bytes); save && save->code == PD_CMD_SERVER_SAVE)
-            tellAll(DocCommand{PD_CMD_SERVER_SAVE_RESP, save->docId, 0, from.channel(session_)});
-    }
-
-private:
-    /// What a message is about.
-    struct Subject {
-        uint32_t document = 0;
-        DocCommandCode command{};
-        std::optional<AnnoKind> anno{};
-        uint32_t page = 0; // of an annotation
-        bool wipesPage = false;
-    };
-
-    Claim claimOf(const std::string& bytes) const override {
-        if (moduleTypeOf(bytes) == PDU_TYPE_PD_DOC) {
-            const KtDocument document = decodeDocument(bytes);
-            Claim claim{document.owner, std::to_string(document.id)};
-            if (document.owner == UserId{}) claim.author.reset(); // some clients leave it out
-            return claim;
-        }
-        if (const auto command = read<DocCommand>(bytes))
-            return {{}, std::to_string(turnsPage(*command) ? shownDocument() : command->docId)};
-        const auto anno = decodeAnno(bytes);
-        if (!anno) return {};
-        const auto* cleaner = dynamic_cast<const KtAnnoCleaner*>(anno.get());
-        const int64_t drawing = cleaner ? cleaner->removedId : anno->id;
-        return {{},
-                std::to_string(anno->docId) + (drawing == 0 ? "" : '/' + std::to_string(drawing))};
-    }
-
-    static bool turnsPage(const DocCommand& command) {
-        return command.code == PD_CMD_ACTIVE || command.code == PD_CMD_ANISTEP;
-    }
-
-    /// Its page gives way to the one that is turned to.
-    uint32_t shownDocument() const {
-        for (const Entry& entry : entries_)
-            if (const auto command = read<DocCommand>(entry.bytes); command && turnsPage(*command))
-                return command->docId;
-        return 0;
-    }
-
-    static Subject subjectOf(const std::string& bytes) {
-        if (const auto command = read<DocCommand>(bytes)) return {command->docId, command->code};
-        if (moduleTypeOf(bytes) == PDU_TYPE_PD_DOC) return {decodeDocument(bytes).id};
-        const auto anno = decodeAnno(bytes);
-        if (!anno) return {};
-        const auto* cleaner = dynamic_cast<const KtAnnoCleaner*>(anno.get());
-        return {anno->docId, {}, anno->kind, anno->pageId, cleaner && cleaner->removedId == 0};
-    }
-
-    static bool outdates(const Subject& news, const std::string& oldBytes) {
-        if (news.command == PD_CMD_CLOSED) return subjectOf(oldBytes).document == news.document;
-        if (news.command == PD_CMD_ACTIVE) {
-            const auto old = read<DocCommand>(oldBytes);
-            return old && turnsPage(*old);
-        }
-        if (news.anno == ANNO_POINTER_EX) return subjectOf(oldBytes).anno == ANNO_POINTER_EX;
-        if (!news.wipesPage) return false;
-        const Subject old = subjectOf(oldBytes);
-        return old.anno && old.document == news.document && old.page == news.page;
     }
 };
 
