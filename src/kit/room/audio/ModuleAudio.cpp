@@ -33,7 +33,7 @@ bool ModuleAudio::MuteMic(bool mute) {
     if (!IsReady()) return false;
     micMuted_ = mute;
     engine_.MuteMic(mute);
-    if (!IsFilmOn()) SwtichAudioChannel(true);
+    if (!IsFilmOn()) SwtichAudioChannel(true); // even before the microphone is open
     return true;
 }
 
