@@ -153,6 +153,7 @@ protected:
 
 class OVBroadcastChatDelegate {
 public:
+    /// Once it is ready, messages can be sent.
     virtual void didReceiveChatModuleInitResult(OVBroadcastManager&, bool /*ready*/) {}
     virtual void didReceivePrivateMessage(OVBroadcastManager&, const OVChatMessage&,
                                           const OVUserInfo& /*fromUser*/) {}

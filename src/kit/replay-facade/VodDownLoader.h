@@ -29,6 +29,7 @@ public:
     explicit VodDownLoader(platform::Weak<VodDownLoadDelegate> delegate = {});
     ~VodDownLoader() override;
     void setDelegate(platform::Weak<VodDownLoadDelegate> delegate) { delegate_ = delegate; }
+    VodDownLoadDelegate* delegate() const { return delegate_.get(); }
 
     /// Asks the site and stores what it says. It downloads nothing, whatever the flag.
     void addItem(const vodItem& login, int downFlag);
@@ -41,7 +42,8 @@ public:
     bool deleteItem(const QString& id); // its folder and its row; stop it first
 
     bool isDownloading() const { return downService_; }
-    static std::optional<QString> vodDownloadPath(const QString& id); // made when missing
+    const QString& currentDownloadId() const { return mCurrentDownloadId_; } // or the last
+    static std::optional<QString> vodDownloadPath(const QString& id);        // made when missing
 
     static void setAutoDownloading(bool on);
     static bool isAutoDownloading();

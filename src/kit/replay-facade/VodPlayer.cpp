@@ -21,10 +21,9 @@ constexpr int blocksForPosition = 11;
 IOfflinePlayer* core = nullptr;
 
 void destroyCore() {
-    if (std::exchange(core, nullptr)) DestroyOfflinePlayer();
-    // No later play would use it: the core empties its cache before it begins. A program that was
-    // killed has left its own.
-    QDir(onlineFolder()).removeRecursively();
+    if (!std::exchange(core, nullptr)) return;
+    DestroyOfflinePlayer();
+    QDir(onlineFolder()).removeRecursively(); // the core empties its cache before each play
 }
 
 std::vector<VodDocInfo> docInfosOf(std::span<const CDocumentPageInfo> documents) {
@@ -168,7 +167,10 @@ void VodPlayer::resetAudioPlayer() { mAudioPlay_.reset(); }
 void VodPlayer::OnInit(int result, bool bHaveVideo, uint32_t dwTotalLength,
                        std::span<const CDocumentPageInfo> pages, bool) {
     videoStart_ = false;
-    if (result != RESULT_OK) playing_ = false;
+    if (result != RESULT_OK) {
+        playing_ = false;
+        resetAudioPlayer();
+    }
     if (delegate_) delegate_->onInit(result, bHaveVideo, int(dwTotalLength), docInfosOf(pages));
 }
 

@@ -19,9 +19,10 @@ class HYOpenALHelper;
 /// The process has one core player, which all of these share: a play ends any other, and so does
 /// every VodPlayer that goes.
 ///
-/// A program links kit-replay-facade and includes this header, and VodDownLoader.h, which finds the
-/// item to play. What these include is public, too; the rest is the kit's own. Delegates and views
-/// are platform::Living, and {} takes them away.
+/// A program links kit-replay-facade and includes this header, VodDownLoader.h, which finds the
+/// item to play, and items/VodManage.h, which lists the known ones. What these include is public,
+/// too; the rest is the kit's own. Delegates and views are platform::Living, and {} takes them
+/// away.
 class VodPlayer : public platform::Living, private IOfflinePlayerSink {
 public:
     enum class DocType { None, Picture, Swf };

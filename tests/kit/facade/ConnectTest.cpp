@@ -117,6 +117,8 @@ TEST_F(Connect, SaysWhyARoomCannotBeEntered) {
 TEST_F(Connect, TellsASiteThatIsAwayFromAMissingNetwork) {
     site.answer(login, QByteArray("\xff rubbish"));
     EXPECT_EQ(connect(), "8");
+    site.trouble(login, {.cutAt = 5});
+    EXPECT_EQ(connect(), "1");
     site.trouble(login, {.refuse = true});
     EXPECT_EQ(connect(), "1");
     site.trouble(access, {.refuse = true});

@@ -128,7 +128,7 @@ TEST_F(Player, PlaysADownloadWithItsChatWhileTheServiceIsAway) {
     ASSERT_TRUE(hear("failed"));
     pass(1s);
     EXPECT_THAT(heard, ElementsAre("failed"));
-    EXPECT_FALSE(player->isPlaying());
+    EXPECT_FALSE(player->isPlaying() || sound.isPlaying());
 
     service->answer("/replay/records/parts/chat.xml", local::notFound()); // the site has it then
     downloader.start("vod-parts", true);
@@ -141,6 +141,8 @@ TEST_F(Player, PlaysADownloadWithItsChatWhileTheServiceIsAway) {
     EXPECT_EQ(player->docType(), VodPlayer::DocType::Swf);
     EXPECT_TRUE(said.contains("助教: 下节课之前")) << hands::joined(said);
 }
+
+TEST_F(Player, MayBeGlobalAndOutliveTheApplication) { static VodPlayer player; }
 
 TEST_F(Player, RefusesAnIdThatWouldLeaveItsFolder) {
     write(document("user.plist"));

@@ -27,9 +27,9 @@ enum SiteResult {
     WrongToken = 10
 };
 
-/// An error page is an answer too: what it says decides.
+/// An error page is an answer too: what it says decides. One that breaks off is none.
 Failure failureOf(const HttpAnswer& answer) {
-    return answer.status == 0 ? answer.failure : Failure::None;
+    return answer.status >= 400 ? Failure::None : answer.failure;
 }
 
 Result whatTheRoomWants(const QJsonObject& room) {
