@@ -115,7 +115,7 @@ void LXOrderAddViewController::submit() {
     ui::InputPanel::shared().dismiss();
     const auto earlierTry = ledger::find(entry());
     if (!earlierTry) return send();
-    lookForOrder(earlierTry->orders, [this, signIn = UserDataCenter::signIn()] {
+    lookForOrder(*earlierTry, [this, signIn = UserDataCenter::signIn()] {
         if (signIn == UserDataCenter::signIn()) send();
     });
 }
@@ -129,7 +129,7 @@ QString LXOrderAddViewController::entry() const {
 }
 
 void LXOrderAddViewController::send() {
-    ledger::note(entry(), {.orders = orders_});
+    ledger::note(entry(), orders_);
     QVariantMap fields{{"realname", name_->text().trimmed()},
                        {"phone", phone_->text()},
                        {"qq", qq_->text()},
@@ -158,7 +158,7 @@ void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, boo
     const auto id = output ? output->res["id"].toString() : QString();
     const bool isLost = !output || (!failed && id.isEmpty());
     // Who has left the form doesn't hear of the order either.
-    if (isLost || ((!failed || isFree) && !isOnStack())) ledger::note(entry(), {.orders = orders});
+    if (isLost || ((!failed || isFree) && !isOnStack())) ledger::note(entry(), orders);
     if (isLost) return lookForOrder(orders, [] { toastFailure(nullptr); });
     if (isFree) {
         ui::toast("提交报名成功");

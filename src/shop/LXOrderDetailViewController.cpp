@@ -27,7 +27,7 @@ void LXOrderDetailViewController::viewDidLoad() {
     actions_ = bar_->add<ui::View>(bar_->bounds());
     platform::observe(this, orders::changedNotify, [this] { loadAgain(); });
     platform::observe(this, orders::stateNotify, [this](const orders::Order& order) {
-        if (order.id == order_.info.order_id) showState(order.state);
+        if (order.ordersn == order_.info.ordersn) showState(order.state);
     });
     ledger::changed.connect(this, [this] {
         if (!order_.info.order_id.isNull()) show();
@@ -39,10 +39,10 @@ void LXOrderDetailViewController::load() {
     LXOrderDetailCommand().getOrderDetailWith(
         oid_, loading([this](auto& output) {
             order_ = output.orderDetailData;
-            orders::heard(order_.info.ordersn, order_.info.state);
             deadline_ = Clock::now() + duration_cast<Clock::duration>(duration<double>(
                                            std::clamp(order_.info.duration, 0.0, 1e8)));
             show();
+            orders::heard(order_.info.ordersn, order_.info.state);
         }));
 }
 
@@ -61,12 +61,12 @@ void LXOrderDetailViewController::show() {
     form_->addLines({"订单号：" + info.ordersn, "下单时间：" + LXIntToDate(qint64(info.ctime))});
 
     bar_->setHidden(!orders::hasActions(info.state));
-    orders::showActions(actions_, this, {oid_, info.ordersn, info.state});
+    orders::showActions(actions_, this, {info.ordersn, info.state, oid_});
 }
 
 void LXOrderDetailViewController::addState() {
     const int state = order_.info.state;
-    const orders::Order order{oid_, order_.info.ordersn, state};
+    const orders::Order order{order_.info.ordersn, state};
     auto* row = form_->addRow(60);
     const QRectF room(margin, 0, row->width() - 2 * margin, row->height());
     addText(row, room, orders::stateText(order), 18, orders::stateColor(state));
@@ -79,7 +79,7 @@ void LXOrderDetailViewController::addState() {
 void LXOrderDetailViewController::showTimeLeft() {
     const auto left = deadline_ - Clock::now();
     if (left <= 0s)
-        return platform::notify(orders::stateNotify, {oid_, order_.info.ordersn, orders::Closed});
+        return platform::notify(orders::stateNotify, {order_.info.ordersn, orders::Closed});
     const auto shown = ceil<seconds>(left);
     const auto text = shown < 24h ? formatSecondsToString(shown.count())
                                   : formatSecondsToFullString(shown.count());

@@ -41,8 +41,7 @@ public:
             y += lineHeight;
         };
         addPair("订单号:" + order.ordersn, 13, artwork::darkGray,
-                orders::stateText({order.order_id, order.ordersn, order.state}),
-                orders::stateColor(order.state));
+                orders::stateText({order.ordersn, order.state}), orders::stateColor(order.state));
         addLine(card_, y);
         for (const auto& goods : order.goods)
             addPair(goods.name, 15, artwork::ink, priceText(goods.price), artwork::darkGray);
@@ -93,7 +92,7 @@ void LXOrderListViewController::viewDidLoad() {
 ui::TableCell* LXOrderListViewController::cellForRow(ui::TableView& table, ui::IndexPath path) {
     const auto& order = list_->rows[path.row];
     auto* cell = table.dequeue<OrderCell>("order");
-    orders::showActions(cell->fill(order), this, {order.order_id, order.ordersn, order.state});
+    orders::showActions(cell->fill(order), this, {order.ordersn, order.state, order.order_id});
     return cell;
 }
 
@@ -108,7 +107,7 @@ void LXOrderListViewController::didSelectRow(ui::TableView& table, ui::IndexPath
 
 /// In place: the student may have scrolled far.
 void LXOrderListViewController::showState(const orders::Order& changed) {
-    const auto row = std::ranges::find(list_->rows, changed.id, &LXOrderFatherData::order_id);
+    const auto row = std::ranges::find(list_->rows, changed.ordersn, &LXOrderFatherData::ordersn);
     if (row == list_->rows.end()) return;
     row->state = changed.state;
     const int wanted = tabs_->selectIndex();

@@ -27,17 +27,8 @@ static QVariantMap weChatRequest(const LXWXPayData& prepared) {
             {"sign", prepared.sign}};
 }
 
-static QHash<QString, int> handOvers; // of each entry, since the launch
-
-/// What a partner says belongs to the order that it was given.
-static void takeAnswer(const QString& entry, int errorCode) {
-    const auto open = ledger::find(entry);
-    if (errorCode == 0) {
-        ledger::note(entry, {.isPaid = true});
-    } else if (errorCode != platform::Payment::unheard && !(open && open->isPaid)) {
-        ledger::end(entry);
-    }
-    ledger::answered(entry);
+static void takeAnswer(const QString& payment, int errorCode) {
+    ledger::paymentAnswered(payment, errorCode != 0 && errorCode != platform::Payment::unheard);
 }
 
 LXPayViewController::LXPayViewController(QString oid, QString ordersn)
@@ -51,9 +42,11 @@ void LXPayViewController::viewDidLoad() {
     setTitle("支付订单");
     form_ = addFilling<Form>(view());
     ledger::answered.connect(this, [this](const QString& entry) {
-        if (entry != entry_ || !isLoaded() || step_ == Step::Paid) return;
-        if (ledger::find(entry_)) return askStatus();
-        if (step_ != Step::Closed) askStatus(Step::Failed);
+        if (entry == entry_ && isLoaded() && step_ != Step::Paid) askStatus();
+    });
+    platform::observe(this, orders::stateNotify, [this](const orders::Order& order) {
+        if (order.ordersn == ordersn_)
+            show(order.state == orders::Paid ? Step::Paid : Step::Closed);
     });
 }
 
@@ -69,12 +62,10 @@ void LXPayViewController::loadOrder(const std::function<void()>& ifUnpaid) {
             return failed ? toastFailure(output) : ui::toast("订单金额有误，请稍后再试");
         }
         const auto shown = std::exchange(order_, output->orderDetailData).info.price;
-        orders::heard(ordersn_, order_.info.state);
-        if (order_.info.state != orders::Unpaid) {
-            show(Step::Closed);
-            return platform::notify(orders::stateNotify, {oid_, ordersn_, order_.info.state});
-        }
-        if (ledger::find(entry_)) return show(Step::Unconfirmed);
+        if (order_.info.state != orders::Unpaid)
+            return orders::settled(ordersn_, order_.info.state);
+        const auto payments = ledger::find(entry_);
+        if (payments && payments != knownPayments_) return show(Step::Unconfirmed);
         show(Step::Choosing);
         if (!ifUnpaid) return;
         if (Money(shown) != Money(order_.info.price))
@@ -99,9 +90,11 @@ void LXPayViewController::show(Step step) {
         form_->addButton("查看订单", false, openOrder);
     } else if (step == Step::Unconfirmed) {
         showResult("pay_unconfirmed", "暂未查到支付结果", "如已付款，请勿重复支付，稍后再查询即可");
-        form_->addButton("重新查询", true, [this] { askAgain(); });
-        const auto open = ledger::find(entry_);
-        if (!open || !open->isPaid) form_->addButton("返回支付", false, [this] { askAgain(); });
+        form_->addButton("重新查询", true, [this] {
+            LXStoreObserver::startPostIAPData();
+            askStatus();
+        });
+        form_->addButton("返回支付", false, [this] { warn(); });
     } else {
         showWays();
     }
@@ -178,7 +171,7 @@ void LXPayViewController::preparePayment() {
 
 void LXPayViewController::handOver(const LXOrderPayCommand_output& prepared) {
     if (hasLeft()) return;
-    ledger::note(entry_, {});
+    payment_ = ledger::beginPayment(entry_);
     show(Step::Paying);
     // A student who closes the partner's application comes back without any answer.
     patience_.once(10s, [this] { askStatus(); });
@@ -187,41 +180,34 @@ void LXPayViewController::handOver(const LXOrderPayCommand_output& prepared) {
         std::static_pointer_cast<LXPayViewController>(shared_from_this());
 
     auto& partners = platform::Partners::shared();
-    // A late refusal says nothing of a payment that has begun since.
-    const auto answer = [entry = entry_, number = ++handOvers[entry_]](int errorCode) {
-        if (errorCode == 0 || number == handOvers[entry]) takeAnswer(entry, errorCode);
-    };
+    const auto answer = [payment = payment_](int errorCode) { takeAnswer(payment, errorCode); };
     bool isUnderWay = false;
     if (way_ == Way::Alipay && prepared.alipayData) {
         isUnderWay = partners.alipay->pay({{"order", prepared.alipayData->orderText()}}, answer);
     } else if (way_ == Way::WeChat && prepared.wxpayData) {
         isUnderWay = partners.wechat->pay(weChatRequest(*prepared.wxpayData), answer);
     }
-    if (isUnderWay) return;
-    ledger::end(entry_);
-    show(Step::Failed);
+    if (!isUnderWay) ledger::paymentAnswered(payment_, true);
 }
 
 void LXPayViewController::buyInStore() {
     if (hasLeft()) return;
     show(Step::Paying);
-    LXStoreObserver::shared().buy(ordersn_, Money(order_.info.price).text());
+    LXStoreObserver::buy(ordersn_, Money(order_.info.price).text());
 }
 
-void LXPayViewController::onResp(int errorCode) {
-    if (step_ != Step::Paid) takeAnswer(entry_, errorCode);
-}
+void LXPayViewController::onResp(int errorCode) { takeAnswer(payment_, errorCode); }
 
-void LXPayViewController::askStatus(
-    Step step, const std::function<void(const LXBaseCommand_output*)>& ifUnpaid) {
+void LXPayViewController::askStatus() {
     patience_.stop();
     if (!UserDataCenter::defaultCenter().isLogined()) return; // the page loads when she is back
-    const auto ended = [this, step] {
+    const auto ended = [this] {
         ui::hideBusy(view());
-        show(step);
+        if (step_ != Step::Closed) show(ledger::find(entry_) ? Step::Unconfirmed : Step::Failed);
     };
-    const auto answered = [this, ifUnpaid](auto* output, bool) {
-        output && output->state == 1 ? paid() : call(ifUnpaid, output);
+    const auto answered = [this](auto* output, bool) {
+        if (output && output->state == 1) return paid();
+        if (!output && isShown()) toastFailure(output);
     };
     ui::showBusy(view());
     LXOrderStatusCommand command;
@@ -229,40 +215,20 @@ void LXPayViewController::askStatus(
     command.getOrderStateWith(oid_, {weakly(this, answered), weakly(this, ended)});
 }
 
-/// The student asks, and may pay again once the service says that it isn't paid.
-void LXPayViewController::askAgain() {
-    askStatus(Step::Unconfirmed, [this](const LXBaseCommand_output* output) {
-        const auto open = ledger::find(entry_);
-        if (output && open && open->isInStore)
-            return LXStoreObserver::shared().askAgain(ordersn_, Money(order_.info.price).text());
-        if (output && open && open->isPaid) return warn();
-        toastFailure(output);
-        if (output) payAgain();
-    });
-}
-
-/// The service may only be late to hear of what a partner has confirmed.
+/// Nobody knows yet whether the payments that have begun were made.
 void LXPayViewController::warn() {
-    auto* alert = new LXAlertView("订单尚未支付",
-                                  "支付平台已提示付款成功，到账可能会延迟。"
-                                  "如已扣款，再次支付会重复扣款。");
-    alert->addAction({"返回支付", LXAlertAction::Outlined, [this](auto&) { payAgain(); }});
+    auto* alert =
+        new LXAlertView("订单可能已付款", "支付结果可能会延迟。\n如已扣款，再次支付会重复扣款。");
+    alert->addAction({"返回支付", LXAlertAction::Outlined, [this](auto&) {
+                          knownPayments_ = ledger::find(entry_);
+                          show(Step::Choosing);
+                      }});
     alert->addAction({"稍后再查", LXAlertAction::Filled});
     alert->show(this);
 }
 
-void LXPayViewController::payAgain() {
-    ledger::end(entry_);
-    show(Step::Choosing);
-}
-
 void LXPayViewController::paid() {
-    if (step_ == Step::Paid) return;
-    LXStoreObserver::startPostIAPData(); // a receipt may still be kept
-    ledger::end(entry_);
-    show(Step::Paid);
-    platform::notify(orders::stateNotify, {oid_, ordersn_, orders::Paid});
-    orders::announcePurchase();
+    if (step_ != Step::Paid) orders::settled(ordersn_, orders::Paid);
 }
 
 void LXPayViewController::startLearning() {

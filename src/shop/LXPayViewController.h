@@ -21,7 +21,7 @@ private:
     enum class Step {
         Choosing,
         Paying,      // the student is with the partner
-        Failed,      // or cancelled: the order is still to be paid
+        Failed,      // or cancelled: nothing has been paid
         Unconfirmed, // it may be paid, and the service hasn't said so
         Paid,
         Closed, // cancelled, or its time has run out
@@ -39,18 +39,16 @@ private:
     void preparePayment();
     void handOver(const LXOrderPayCommand_output& prepared);
     void buyInStore();
-    /// Shows the step unless the service says that the order is paid.
-    void askStatus(Step step = Step::Unconfirmed,
-                   const std::function<void(const LXBaseCommand_output*)>& ifUnpaid = {});
-    void askAgain();
+    void askStatus();
     void warn();
-    void payAgain();
     void paid();
     void startLearning();
 
     QString oid_;
     QString ordersn_;
-    QString entry_; // in the ledger
+    QString entry_;                            // in the ledger
+    QString payment_;                          // the last that began here
+    std::optional<QStringList> knownPayments_; // that may have been made, as she was told
     LXOrderDetailObject order_;
     Way way_;
     Step step_ = Step::Choosing;

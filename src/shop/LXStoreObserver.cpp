@@ -1,5 +1,7 @@
 #include "shop/LXStoreObserver.h"
 
+#include <algorithm>
+
 #include "api/client/UserDataCenter.h"
 #include "api/shop/LXAppleCheckCommand.h"
 #include "platform/core/Files.h"
@@ -44,95 +46,57 @@ void drop(const QVariantMap& receipt) {
     setReceipts(uid, receipts);
 }
 
-QVariantMap receiptFor(const QString& ordersn) {
-    for (const auto& receipt : receiptsOf(currentUser())) {
-        if (receipt.toMap()["ordersn"] == ordersn) return receipt.toMap();
-    }
-    return {};
+bool hasReceipt(const QString& ordersn) {
+    return std::ranges::any_of(receiptsOf(currentUser()), [&](const QVariant& receipt) {
+        return receipt.toMap()["ordersn"] == ordersn;
+    });
 }
 
-void notBought(const QString& entry) {
-    ledger::end(entry);
-    ledger::answered(entry);
+void send(const QVariantMap& receipt) {
+    const auto ordersn = receipt["ordersn"].toString();
+    const auto answered = [=](auto* output, bool) {
+        if (!output || output->state != 1) return;
+        drop(receipt);
+        orders::settled(ordersn, orders::Paid);
+    };
+    const auto ended = [entry = ledger::nameOf(ordersn)] { ledger::answered(entry); };
+    LXAppleCheckCommand().startAppleCheckWith(receipt, {answered, ended});
+}
+
+void updated(const Transaction& transaction) {
+    using enum Transaction::State;
+    const auto& payment = transaction.reference;
+    if (transaction.state != Purchased)
+        return ledger::paymentAnswered(payment, transaction.state != Unheard);
+
+    const auto uid = payment.section(':', 0, 0);
+    const QVariantMap receipt{{"uid", uid},
+                              {"ordersn", payment.section(':', 1, 1)},
+                              {"amount", transaction.productId},
+                              {"optional", QString::fromLatin1(transaction.receipt.toBase64())}};
+    if (save(receipt)) store().finishTransaction(transaction); // else the store tells of it again
+    if (uid == UserDataCenter::defaultCenter().signedInUid()) send(receipt);
 }
 
 } // namespace
 
-LXStoreObserver& LXStoreObserver::shared() {
-    static LXStoreObserver observer;
-    return observer;
-}
-
 void LXStoreObserver::startPostIAPData() {
-    if (ledger::isStoreOpen()) shared().listen();
+    store().observe(updated);
     if (!UserDataCenter::defaultCenter().isLogined()) return;
-    for (const auto& receipt : receiptsOf(currentUser())) shared().send(receipt.toMap());
+    for (const auto& receipt : receiptsOf(currentUser())) send(receipt.toMap());
 }
 
 void LXStoreObserver::buy(const QString& ordersn, const QString& amount) {
-    findPurchase(ordersn, amount, [=, this](const QString& entry, bool isSold) {
-        if (!isSold || !ledger::note(entry, {.isInStore = true})) return notBought(entry);
-        asked_.insert(entry);
-        store().addPayment(amount, entry);
-    });
-}
-
-void LXStoreObserver::askAgain(const QString& ordersn, const QString& amount) {
-    findPurchase(ordersn, amount, [](const QString& entry, bool) { notBought(entry); });
-}
-
-void LXStoreObserver::findPurchase(
-    const QString& ordersn, const QString& amount,
-    const std::function<void(const QString& entry, bool isSold)>& ifNone) {
-    if (const auto receipt = receiptFor(ordersn); !receipt.isEmpty()) return send(receipt);
-    // What the store still holds comes first.
-    listen();
     const auto entry = ledger::nameOf(ordersn);
-    const bool wasOpen = ledger::find(entry).has_value();
+    const auto payment = ledger::beginPayment(entry);
     const int signIn = UserDataCenter::signIn();
-    store().requestProducts({amount}, [=, this](const auto& products) {
-        // Its receipt has just been sent.
-        if (!receiptFor(ordersn).isEmpty() || (wasOpen && !ledger::find(entry))) return;
-        const bool hasLeft = signIn != UserDataCenter::signIn();
-        if (asked_.contains(entry) || hasLeft || !products) return ledger::answered(entry);
-        ifNone(entry, !products->isEmpty());
+    startPostIAPData();
+    store().requestProducts({amount}, [=](const auto& products) {
+        // It was bought already, and the receipt has been sent just now.
+        if (hasReceipt(ordersn) || !ledger::find(entry)) return;
+        const bool isSold = products && !products->isEmpty();
+        if (!isSold || !ledger::isSaved() || signIn != UserDataCenter::signIn())
+            return ledger::paymentAnswered(payment, true);
+        store().addPayment(amount, payment);
     });
-}
-
-void LXStoreObserver::listen() {
-    store().observe([this](const Transaction& transaction) { updated(transaction); });
-}
-
-void LXStoreObserver::updated(const Transaction& transaction) {
-    using enum Transaction::State;
-    const auto& entry = transaction.reference;
-    asked_.remove(entry);
-    // It stays noted, as a purchase may still be heard of.
-    if (transaction.state == Unheard) return ledger::answered(entry);
-    if (transaction.state != Purchased) return notBought(entry);
-
-    ledger::note(entry, {.isInStore = true, .isPaid = true});
-    const auto uid = entry.section(':', 0, 0);
-    const QVariantMap receipt{{"uid", uid},
-                              {"ordersn", entry.section(':', 1)},
-                              {"amount", transaction.productId},
-                              {"optional", QString::fromLatin1(transaction.receipt.toBase64())}};
-    if (save(receipt)) {
-        store().finishTransaction(transaction);
-    } else {
-        asked_.insert(entry); // the store tells of it again
-    }
-    if (uid == UserDataCenter::defaultCenter().signedInUid()) send(receipt);
-}
-
-void LXStoreObserver::send(const QVariantMap& receipt) {
-    const auto entry = ledger::nameOf(receipt["ordersn"].toString());
-    const auto answered = [=](auto* output, bool) {
-        if (!output || output->state != 1) return;
-        drop(receipt);
-        ledger::end(entry);
-        orders::announcePurchase();
-    };
-    LXAppleCheckCommand().startAppleCheckWith(receipt,
-                                              {answered, [entry] { ledger::answered(entry); }});
 }

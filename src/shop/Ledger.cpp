@@ -1,6 +1,6 @@
 #include "shop/Ledger.h"
 
-#include <algorithm>
+#include <QUuid>
 
 #include "api/client/UserDataCenter.h"
 #include "platform/core/Files.h"
@@ -14,12 +14,11 @@ std::optional<QVariantMap> unsaved;
 
 QVariantMap entries() { return unsaved ? *unsaved : UserDefaults::value(key).toMap(); }
 
-bool save(const QVariantMap& entries) {
+void save(const QVariantMap& entries) {
     UserDefaults::set(key, entries);
     const bool isSaved = UserDefaults::value(key).toMap() == entries;
     unsaved = isSaved ? std::nullopt : std::optional(entries);
     ledger::changed();
-    return isSaved;
 }
 
 } // namespace
@@ -28,20 +27,16 @@ namespace ledger {
 
 QString nameOf(const QString& order) { return UserDataCenter::defaultCenter().uid + ':' + order; }
 
-std::optional<Entry> find(const QString& name) {
+std::optional<QStringList> find(const QString& name) {
     const auto all = entries();
     if (!all.contains(name)) return {};
-    const auto fields = all[name].toMap();
-    return Entry{fields["isInStore"].toBool(), fields["isPaid"].toBool(),
-                 fields["orders"].toString().split(',', Qt::SkipEmptyParts)};
+    return all[name].toString().split(',', Qt::SkipEmptyParts);
 }
 
-bool note(const QString& name, const Entry& entry) {
+void note(const QString& name, const QStringList& details) {
     auto all = entries();
-    all[name] = QVariantMap{{"isInStore", entry.isInStore},
-                            {"isPaid", entry.isPaid},
-                            {"orders", entry.orders.join(',')}};
-    return save(all);
+    all[name] = details.join(',');
+    save(all);
 }
 
 void end(const QString& name) {
@@ -49,9 +44,22 @@ void end(const QString& name) {
     if (all.remove(name) > 0) save(all);
 }
 
-bool isStoreOpen() {
-    return std::ranges::any_of(
-        entries(), [](const auto& entry) { return entry.toMap()["isInStore"].toBool(); });
+bool isSaved() { return !unsaved; }
+
+QString beginPayment(const QString& name) {
+    const auto payment = name + ':' + QUuid::createUuid().toString(QUuid::WithoutBraces);
+    note(name, find(name).value_or(QStringList()) << payment);
+    return payment;
+}
+
+void paymentAnswered(const QString& payment, bool isRefused) {
+    const auto name = payment.section(':', 0, 1);
+    if (isRefused) {
+        auto payments = find(name).value_or(QStringList());
+        if (!payments.removeOne(payment)) return;
+        payments.isEmpty() ? end(name) : note(name, payments);
+    }
+    answered(name);
 }
 
 } // namespace ledger

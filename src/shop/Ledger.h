@@ -6,28 +6,28 @@
 #include "platform/core/Signal.h"
 
 /// What is open with the students' money, so that nothing is ordered or paid twice: orders that
-/// were sent and not answered, and payments of which the service hasn't heard. Whoever begins one
-/// notes it here first, and looks here before that. On disk, as a student may leave at any moment;
-/// what the service says of the order ends its entry.
+/// were sent and not answered, and orders that may be paid. Whoever begins either notes it here
+/// first, and looks here before that. On disk, as a student may leave at any moment; what the
+/// service says of the order ends its entry.
 namespace ledger {
-
-struct Entry {
-    bool isInStore = false;  // the payment, and not with Alipay or WeChat Pay
-    bool isPaid = false;     // a partner says so
-    QStringList orders = {}; // before an order has a number: those that were there when it was sent
-};
 
 /// The signed-in student's entry, UID:ORDER: the order's number or, before it has one, what is
 /// sent.
 QString nameOf(const QString& order);
-std::optional<Entry> find(const QString& name);
-/// False when it can't be saved; it is then known until the application ends.
-bool note(const QString& name, const Entry& entry);
+/// Of what was sent: the orders that were there before. Of an order: the payments that may have
+/// been made.
+std::optional<QStringList> find(const QString& name);
+void note(const QString& name, const QStringList& details);
 void end(const QString& name);
-bool isStoreOpen(); // some student has an entry in the store
+bool isSaved(); // false: some of it is only known until the application ends
+
+/// From now on the order may be paid. Returns the name of this payment, ENTRY:PAYMENT.
+QString beginPayment(const QString& name);
+/// Who takes the money has answered, or can't be reached. A refusal ends this payment, and no other
+/// one of the order.
+void paymentAnswered(const QString& payment, bool isRefused);
 
 inline platform::Signal<> changed;
-/// Who takes the money for an entry has answered, or can't be reached: the entry is what is known.
-inline platform::Signal<QString> answered;
+inline platform::Signal<QString> answered; // the entry of a payment
 
 } // namespace ledger

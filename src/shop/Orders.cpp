@@ -11,11 +11,14 @@
 
 namespace orders {
 
+void settled(const QString& ordersn, int state) {
+    ledger::end(ledger::nameOf(ordersn));
+    platform::notify(stateNotify, {ordersn, state});
+    if (state == Paid) announcePurchase();
+}
+
 void heard(const QString& ordersn, int state) {
-    const auto name = ledger::nameOf(ordersn);
-    const auto open = ledger::find(name);
-    // The store may hold a purchase of which the service can't know.
-    if (state != Unpaid && open && !open->isInStore) ledger::end(name);
+    if (state != Unpaid && ledger::find(ledger::nameOf(ordersn))) settled(ordersn, state);
 }
 
 void announcePurchase() {
@@ -24,8 +27,7 @@ void announcePurchase() {
 }
 
 bool isBeingConfirmed(const Order& order) {
-    const auto open = ledger::find(ledger::nameOf(order.ordersn));
-    return order.state == Unpaid && open && open->isPaid;
+    return order.state == Unpaid && ledger::find(ledger::nameOf(order.ordersn));
 }
 
 QString stateText(const Order& order) {
@@ -46,8 +48,7 @@ void showActions(ui::View* strip, LXViewController* screen, const Order& order) 
                     toastFailure(output);
                     return platform::notify(changedNotify); // it may have another state
                 }
-                heard(order.ordersn, state);
-                platform::notify(stateNotify, {order.id, order.ordersn, state});
+                settled(order.ordersn, state);
             }));
     };
     const auto askFirst = [=](const QString& question, State state) {

@@ -9,17 +9,20 @@ namespace orders {
 enum State { Paid = 1, Unpaid = 2, Deleted = 4, Closed = 9 };
 
 struct Order {
-    QString id;
     QString ordersn;
     int state;
+    QString id = {}; // for its buttons
 };
 
-/// A partner calls it paid, and the service hasn't heard of it.
+/// It may be paid, and the service hasn't said so.
 bool isBeingConfirmed(const Order& order);
 QString stateText(const Order& order);
 QColor stateColor(int state);
 
-/// What the service says of an order ends what was open with it.
+/// The service says that an order is paid, closed or deleted: that ends what was open with it, and
+/// all pages hear of it.
+void settled(const QString& ordersn, int state);
+/// The same for a page that shows orders, where only an open one is news.
 void heard(const QString& ordersn, int state);
 inline constexpr platform::Notification<Order> stateNotify{"OrderStateNotify"}; // its new one
 

@@ -50,12 +50,12 @@ protected:
                                       "://pay/?code=" + QString::number(code));
         return app.pass(1s);
     }
-    void setPrice(const QString& id, const QString& price) {
+    void setOrder(const QString& id, const QString& field, const QJsonValue& value) {
         auto& user = app.service().users().first();
         auto orders = user["orders"].toArray();
         for (auto entry : orders) {
             auto order = entry.toObject();
-            if (order["id"] == id) order["price"] = price;
+            if (order["id"] == id) order[field] = value;
             entry = order;
         }
         user["orders"] = orders;
@@ -107,7 +107,8 @@ TEST_F(Paying, NobodyIsToldToPayAgainWithoutThePartnersWord) {
     auto* partner = new SlowPartner;
     platform::Partners::shared().alipay.reset(partner);
     EXPECT_TRUE(openPayScreen().tap("确认支付").pass(10s).shows("暂未查到支付结果"));
-    EXPECT_TRUE(app.tap("返回支付").shows("确认支付")) << "the service says that it isn't paid";
+    EXPECT_TRUE(app.tap("返回支付").shows("订单可能已付款"));
+    EXPECT_TRUE(app.tap("返回支付").shows("确认支付")) << "she knows";
     EXPECT_FALSE(app.shows("支付未完成，请重新支付"));
 
     partner->tell(-2);
@@ -130,15 +131,16 @@ TEST_F(Paying, WhatAPartnerCallsPaidIsNotOfferedAgainWhereverItIsOpened) {
         app.service().forgetRequests();
         app.open(routes::OrderDetail{order}).tap("去付款").tap(way).tap("确认支付");
         EXPECT_TRUE(app.pass(1s).shows("暂未查到支付结果")) << way;
-        EXPECT_FALSE(app.shows("返回支付"));
         app.screen()->popView();
         EXPECT_TRUE(app.pass(1s).shows("支付确认中"));
+        EXPECT_TRUE(app.tap("取消订单").shows("订单可能已付款，是否确认取消？"));
+        app.tap("取消");
         EXPECT_TRUE(app.tap("去付款").shows("暂未查到支付结果"));
         app.restart().open(routes::OrderDetail{order}).tap("去付款");
         EXPECT_TRUE(app.shows("暂未查到支付结果"));
 
-        EXPECT_TRUE(app.tap("重新查询").shows("订单尚未支付"));
-        EXPECT_TRUE(app.tap("稍后再查").shows("暂未查到支付结果"));
+        EXPECT_TRUE(app.tap("重新查询").shows("暂未查到支付结果"));
+        EXPECT_TRUE(app.tap("返回支付").tap("稍后再查").shows("暂未查到支付结果"));
         app.service().answer("/shop/order/getstate", R"({"state": 1})");
         EXPECT_TRUE(app.tap("重新查询").shows("支付成功"));
         EXPECT_EQ(sent("/partner/pay"), 1);
@@ -200,16 +202,26 @@ TEST_F(Paying, OnlyTheServiceCanSayThatAnOrderIsPaid) {
     EXPECT_TRUE(openPayScreen().tap("确认支付").pass(1s).shows("暂未查到支付结果"));
     EXPECT_EQ(announced, 0);
     app.service().recover();
-    app.tap("重新查询").tap("返回支付"); // in spite of the warning
+    app.tap("返回支付").tap("返回支付"); // in spite of the warning
     EXPECT_TRUE(app.tap("确认支付").pass(1s).shows("支付成功"));
     EXPECT_EQ(announced, 1);
+}
+
+TEST_F(Paying, EveryPageHearsOfAPaymentThatAnyOfThemLearns) {
+    app.service().answer("/partner/pay", R"({"code": 0})");
+    EXPECT_TRUE(openPayScreen().tap("确认支付").pass(1s).shows("暂未查到支付结果"));
+    setOrder("7013", "state", 1);
+    EXPECT_TRUE(app.open(routes::Orders{}).shows("已付款"));
+    EXPECT_EQ(announced, 1);
+    app.screen()->popView();
+    EXPECT_TRUE(app.pass(1s).shows("支付成功"));
 }
 
 TEST_F(Paying, AnAmountThatHasChangedIsShownFirst) {
     for (const bool isStore : {false, true}) {
         const QString price = isStore ? "3999.00" : "2999.00";
         isStore ? openStore() : openPayScreen();
-        setPrice("7013", price);
+        setOrder("7013", "price", price);
         EXPECT_TRUE(app.tap("确认支付").shows("¥" + price));
         EXPECT_EQ(sent("/partner/pay") + sent("/partner/store/buy"), 0);
     }
@@ -231,11 +243,57 @@ TEST_F(Paying, InTheStoreWithoutBuyingAgainWhenAnAnswerIsLost) {
     EXPECT_FALSE(hasReceipt());
 }
 
+TEST_F(Paying, OnceWhicheverAnswerIsLostAlsoOverARestart) {
+    const QStringList partner{"/shop/order/get", "/shop/pay/add", "/partner/pay",
+                              "/shop/order/getstate"};
+    const QStringList store{"/shop/order/get",         "/partner/store/unfinished",
+                            "/partner/store/products", "/partner/store/buy",
+                            "/partner/store/finish",   "/shop/pay/applecheck",
+                            "/shop/order/getstate"};
+    const auto orders = app.service().users().first()["orders"].toArray();
+    const auto taken = [&] { return sent("/partner/pay") + sent("/partner/store/buy"); };
+    const auto open = [&](const QString& way) {
+        LXStartupCommand::defaultCommand().output->iospay = way == "苹果";
+        app.open(routes::OrderDetail{"7013"});
+        if (app.shows("去付款")) app.tap("去付款");
+        if (app.shows(way)) app.tap(way);
+    };
+    const auto tapWhatComesFirst = [&] {
+        for (const auto* button : {"确认支付", "重新查询"}) {
+            if (app.shows(button)) return (void)app.tap(button).pass(1s);
+        }
+    };
+    const auto play = [&](const QString& way, const QString& path, bool isHandled, bool restarts) {
+        app.service().users().first()["orders"] = orders;
+        app.service().forgetRequests();
+        open(way);
+        app.service().trouble(path, {.cutAt = isHandled ? 2 : -1, .refuse = !isHandled});
+        for (int taps = 0; taps < 2; ++taps) tapWhatComesFirst();
+        if (restarts) app.restart();
+        app.service().recover();
+        if (restarts) open(way);
+        // She pays again only if nobody has taken her money.
+        if (taken() == 0 && app.shows("返回支付")) app.tap("返回支付").tap("返回支付");
+        for (int taps = 0; taps < 2; ++taps) tapWhatComesFirst();
+        EXPECT_TRUE(app.shows(restarts && app.shows("订单详情") ? "已付款" : "支付成功"));
+        EXPECT_EQ(taken(), 1);
+        activate(); // the store still has to be told that its purchase is safe
+    };
+    for (const auto& [way, paths] :
+         {std::pair{"支付宝", partner}, {"微信", partner}, {"苹果", store}}) {
+        for (const auto& path : paths) {
+            for (const int history : {0, 1, 2, 3}) {
+                SCOPED_TRACE(QString("%1 %2 %3").arg(way, path).arg(history).toStdString());
+                play(way, path, history & 1, history & 2);
+            }
+        }
+    }
+}
+
 TEST_F(Paying, NobodyIsToldToPayForWhatTheServiceHasAccepted) {
     app.service().trouble("/shop/order/getstate", {.refuse = true});
-    EXPECT_TRUE(openStore().tap("确认支付").tap("重新查询").shows("暂未查到支付结果"));
+    EXPECT_TRUE(openStore().tap("确认支付").shows("支付成功"));
     app.service().recover();
-    EXPECT_TRUE(app.tap("重新查询").shows("支付成功"));
     app.service().trouble("/shop/order/get", {.refuse = true});
     app.screen()->popView();
     EXPECT_TRUE(app.pass(1s).shows("已付款"));
@@ -265,10 +323,47 @@ TEST_F(Paying, InTheStoreOnceAlsoAfterLeavingTheScreen) {
     EXPECT_TRUE(app.settle().shows("支付成功"));
 }
 
+TEST_F(Paying, InTheStoreOnceAlsoWhenItSellsLate) {
+    auto* store = new SlowStore;
+    platform::Partners::shared().store.reset(store);
+    openStore().tap("确认支付");
+    const auto sell = [&](const local::Trouble& trouble) {
+        app.service().trouble("/partner/store/buy", trouble);
+        store->sell();
+        app.settle();
+    };
+    store->asked.append(store->asked.first());
+    sell({.refuse = true}); // it takes its time
+    EXPECT_TRUE(app.tap("重新查询").shows("暂未查到支付结果"));
+    sell({.cutAt = 2});
+    app.tap("返回支付").tap("返回支付").tap("确认支付");
+    EXPECT_TRUE(app.shows("支付成功"));
+    EXPECT_TRUE(store->asked.isEmpty()) << "nothing else is bought";
+}
+
+TEST_F(Paying, ARefusalEndsOnlyThePaymentThatItIsFor) {
+    auto* partner = new SlowPartner;
+    auto* store = new SlowStore;
+    platform::Partners::shared().alipay.reset(partner);
+    platform::Partners::shared().store.reset(store);
+    for (const bool isStore : {false, true}) {
+        isStore ? openStore() : openPayScreen();
+        if (!isStore) app.tap("确认支付").pass(10s);
+        app.tap("返回支付").tap("返回支付").tap("确认支付");
+        if (isStore) {
+            refuse("/partner/store/buy");
+            store->sell();
+        } else {
+            partner->tell(-2);
+        }
+        EXPECT_TRUE(app.settle().shows("暂未查到支付结果"));
+    }
+}
+
 TEST_F(Paying, EveryPurchaseInTheStorePaysTheOrderThatItWasMadeFor) {
     auto* store = new SlowStore;
     platform::Partners::shared().store.reset(store);
-    setPrice("7012", "1479.00");
+    setOrder("7012", "price", "1479.00");
     openStore().tap("确认支付");
     app.restart();
     LXStartupCommand::defaultCommand().output->iospay = true;
@@ -285,9 +380,9 @@ TEST_F(Paying, InTheStoreOnlyWhenAskedTo) {
     app.service().trouble("/partner/store/buy", {.refuse = true});
     EXPECT_TRUE(openStore().tap("确认支付").shows("暂未查到支付结果"));
     app.service().recover();
-    EXPECT_TRUE(app.tap("重新查询").shows("支付未完成，请重新支付"));
+    EXPECT_TRUE(app.tap("重新查询").shows("暂未查到支付结果"));
     EXPECT_EQ(sent("/partner/store/buy"), 0);
-    EXPECT_TRUE(app.tap("确认支付").shows("支付成功"));
+    EXPECT_TRUE(app.tap("返回支付").tap("返回支付").tap("确认支付").shows("支付成功"));
 }
 
 TEST_F(Paying, InTheStoreOnceAlsoWithAFullDisk) {
@@ -299,7 +394,7 @@ TEST_F(Paying, InTheStoreOnceAlsoWithAFullDisk) {
         app.tap("重新查询").tap("重新查询");
         EXPECT_TRUE(app.shows("暂未查到支付结果"));
         EXPECT_FALSE(hasReceipt());
-        LXStoreObserver::shared().buy("another", "1479.00");
+        LXStoreObserver::buy("another", "1479.00");
         app.settle();
     }
     app.service().recover();
@@ -371,7 +466,7 @@ TEST_F(Paying, AnotherStudentsOrderOfTheSamePriceDoesNotTakeAnUnheardPurchase) {
     app.service().recover();
     app.service().trouble("/partner/store/unfinished", {.delay = 100});
     UserDataCenter::defaultCenter().uid = "1002";
-    LXStoreObserver::shared().buy("another", "1479.00");
+    LXStoreObserver::buy("another", "1479.00");
     app.settle();
     EXPECT_TRUE(hasReceipt());
 }
