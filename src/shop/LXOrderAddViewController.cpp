@@ -120,12 +120,11 @@ void LXOrderAddViewController::submit() {
     });
 }
 
+/// Without the coupon and the price, which may be others at the next try.
 QString LXOrderAddViewController::entry() const {
     auto goods = idsOf(order_.goodsArray).split(',');
     goods.sort();
-    const auto coupon = coupon_ ? coupon_->coupon_id : QString();
-    return ledger::nameOf(
-        QStringList{goods.join(','), order_.aids, coupon, toPay().text()}.join(' '));
+    return ledger::nameOf(goods.join(',') + ' ' + order_.aids);
 }
 
 void LXOrderAddViewController::send() {
@@ -189,10 +188,8 @@ bool LXOrderAddViewController::isSame(const LXOrderFatherData& order) const {
     const auto isOrdered = [&order](const QString& id) {
         return std::ranges::find(order.goods, id, &LXOrderGoodData::gid) != order.goods.end();
     };
-    const bool isPriced = std::ranges::all_of(goods, Money::isAmount, &LXShopCartData::price);
     const bool isFree = order.state == orders::Paid && Money(order.price) == Money();
-    return (order.state == orders::Unpaid || isFree) &&
-           (!isPriced || Money(order.price) == toPay()) && order.goods.size() == goods.size() &&
+    return (order.state == orders::Unpaid || isFree) && order.goods.size() == goods.size() &&
            std::ranges::all_of(goods, isOrdered, &LXShopCartData::good_id);
 }
 

@@ -156,6 +156,23 @@ TEST_F(Ordering, AnOrderThatWasThereBeforeIsNotTheOneWhoseAnswerWasLost) {
     }
 }
 
+TEST_F(Ordering, ALostOrderIsKnownByItsGoodsWhateverTheyCost) {
+    const auto order = [&](const QString& price, const QString& coupon) {
+        auto goods = goodsOf("108", price);
+        goods.good_template = "13";
+        app.open(routes::OrderForm{.goodsArray = {goods}}).type("请输入真实姓名", "林");
+        if (!coupon.isEmpty()) app.tap("选择优惠券").tap(coupon);
+        app.tap("提交订单");
+    };
+    app.service().trouble("/shop/order/add", {.cutAt = 2});
+    app.service().trouble("/shop/order/list", {.refuse = true});
+    order("1980", "数学满1000减100"); // it costs 1680 by now
+    app.tap("取消").service().recover();
+    order("1680", {});
+    EXPECT_EQ(app.screen()->title(), "我的订单");
+    EXPECT_EQ(sent("/shop/order/add"), 1);
+}
+
 TEST_F(Ordering, ATapWithoutANetworkHasOrderedNothing) {
     const QList sameAsAnUnpaidOrder{goodsOf("105", "1380"), goodsOf("106", "99")};
     app.open(routes::OrderForm{.goodsArray = sameAsAnUnpaidOrder}).type("请输入真实姓名", "林");
