@@ -159,6 +159,14 @@ TEST_F(Download, GoesOnWhereItWasStopped) {
     EXPECT_EQ(site.requests("/parts/record.xml").size(), 1u);
 }
 
+TEST_F(Download, SaysHowFarItIsAlsoWhileTheNetworkWantsALogin) {
+    const std::string media = sample("/speex/media.flv");
+    site.answer("/speex/media.flv", {media, "<html>Sign in</html>"});
+    site.trouble("/speex/media.flv", {.cutAt = media.size() / 2, .times = 1});
+    download("speex");
+    EXPECT_NEAR(percent, 50, 1);
+}
+
 TEST_F(Download, BeginsAnewWhenTheRecordWasPublishedAnewMeanwhile) {
     site.trouble("/parts/part4.flv", {.stallAt = 2000, .times = 1});
     download("parts");

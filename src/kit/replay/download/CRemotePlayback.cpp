@@ -225,7 +225,7 @@ int CRemotePlayback::DownloadPercent() const {
     if (missing_.empty() && !chat_.IsBusy()) return 100;
     const size_t left = MissingMedia();
     if (left == 0) return 99;
-    if (total_ < 2) return std::min(loader_.GetPercent(), 99);
+    if (total_ < 2) return std::min(percentOfFile(PathOf(MediaNames().front())), 99);
     const int percent = 100 - static_cast<int>((left - 1) * 100 / total_); // one is on its way
     return percent < 100 ? percent : left > 1 ? 98 : 99;
 }

@@ -18,6 +18,7 @@
 namespace {
 
 constexpr size_t writeSize = 32 << 10;
+constexpr auto versionEnding = ".version"; // of a file beside the one that isn't whole yet
 
 /// By which one version of a resource is told from another. Empty and 0 where the server says
 /// nothing.
@@ -64,7 +65,7 @@ public:
         : owner_(getter),
           m_strURL(std::move(url)),
           file_(std::move(file)),
-          versionFile_(file_ + ".version"),
+          versionFile_(file_ + versionEnding),
           had_(fileSize(file_)) {}
 
     void Begin() {
@@ -80,10 +81,6 @@ public:
     }
 
     uint32_t Silence() const { return GetTickCount() - m_dwLastRecvTick; }
-    int Percent() const {
-        const int64_t length = m_dwLength;
-        return length > 0 ? static_cast<int>(m_dwRecved * 100 / length) : 0;
-    }
 
 private:
     void Connect() {
@@ -121,7 +118,7 @@ private:
         }
 
         const int64_t received = m_dwRecved + std::ssize(m_strBuffer);
-        const bool whole = m_dwLength > 0 ? received >= m_dwLength : ended;
+        const bool whole = version_.length > 0 ? received >= version_.length : ended;
         if (!whole && !ended && m_strBuffer.size() < writeSize) return;
         if (!SaveData(whole)) return End(Fetched::NoRoom);
         if (whole || ended) End(whole ? Fetched::Whole : Progress());
@@ -134,7 +131,6 @@ private:
         m_httpclient->GetResponseStatus(status);
         const ContentRange range = contentRange(*m_httpclient);
         version_ = versionIn(*m_httpclient, status);
-        m_dwLength = version_.length;
         const bool isOther = had_ > 0 && version_.Differs(readVersion(versionFile_));
         if (status == 206 && range.first == had_ && !isOther) return Fetched::Part;
         if (status == 416 && range.total == had_ && !isOther) return Fetched::Whole;
@@ -160,8 +156,8 @@ private:
     void OnSend(ITransport*) override {}
 
     void OnDisconnect(int reason, ITransport*) override {
-        logInfo("CHttpSimpleGet::OnDisconnect, inReason=", reason,
-                ", m_dwRecved=", m_dwRecved.load(), ",m_strURL=", loggableUrl(m_strURL));
+        logInfo("CHttpSimpleGet::OnDisconnect, inReason=", reason, ", m_dwRecved=", m_dwRecved,
+                ",m_strURL=", loggableUrl(m_strURL));
         End(SaveData(false) ? Progress() : Fetched::NoRoom);
     }
 
@@ -213,8 +209,7 @@ private:
     bool isFile_ = false; // what comes belongs into the file
     Version version_;
     std::string m_strBuffer;
-    std::atomic<int64_t> m_dwRecved = had_; // and written
-    std::atomic<int64_t> m_dwLength = 0;    // of the whole
+    int64_t m_dwRecved = had_; // and written
     std::atomic<uint32_t> m_dwLastRecvTick = GetTickCount();
 };
 
@@ -241,4 +236,7 @@ std::chrono::milliseconds CHttpSimpleGet::GetSilence() const {
     return std::chrono::milliseconds(transfer_ ? transfer_->Silence() : 0);
 }
 
-int CHttpSimpleGet::GetPercent() const { return transfer_ ? transfer_->Percent() : 0; }
+int percentOfFile(const std::string& saveFile) {
+    const int64_t length = readVersion(saveFile + versionEnding).length;
+    return length > 0 ? static_cast<int>(fileSize(saveFile) * 100 / length) : 0;
+}

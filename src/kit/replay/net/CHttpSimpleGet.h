@@ -42,8 +42,6 @@ public:
     const std::string& GetSaveFile() const { return m_strSaveFile; }
     /// For how long nothing has come.
     std::chrono::milliseconds GetSilence() const;
-    /// Of the whole resource; 0 while its length is unknown.
-    int GetPercent() const;
 
 private:
     class CTransfer;
@@ -52,3 +50,6 @@ private:
     IHttpSimpleGetSink* m_pSink = nullptr;
     std::string m_strSaveFile;
 };
+
+/// How much is here of a file that isn't whole yet; 0 while its length is unknown.
+int percentOfFile(const std::string& saveFile);

@@ -40,8 +40,6 @@ public:
     }
     /// Removes the file, which may be wanted again.
     void Forget(const std::string& path);
-    /// Of the file that is on its way.
-    int GetPercent() const { return getter_.GetPercent(); }
 
 private:
     void OnEnd(Fetched what, CHttpSimpleGet& getter) override;
