@@ -143,7 +143,7 @@ void VideoDownload::makeDownloader(const Download& item) {
         progressed(record, fraction, received);
     });
     downloader.finished.connect(this, [this, &record = *item] { finished(record); });
-    downloader.failed.connect(this, [this, &record = *item] { failed(record); });
+    downloader.failed.connect(this, [this] { failed(); });
 }
 
 void VideoDownload::progressed(LXDownloadItem& item, double fraction, qint64 received) {
@@ -162,22 +162,15 @@ void VideoDownload::finished(LXDownloadItem& item) {
     if (delegate_.showFinishTips) ui::toast("下载完成，请返回缓存管理查看");
 }
 
-/// Without a network or the host it isn't the lesson's fault. With them, trying again is left to
-/// the student.
-void VideoDownload::failed(LXDownloadItem& item) {
-    const bool isHostAway = item.downloader->isHostAway();
+/// Whatever it was, the lesson waits for its next turn.
+void VideoDownload::failed() {
+    if (delegate_.showFinishTips) ui::toast("“" + downloadItem()->name + "”下载失败，稍后重试");
     putBack();
-    if (!Reachability::shared().isReachable()) return publish();
-    if (isHostAway) {
-        retry_.once(10s, [this] {
-            runNext(true);
-            publish();
-        });
-        return publish();
-    }
-    item.videoDownloadStatus = Paused;
-    ui::toast("“" + item.name + "”下载失败，已暂停");
-    startDownloadNextItem();
+    retry_.once(10s, [this] {
+        runNext(true);
+        publish();
+    });
+    publish();
 }
 
 void VideoDownload::networkChanged() {

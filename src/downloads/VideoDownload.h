@@ -38,7 +38,7 @@ private:
 
     void progressed(LXDownloadItem& item, double fraction, qint64 received);
     void finished(LXDownloadItem& item);
-    void failed(LXDownloadItem& item);
+    void failed();
     void networkChanged();
     void wifiIsBack();
     void wifiIsLost();
@@ -48,5 +48,5 @@ private:
     LXDownloadingItems& store_ = LXDownloadingItems::downloadItemCenter();
     DownloadInfo info_;
     float progress_ = 0;
-    platform::Timer retry_; // of a host that was away
+    platform::Timer retry_; // after a failure
 };

@@ -26,7 +26,6 @@ public:
         void pause() override { host.running.removeAll(this); }
         void cancel() override { pause(); }
         qint64 remoteFileSize() const override { return 10 << 20; }
-        bool isHostAway() const override { return host.isAway; }
         void run(const QString& how) {
             EXPECT_TRUE(host.running.isEmpty()) << "one at a time";
             host.running << this;
@@ -46,7 +45,6 @@ public:
     }
     std::string taken() { return hands::joined(std::exchange(steps, {})); }
 
-    bool isAway = false;
     QList<Loader*> running;
     QStringList steps;
 };
@@ -105,15 +103,15 @@ TEST_F(Downloading, ChosenLessonsSurviveARestartPlayWithoutTheServiceAndAreDelet
     EXPECT_EQ(statuses(), "");
 }
 
-TEST_F(Downloading, ACutDownloadIsNeverFinishedAndGoesOnWhereItStopped) {
+TEST_F(Downloading, LessonsThatAreCutGoOnByThemselvesWhereTheyStopped) {
+    const auto cut = [this] { return files().filter(".part").size(); };
     app.service().trouble("/partner/lesson/download", {.cutAt = 5000});
-    choose({"1", "2"}).until([this] { return statuses() == "3, 3"; });
+    choose({"1", "2"}).until([&] { return cut() == 2 && statuses() == "0, 0"; });
     EXPECT_FALSE(files().contains("C1.pcm"));
 
+    app.open(routes::CachedCourses{}).tap("正在缓存").tap("函数");
     app.service().recover();
-    app.open(routes::CachedCourses{}).tap("正在缓存").tap("数列");
     app.until([this] { return statuses() == "4, 3"; });
-    app.restart().open(routes::CachedCourses{}).tap("正在缓存");
     app.tap("编辑").tap(QPointF(25, 113)).tap("删除");
     EXPECT_EQ(hands::joined(files()), "C1.pcm") << "nor is a part of the other one left";
 }
@@ -140,11 +138,10 @@ TEST_F(Downloading, AStalledDownloadAndAFullDiskHoldUpOnlyTheirLesson) {
     const rlimit tight{rlim_t(whole / 2), room.rlim_max};
     std::signal(SIGXFSZ, SIG_IGN);
     setrlimit(RLIMIT_FSIZE, &tight);
-    app.tap("3").until([this] { return statuses() == "4, 4, 3"; });
+    app.tap("3").until([this] { return statuses() == "4, 4, 0"; });
     setrlimit(RLIMIT_FSIZE, &room);
     EXPECT_FALSE(files().contains("C3.pcm"));
 
-    app.open(routes::CachedCourses{}).tap("正在缓存").tap("全部开始");
     app.until([this] { return statuses() == "4, 4, 4"; });
     EXPECT_EQ(QFileInfo(*store.lessonPath("C3")).size(), whole);
 }
@@ -177,8 +174,10 @@ TEST_F(Queue, ShowsProgressAndGoesOnAfterAPauseAFinishAndAFailure) {
     running().finished();
     EXPECT_EQ(app.toast(), "下载完成，请返回缓存管理查看");
     running().failed();
+    EXPECT_EQ(app.toast(), "“求导”下载失败，稍后重试");
+    app.pass(10s);
     EXPECT_EQ(host->taken(), "start C2, start C3, resume C1");
-    EXPECT_EQ(statuses(), "2, 4, 3");
+    EXPECT_EQ(statuses(), "2, 4, 0");
 
     app.tap("全部暂停");
     EXPECT_TRUE(host->running.isEmpty());
@@ -186,18 +185,16 @@ TEST_F(Queue, ShowsProgressAndGoesOnAfterAPauseAFinishAndAFailure) {
     EXPECT_EQ(host->taken(), "resume C1, resume C3");
 }
 
-TEST_F(Queue, GoesOnWhenTheHostIsBackButForTheLessonThatWasCut) {
-    running().failed();
-    host->isAway = true;
-    for (int tries = 0; tries < 3; ++tries) {
+TEST_F(Queue, TriesEachLessonInItsTurnUntilItIsThere) {
+    for (int tries = 0; tries < 4; ++tries) {
         running().failed();
-        EXPECT_EQ(statuses(), "3, 0, 0");
+        EXPECT_EQ(statuses(), "0, 0, 0");
         EXPECT_TRUE(host->running.isEmpty());
         app.pass(10s);
     }
-    EXPECT_EQ(host->taken(), "start C2, start C3, resume C2, resume C3");
+    EXPECT_EQ(host->taken(), "start C2, start C3, resume C1, resume C2");
     running().finished();
-    EXPECT_EQ(statuses(), "3, 2, 4");
+    EXPECT_EQ(statuses(), "0, 4, 2");
 }
 
 TEST_F(Queue, WaitsForWifiAndUsesCellularDataOnlyWhenAllowed) {

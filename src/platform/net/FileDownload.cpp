@@ -47,7 +47,6 @@ void FileDownload::ask(bool onlyForTheRest) {
         if (version.open(QIODevice::ReadOnly)) request.setRawHeader("If-Range", version.readAll());
     }
     isBody_ = false;
-    isHostAway_ = true;
     reply_ = HttpClient::shared().network().get(request);
     QObject::connect(reply_, &QNetworkReply::readyRead, [this] { readAvailable(); });
     QObject::connect(reply_, &QNetworkReply::finished, [this] { end(); });
@@ -84,7 +83,6 @@ bool FileDownload::bringsFile() const {
 
 /// Prepares the file for the bytes that follow; false when there is nothing to keep.
 bool FileDownload::beginBody() {
-    isHostAway_ = false;
     if (hasLostHead(*reply_)) {
         fail("too many header fields");
         return false;
@@ -133,10 +131,8 @@ void FileDownload::end() {
         pause();
         if (whole != received_) return ask(false);
     } else {
-        const bool isFile = isBody_ || bringsFile();
-        isHostAway_ = !isFile && status / 100 != 4;
         if (error != QNetworkReply::NoError) return fail(reply_->errorString());
-        if (!isFile) return fail("an unexpected answer");
+        if (!isBody_ && !bringsFile()) return fail("an unexpected answer");
         if (!isBody_ && !beginBody()) return;
         if (total_ >= 0 && received_ != total_) return fail("the file is not complete");
         pause();

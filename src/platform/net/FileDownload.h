@@ -25,8 +25,6 @@ public:
     bool isRunning() const { return reply_ || syncing_; }
     qint64 received() const { return received_; }
     qint64 total() const { return total_; } // -1 while unknown
-    /// After a failure: nobody has answered, or another one, as the login page of a network does.
-    bool isHostAway() const { return isHostAway_; }
 
     Signal<> progressed;
     Signal<> finished;
@@ -50,7 +48,6 @@ private:
     QNetworkReply* reply_ = nullptr;
     std::shared_ptr<bool> syncing_; // while all is there and on its way to the disk
     bool isBody_ = false;           // the head was read and says that the bytes fit what is there
-    bool isHostAway_ = false;
     qint64 received_ = 0;
     qint64 total_ = -1;
     Clock::duration timeout_ = 30s;

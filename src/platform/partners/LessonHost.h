@@ -27,8 +27,6 @@ public:
     Signal<double, qint64> progressed; // the fraction that is done, the bytes received
     Signal<> finished;
     Signal<> failed;
-    /// Asked after a failure: it was the network's or the host's, and not the lesson's.
-    virtual bool isHostAway() const { return false; }
 };
 
 /// The service that keeps the recorded lessons.

@@ -35,7 +35,6 @@ public:
     void resume() override { file_.start(); }
     void cancel() override { file_.cancel(); }
     qint64 remoteFileSize() const override { return std::max<qint64>(file_.total(), 0); }
-    bool isHostAway() const override { return file_.isHostAway(); }
 
 private:
     FileDownload file_;

@@ -453,7 +453,6 @@ TEST_F(DownloadTest, ErrorsAreNoContent) {
     answer_ = {.status = 404, .body = "not found"};
     FileDownload download(url_, path_);
     EXPECT_EQ(run(download), "failed");
-    EXPECT_FALSE(download.isHostAway());
     EXPECT_EQ(read(path_ + ".part"), content_.left(1000));
 
     answer_ = {.body = content_};
@@ -476,14 +475,12 @@ TEST_F(DownloadTest, WhatAnswersInPlaceOfTheHostLeavesThePartAsItIs) {
           {.status = 503, .body = "busy"}}) {
         answer_ = answer;
         EXPECT_EQ(run(download), "failed") << answer.body.toStdString();
-        EXPECT_TRUE(download.isHostAway()) << answer.body.toStdString();
         EXPECT_EQ(read(path_ + ".part"), content_.left(1000));
     }
     download.setTimeout(200ms);
     for (const auto& silence : {local::Trouble{.refuse = true}, {.delay = 1000}}) {
         server_.setTrouble("", silence);
         EXPECT_EQ(run(download), "failed");
-        EXPECT_TRUE(download.isHostAway());
     }
 
     server_.clearTroubles();
