@@ -35,7 +35,6 @@ inline int measureInClass(int count, char** arguments, const std::function<void(
     UserDataCenter::defaultCenter().uname = "小雨";
     ui::addPictures(playerPictures());
     ui::addPictures(live::pictures());
-    ui::addPictures(live::emojiPictures());
     ui::Window::shared().show();
 
     measure();

@@ -6,7 +6,6 @@
 
 void addLive(AppDelegate&) {
     ui::addPictures(live::pictures());
-    ui::addPictures(live::emojiPictures());
     screens::add<routes::LiveList, LXVideoLiveViewController>();
     screens::add<routes::LiveCourse, LXVideoLiveDetaiViewController>();
 }

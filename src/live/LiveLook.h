@@ -9,8 +9,7 @@ namespace live {
 
 inline const QColor smoke = ui::rgb(60, 60, 60, 0.45); // behind white signs on video and slides
 
-std::vector<ui::NamedPicture> pictures();      // those of the replay's bar are the lesson player's
-std::vector<ui::NamedPicture> emojiPictures(); // by the file names of the emoji bundle
+std::vector<ui::NamedPicture> pictures(); // those of the replay's bar are the lesson player's
 
 /// The student's text for a key; the key itself where there is none.
 QString localized(const QString& key);

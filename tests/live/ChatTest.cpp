@@ -19,7 +19,6 @@ TEST(ChatMarkup, BringsEveryEmojiOfTheKeyboardBackAsItsPicture) {
     ASSERT_EQ(chat::text2file().size(), 36);
     for (const auto& [text, file] : chat::text2file().asKeyValueRange()) {
         EXPECT_TRUE(chat::transformString(chat::chatString(text)).contains("'" + file + "'"));
-        EXPECT_FALSE(ui::Image::named(file).isNull()) << file.toStdString();
     }
 }
 
@@ -33,7 +32,7 @@ TEST(ChatRow, ShowsTextAndEmojiWithinItsHeightWhateverWasSent) {
         {chat::chatString(QString("【微笑】").repeated(50)), QString("－").repeated(50), 50},
         {R"(x<IMG src="unknown">y<img src='../../etc/passwd' width='9' height='9'>)", "xy", 0},
         {"<img src='study_video_back' width='99999' height='99999'>z", "z", 0},
-        {"<img src='emoji_smile' width='99999' height='99999'>", "－", 1},
+        {"<img src='🙂' width='99999' height='99999'>", "－", 1},
         {"<im<img>g width='99999' height='99999'>", "g width='99999' height='99999'>", 0},
         {"a" + QString("<IMG src=\"").repeated(100'000), "a", 0},
         {QString("长\n").repeated(100'000), {}, 0},

@@ -60,7 +60,7 @@ void ChatCell::setContent(const ChatMessageInfo& entry) {
     textLabel_->setFrame(margin, 42, textWidth(), std::floor(entry.height()) + 10);
     textLabel_->removeAllSubviews();
     for (const auto& emoji : textLabel_->imageInfoArr())
-        textLabel_->add<ui::ImageView>(emoji.rect, ui::Image::named(emoji.fileName));
+        textLabel_->add<ui::ImageView>(emoji.rect, chat::picture(emoji.fileName));
 }
 
 void ChatCell::showSender(const ChatMessageInfo& entry) {

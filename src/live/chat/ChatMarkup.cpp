@@ -1,5 +1,6 @@
 #include "live/chat/ChatMarkup.h"
 
+#include <QPainter>
 #include <QRegularExpression>
 #include <functional>
 
@@ -53,6 +54,16 @@ QString replaceImages(const QString& richText,
 const EmojiList& text2file() {
     static const EmojiList list = load("text2file");
     return list;
+}
+
+ui::Image picture(const QString& sign) {
+    const QRectF square(0, 0, emojiSide, emojiSide);
+    return ui::Image::painted(square.size(), [=](QPainter& painter) {
+        QFont font("Noto Color Emoji");
+        font.setPixelSize(20);
+        painter.setFont(font);
+        painter.drawText(square, Qt::AlignCenter, sign);
+    });
 }
 
 QString escaped(const QString& typed) {

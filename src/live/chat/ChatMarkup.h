@@ -3,15 +3,18 @@
 #include <QMap>
 #include <QString>
 
+#include "platform/view/pictures/Image.h"
+
 /// The rich text of chat messages, and the emoji in it. An emoji is typed as a text ("【微笑】"),
-/// travels as a key and is shown as the picture with its file's name. The three lists between these
-/// are in resources/Tessel.bundle.
+/// travels as a key and is shown as a sign of the colour font, which stands where a picture's file
+/// would. The three lists between these are in resources/Tessel.bundle.
 namespace chat {
 
 using EmojiList = QMap<QString, QString>;
 const EmojiList& text2file();
 
 inline constexpr double emojiSide = 24;
+ui::Image picture(const QString& sign);
 
 QString escaped(const QString& typed);    // so that it opens no tag
 QString chatString(const QString& typed); // the rich text that is sent

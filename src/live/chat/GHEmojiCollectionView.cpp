@@ -14,9 +14,9 @@ constexpr double pitch = 33;
 
 class GHEmojiView : public ui::Button {
 public:
-    GHEmojiView(const QPointF& origin, const QString& file, QString text)
+    GHEmojiView(const QPointF& origin, const QString& sign, QString text)
         : Button({origin, QSizeF(chat::emojiSide, chat::emojiSide)}), emojiText_(std::move(text)) {
-        setImage(ui::Image::named(file));
+        setImage(chat::picture(sign));
         setHitMargin((pitch - chat::emojiSide) / 2);
     }
 
