@@ -34,7 +34,7 @@ KtPage readSlide(uint32_t number, const std::string& title) {
     page.height = 720;
     page.titleText = title;
     page.animationConfig = contentOf(path + ".xml");
-    page.bytes = contentOf(path + ".swf");
+    page.bytes = share(contentOf(path + ".swf"));
     return page;
 }
 

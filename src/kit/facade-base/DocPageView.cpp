@@ -12,8 +12,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-std::string_view bytesOf(const QByteArray& data) { return {data.data(), size_t(data.size())}; }
-
 /// Without the pixels that the page covers in part: white would show there between page and view.
 QRectF wholePixelsOf(const QRectF& page, const QTransform& toPixels) {
     constexpr double rounding = 0.01;
@@ -44,11 +42,12 @@ void DocPageView::setDocPage(std::shared_ptr<OVDocPage> page) {
 bool DocPageView::openDocPage() {
     setNeedsDisplay();
     // A class turns to a page before its bytes have come.
-    if (!docPage_ || docPage_->pageData.isEmpty()) {
+    if (!docPage_ || !docPage_->pageData) {
         player_->CloseFile();
         return false;
     }
-    return player_->OpenFile(bytesOf(docPage_->pageData), bytesOf(docPage_->aniCfg), 0);
+    const std::string_view animations(docPage_->aniCfg.data(), size_t(docPage_->aniCfg.size()));
+    return player_->OpenFile(*docPage_->pageData, animations, 0);
 }
 
 void DocPageView::goToAnimationStep(int step) { player_->GotoAnimation(step, true); }

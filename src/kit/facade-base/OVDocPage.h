@@ -5,6 +5,7 @@
 #include <memory>
 #include <optional>
 #include <ranges>
+#include <string_view>
 #include <unordered_map>
 
 #include "kit/facade-base/OVAnno.h"
@@ -38,7 +39,8 @@ struct OVDocPage {
     quint32 pageID = 0;
     qint16 pageWidth = 0;
     qint16 pageHeight = 0;
-    QByteArray pageData; // a SWF movie or a JPEG picture; empty until it has arrived
-    QByteArray aniCfg;   // its animation steps, as XML
+    /// A SWF movie or a JPEG picture, shared with the kit; null until it has arrived.
+    std::shared_ptr<const std::string_view> pageData;
+    QByteArray aniCfg; // its animation steps, as XML
     OVAnnoList annos;
 };

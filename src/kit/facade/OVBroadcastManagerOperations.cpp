@@ -293,7 +293,7 @@ bool OVBroadcastManager::publishDocTranslataData(quint32 fileHandle, const Trans
     record.fullText = page.fullText.toStdString();
     record.animationConfig = page.aniCfg.toStdString();
     record.comment = page.pageComment.toStdString();
-    record.bytes = page.data.toStdString();
+    record.bytes = share(page.data.toStdString());
     return Operation(routine(), format("fileHandle =%u", fileHandle))
         .ask(&IRoutine::DocTranslateData, fileHandle, record);
 }

@@ -117,8 +117,8 @@ private:
         note("handles", first, count);
     }
     void OnSendCacheData(FileBlockId block, int) override { note("stored", block.blockId); }
-    void OnRequestCacheData(FileBlockId block, std::string_view bytes) override {
-        note("block", block.blockId, bytes);
+    void OnRequestCacheData(FileBlockId block, const SharedBytes& bytes) override {
+        note("block", block.blockId, *bytes);
     }
 
     Events events_;

@@ -2,6 +2,7 @@
 
 #include <QPainter>
 
+#include "kit/base/core/SharedBytes.h"
 #include "kit/facade-base/DocPageView.h"
 #include "platform/view/base/Window.h"
 #include "support/Figures.h"
@@ -124,8 +125,8 @@ TEST_F(PageViewTest, LinesHaveTheirStylesAndWildOnesAreLeftOut) {
 TEST_F(PageViewTest, ABlackSlideOnBlackShowsNoEdge) {
     using namespace slides;
     view->setBackgroundColor(Qt::black);
-    page->pageData = QByteArray::fromStdString(
-        pageOf(defineShape(1, {box(0, 0, 100, 100), page::Colour()}) + place({1, 1})));
+    page->pageData =
+        share(pageOf(defineShape(1, {box(0, 0, 100, 100), page::Colour()}) + place({1, 1})));
     for (const double width : {333., 500.5, 667.}) {
         view->setFrame(0, 0, width, 281);
         view->openDocPage();
@@ -140,7 +141,7 @@ TEST_F(PageViewTest, ABlackSlideOnBlackShowsNoEdge) {
 
 TEST_F(PageViewTest, PlaysTheStepsOfASlideAlsoWhenItsSizeIsUnknown) {
     page->pageWidth = page->pageHeight = 0;
-    page->pageData = QByteArray::fromStdString(sampleSlide("page2.swf"));
+    page->pageData = share(sampleSlide("page2.swf"));
     page->aniCfg = QByteArray::fromStdString(sampleSlide("page2.xml"));
     ASSERT_TRUE(view->openDocPage());
     const auto atStep = [&](int step) {

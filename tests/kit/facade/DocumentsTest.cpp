@@ -36,7 +36,7 @@ protected:
 
     void arrive(uint32_t pageId) {
         KtPage page = document.pages[pageId];
-        page.bytes = sampleSlide("page" + std::to_string(pageId + 1) + ".swf");
+        page.bytes = share(sampleSlide("page" + std::to_string(pageId + 1) + ".swf"));
         events.OnDocPageReady(docId, page);
     }
 
@@ -80,7 +80,7 @@ TEST_F(Documents, ShowsTheCurrentPageFittedOnceItsBytesHaveCome) {
     EXPECT_EQ(view->docViewGetCurrentDocAnnoStepCount(), 4);
 
     KtPage rubbish = document.pages[2];
-    rubbish.bytes = "CWS\x08 and nothing that could be read";
+    rubbish.bytes = share("CWS\x08 and nothing that could be read");
     events.OnDocPageReady(docId, rubbish);
     events.OnDocGotoPage(docId, 2, 1);
     EXPECT_EQ(picture(), blank);

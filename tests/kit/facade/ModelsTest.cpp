@@ -41,8 +41,8 @@ TEST(Models, ShapesKeepTheirAreaAndColourAndPagesTheirFirstOfAnId) {
 
     KtDocument document;
     document.pages.resize(2);
-    document.pages[0].bytes = "first";
-    EXPECT_EQ(convertFromKtDoc(document)->pages.at(0)->pageData, "first");
+    document.pages[0].bytes = share("first");
+    EXPECT_EQ(*convertFromKtDoc(document)->pages.at(0)->pageData, "first");
 }
 
 template <class... Annos>

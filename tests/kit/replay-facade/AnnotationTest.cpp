@@ -3,6 +3,7 @@
 #include <QFile>
 #include <QPainter>
 
+#include "kit/base/core/SharedBytes.h"
 #include "kit/replay-facade/documents/OVVodDocSwfView.h"
 #include "kit/replay-facade/documents/QdDrawingTools.h"
 #include "kit/replay-facade/documents/VodAnnoXMLParseOperation.h"
@@ -68,7 +69,7 @@ TEST(RecordedDocument, ShowsItsPagesWithWhatWasDrawnOnThem) {
         const auto page = std::make_shared<OVDocPage>();
         page->pageWidth = 960;
         page->pageHeight = 540;
-        page->pageData = file.readAll();
+        page->pageData = share(file.readAll().toStdString());
         document.pages[quint32(id)] = page;
     }
     const ui::Owned<OVVodDocSwfView> view(new OVVodDocSwfView({0, 0, 480, 270}));

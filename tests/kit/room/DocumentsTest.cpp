@@ -18,7 +18,7 @@ protected:
         for (const uint32_t id : {0, 1, 2}) {
             KtPage page;
             page.id = id;
-            page.bytes = "p" + std::to_string(id);
+            page.bytes = share("p" + std::to_string(id));
             EXPECT_TRUE(teacher->DocTranslateData(doc, page));
         }
         EXPECT_FALSE(teacher->DocOpen("another"));

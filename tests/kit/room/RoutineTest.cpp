@@ -338,7 +338,7 @@ TEST_P(Room, TheRoutineMayBeReleasedOrLeaveInsideAnyCallback) {
     enter(teacher, "teacher", 1, ROLE_STAFF);
     const uint32_t doc = teacher->DocOpen("slides")->id;
     KtPage page;
-    page.bytes = "picture";
+    page.bytes = share("picture");
     teacher->DocTranslateData(doc, page);
     teacher->DocTranslateEnd(doc, true);
     teacher->DocGotoPage(doc, 0, true);

@@ -89,7 +89,7 @@ struct Student : IRoomEvent,
     void OnDocGotoPage(uint32_t, uint32_t page, int step) override {
         place = to_string(page) + '.' + to_string(step);
     }
-    void OnDocPageReady(uint32_t, const KtPage& page) override { slides[page.id] = page.bytes; }
+    void OnDocPageReady(uint32_t, const KtPage& page) override { slides[page.id] = *page.bytes; }
     void OnVideoUserJoin(const UserInfo& user) override { routine->VideoDisplay(user.id); }
     void OnVideoActive(const UserInfo& user, bool active) override {
         mainVideo = active ? user.name : "";

@@ -69,7 +69,7 @@ struct Attendee : IRoomEvent, IChatEvent, IDocEvent, IVideoEvent, ILodEvent, IHo
     void OnDocOpen(const KtDocument& document) override { note("open", document.name); }
     void OnDocClose(uint32_t) override { note("close"); }
     void OnDocGotoPage(uint32_t, uint32_t page, int step) override { note("page", page, step); }
-    void OnDocPageReady(uint32_t, const KtPage& page) override { note("ready", page.bytes); }
+    void OnDocPageReady(uint32_t, const KtPage& page) override { note("ready", *page.bytes); }
     void OnDocSavedOnServer(uint32_t, bool saved, bool bySelf) override {
         note("saved", saved, bySelf);
     }

@@ -67,8 +67,8 @@ public:
         }
         void OnAllocFileHandle(uint32_t first, uint32_t) override { fileHandle = first; }
         void OnSendCacheData(FileBlockId, int) override {}
-        void OnRequestCacheData(FileBlockId block, std::string_view bytes) override {
-            blocks[block] = bytes;
+        void OnRequestCacheData(FileBlockId block, const SharedBytes& bytes) override {
+            blocks[block] = *bytes;
         }
 
         CSmartPointerT<IMeetingSession> session;

@@ -40,10 +40,8 @@ void CArmCacheMgr::OnTimer(CTimerWrapper*) {
 int CArmCacheMgr::SendCacheData(Owner owner, FileBlockId block, CDataPackage data) {
     logInfo("CCacheMgr::SendCacheData, dwUserID=", owner.node, ",dwFileHandle=", block.fileHandle,
             ", dwblockHandle=", block.blockId, " this=", this);
-    if (Block& held = blocks_[block]; !held.whole) {
-        const uint32_t length = data.GetPackageLength();
-        held = {data.DuplicatePackage(), length, length, true};
-    }
+    if (Block& held = blocks_[block]; !held.whole)
+        held = {data.DuplicatePackage(), data.GetPackageLength(), true};
     sendQueue_.push_back(block);
     files_.try_emplace(block.fileHandle, File{owner, true});
     std::ignore = SendCache();
@@ -65,9 +63,10 @@ int CArmCacheMgr::SendCache() {
     const FileBlockId block = sendQueue_.front();
     sendQueue_.pop_front();
     const Block& held = blocks_[block];
-    upload_ = {.block = block, .rest = held.data.DuplicatePackage(), .totalLength = held.length};
+    upload_ = {
+        .block = block, .rest = held.data.DuplicatePackage(), .totalLength = held.totalLength};
     logInfo("CCacheMgr::SendCache, send to server, FILEID=", block.fileHandle,
-            ", BOLOCK ID=", block.blockId, ", block len=", held.length, " this=", this);
+            ", BOLOCK ID=", block.blockId, ", block len=", held.totalLength, " this=", this);
     SendWaitData();
     return RESULT_OK;
 }
@@ -189,12 +188,12 @@ int CArmCacheMgr::HandleCacheDataReveive(FileBlockId block, uint32_t totalLength
 
     // A first piece that has everything, or belongs to another block, makes a fresh start. Of the
     // others only the one that continues the block is taken: repeats and gaps would corrupt it.
-    if (position == 0 && (totalLength != held.totalLength || length > held.length))
-        held = {{}, 0, totalLength, false};
-    if (position != held.length || totalLength != held.totalLength) return RESULT_NO_ROOM;
-    held.data.Append(piece.DuplicatePackage());
-    held.length += length;
-    held.whole = held.length == totalLength;
+    if (position == 0 && (totalLength != held.totalLength || length > held.data.GetPackageLength()))
+        held = {CDataPackage(totalLength), totalLength, false};
+    if (position != held.data.GetPackageLength() || totalLength != held.totalLength)
+        return RESULT_NO_ROOM;
+    piece.VisitUnread([&](std::string_view part) { held.data.Write(part.data(), part.size()); });
+    held.whole = position + length == totalLength;
     logInfo("CCacheMgr::HandleCacheDataReveive, dwFileHandle=", block.fileHandle,
             ", dwBlockID=", block.blockId, ", dwBlockLen=", totalLength, ", dwPos=", position,
             ", datalen=", length, ", is get whole=", held.whole, " this=", this);

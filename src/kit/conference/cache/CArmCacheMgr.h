@@ -53,8 +53,7 @@ private:
         bool sender = false;
     };
     struct Block {
-        CDataPackage data;
-        uint32_t length = 0; // of the data
+        CDataPackage data; // in one piece
         uint32_t totalLength = 0;
         bool whole = false;
     };

@@ -157,7 +157,13 @@ void CSimpleSession::OnSendCacheData(FileBlockId block, int result) {
 void CSimpleSession::OnRequestCacheData(FileBlockId block, const CDataPackage& data) {
     logInfo("CSimpleSession::OnRequestCacheData, dwFileHandle=", block.fileHandle,
             ", dwBlockID=", block.blockId, ",m_pFileSink=", fileSink_, " this=", this);
-    if (fileSink_) fileSink_->OnRequestCacheData(block, PackageBytes(data));
+    struct Held {
+        CDataPackage package;
+        PackageBytes bytes{package};
+        std::string_view view = bytes;
+    };
+    const std::shared_ptr<Held> held(new Held{data.DuplicatePackage()});
+    if (fileSink_) fileSink_->OnRequestCacheData(block, {held, &held->view});
 }
 
 void CSimpleSession::OnSetUserData(const std::string& key, const std::string& value) {

@@ -1,8 +1,7 @@
 #pragma once
 
-#include <string_view>
-
 #include "kit/base/core/CReferenceControlT.h"
+#include "kit/base/core/SharedBytes.h"
 #include "kit/conference/meeting/MeetingTypes.h"
 
 /// One block of a file that is shared in the conference.
@@ -21,7 +20,7 @@ public:
     /// The server has stored the block.
     virtual void OnSendCacheData(FileBlockId block, int result) = 0;
     /// A block that is there already comes from inside RequestCacheData.
-    virtual void OnRequestCacheData(FileBlockId block, std::string_view bytes) = 0;
+    virtual void OnRequestCacheData(FileBlockId block, const SharedBytes& bytes) = 0;
 };
 
 /// Shares files in blocks. It lives as long as its IMeetingSession is held.

@@ -82,7 +82,7 @@ void OVDocManager::receiveAnno(std::shared_ptr<OVAnnoBase> anno, quint32 docID, 
     auto* view = viewShowing(docID, pageID);
     if (!view || !anno) return;
     if (!needsWholePage) return view->drawAnno(anno, page);
-    if (!page->pageData.isEmpty()) view->drawPage(page, docID);
+    if (page->pageData) view->drawPage(page, docID);
 }
 
 void OVDocManager::removeAnno(qint64 annoID, quint32 docID, quint32 pageID) {

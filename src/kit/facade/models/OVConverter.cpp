@@ -251,7 +251,7 @@ std::shared_ptr<OVDocPage> convertFromPage(const KtPage& page) {
         OVDocPage{.pageID = page.id,
                   .pageWidth = page.width,
                   .pageHeight = page.height,
-                  .pageData = QByteArray::fromStdString(page.bytes),
+                  .pageData = page.bytes,
                   .aniCfg = QByteArray::fromStdString(page.animationConfig),
                   .annos = {}});
 }

@@ -2,10 +2,12 @@
 
 #include <QFile>
 
+#include "kit/base/core/SharedBytes.h"
+
 void OVVodDocSwfView::drawPage(const QByteArray& data, quint32 width, quint32 height,
                                const QString& animationsPath) {
     const auto page = std::make_shared<OVDocPage>();
-    page->pageData = data;
+    page->pageData = share(data.toStdString());
     page->pageWidth = qint16(width);
     page->pageHeight = qint16(height);
     if (QFile file(animationsPath); file.exists() && file.open(QIODevice::ReadOnly))

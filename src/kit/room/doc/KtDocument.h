@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "kit/base/core/SharedBytes.h"
 #include "kit/room/doc/KtAnnoList.h"
 
 struct KtPage {
@@ -18,8 +19,7 @@ struct KtPage {
     std::string comment;
     std::string animationConfig; // empty without animation steps
     int32_t step = 0;
-    std::string bytes; // a SWF movie or a JPEG picture; empty until it has come
-    bool sent = false; // a page of my own: the file cache has its bytes
+    SharedBytes bytes; // a SWF movie or a JPEG picture; null until it has come
     KtAnnoList annos;
 };
 

@@ -135,15 +135,16 @@ bool ModuleDoc::DocTranslataData(uint32_t docId, const KtPage& converted) {
     page.name = std::to_string(static_cast<int32_t>(page.id));
     page.extraText.clear();
     page.step = 0;
-    page.sent = false;
     page.annos.Clear();
+    if (!page.bytes) page.bytes = share({});
     if (IsReady()) SendPage(docId, page);
     return true;
 }
 
+// From then on the file cache has the bytes, and gives them back like those of any other page.
 void ModuleDoc::SendPage(uint32_t docId, KtPage& page) {
-    page.sent = SendCacheData({docId, page.id}, page.bytes);
-    if (!page.sent)
+    if (SendCacheData({docId, page.id}, *page.bytes)) page.bytes = nullptr;
+    else
         logError("ModuleDoc::DocTranslataData: SendCacheData err, Doc id = ", docId,
                  ", page id = ", page.id, " this=", this);
 }
@@ -166,11 +167,10 @@ bool ModuleDoc::DocTranslateEnd(uint32_t docId, bool success) {
         logError("ModuleDoc::DocTranslateEnd, send new doc err, id = ", docId, " this=", this);
     }
     for (KtPage& page : document->pages)
-        if (!page.sent) SendPage(document->id, page);
+        if (page.bytes) SendPage(document->id, page);
     if (!FindDoc(document->id)) documents_.push_back(document);
     routine_.Sink<IDocEvent>()->OnDocOpen(*document);
-    for (const KtPage& page : document->pages)
-        if (!page.bytes.empty()) routine_.Sink<IDocEvent>()->OnDocPageReady(document->id, page);
+    for (const KtPage& page : document->pages) RequestPage(document->id, page, inItsTurn);
     return true;
 }
 
@@ -241,14 +241,14 @@ bool ModuleDoc::GotoAnimation(uint32_t docId, uint32_t pageId, int step, bool sy
 }
 
 void ModuleDoc::RequestPage(uint32_t docId, const KtPage& page, uint8_t priority) {
-    if (page.bytes.empty()) RequestCacheData({docId, page.id}, priority);
+    if (!page.bytes) RequestCacheData({docId, page.id}, priority);
 }
 
-void ModuleDoc::OnRequestCacheData(FileBlockId block, std::string_view bytes) {
+void ModuleDoc::OnRequestCacheData(FileBlockId block, const SharedBytes& bytes) {
     logInfo("ModuleDoc::OnRequestCacheData: docId = ", block.fileHandle,
-            ", pageId = ", block.blockId, ", dataLen = ", bytes.size(), " this=", this);
+            ", pageId = ", block.blockId, ", dataLen = ", bytes->size(), " this=", this);
     KtPage* page = FindPage(block.fileHandle, block.blockId);
-    if (!page || !page->bytes.empty()) return;
+    if (!page || page->bytes) return;
     page->bytes = bytes;
     routine_.Sink<IDocEvent>()->OnDocPageReady(block.fileHandle, *page);
 }

@@ -46,7 +46,7 @@ private:
     void OnData(SendFlags flags, UserId sender, std::string_view bytes) override;
     void OnAllocFileHandle(uint32_t, uint32_t) override {}
     void OnSendCacheData(FileBlockId, int) override {}
-    void OnRequestCacheData(FileBlockId block, std::string_view bytes) override;
+    void OnRequestCacheData(FileBlockId block, const SharedBytes& bytes) override;
 
     Document FindDoc(uint32_t docId) const;
     KtPage* FindPage(uint32_t docId, uint32_t pageId) const;

@@ -154,16 +154,16 @@ void ModuleFt::OnSendCacheData(FileBlockId block, int result) {
     routine_.Sink<IFtEvent>()->OnFtSendProgress(block.fileHandle, part);
 }
 
-void ModuleFt::OnRequestCacheData(FileBlockId block, std::string_view bytes) {
+void ModuleFt::OnRequestCacheData(FileBlockId block, const SharedBytes& bytes) {
     logInfo("ModuleFt::OnRequestCacheData, handle=", block.fileHandle, ", block=", block.blockId,
             " this=", this);
     File* file = FindFile(block.fileHandle);
     if (!file || !file->target.is_open() || block.blockId >= file->GetBlockCount()) return;
-    if (bytes.size() != file->GetBlockLength(block.blockId)) return;
+    if (bytes->size() != file->GetBlockLength(block.blockId)) return;
     if (!file->received.insert(block.blockId).second) return;
 
     file->target.seekp(static_cast<std::streamoff>(block.blockId * blockSize));
-    file->target.write(bytes.data(), std::ssize(bytes));
+    file->target.write(bytes->data(), std::ssize(*bytes));
     if (file->received.size() == file->GetBlockCount()) file->target.close();
     if (file->target.fail()) {
         logError("ModuleFt::OnRequestCacheData, can't write, handle=", block.fileHandle,

@@ -53,7 +53,7 @@ private:
 
     void OnAllocFileHandle(uint32_t, uint32_t) override {}
     void OnSendCacheData(FileBlockId block, int result) override;
-    void OnRequestCacheData(FileBlockId block, std::string_view bytes) override;
+    void OnRequestCacheData(FileBlockId block, const SharedBytes& bytes) override;
 
     std::map<uint32_t, File> files_; // by handle
 };
