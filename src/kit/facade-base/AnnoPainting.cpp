@@ -30,7 +30,8 @@ QPainterPath pathOf(const OVAnnoStroked& anno, const QTransform& pageToView) {
         path.addPolygon(pageToView.map(thinned(stroke->points)));
     } else if (const auto* shape = anno.as<OVAnnoShape>()) {
         const QRectF rect = pageToView.mapRect(shape->rect.normalized());
-        anno.type == AnnoType::Circle ? path.addEllipse(rect) : path.addRect(rect);
+        if (anno.type == AnnoType::Circle) path.addEllipse(rect);
+        else path.addRect(rect);
     } else if (const auto* line = anno.as<OVAnnoLine>()) {
         const QLineF seen = pageToView.map(QLineF(line->startPoint, line->endPoint));
         const auto* styled = anno.as<OVAnnoLineEx>();

@@ -94,7 +94,8 @@ void DocPageView::fitPage() {
 }
 
 void DocPageView::draw(QPainter& painter) {
-    const bool fillsView = std::exchange(stretchesOnce_, false) || pageSize().isEmpty();
+    const bool fillsView = stretchesOnce_ || pageSize().isEmpty();
+    stretchesOnce_ = false;
     const QSizeF size = fillsView ? bounds().size() : pageSize();
     painter.save();
     if (!fillsView) painter.setTransform(pageToView(), true);

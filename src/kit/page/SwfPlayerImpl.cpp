@@ -23,7 +23,8 @@ std::unique_ptr<SwfPlayerBase> CreateSwfPlayer() { return std::make_unique<SwfPl
 bool SwfPlayerImpl::OpenFile(std::string_view page, std::string_view animationXml, int pageId) {
     if (!IsRenderReady()) return false;
     // No view is to wait for a page that is replaced before it was shown.
-    if (std::exchange(page_.parsePending, false) && sink_) sink_->OnOpenComplete(this, pageId_);
+    const bool isAwaited = std::exchange(page_.parsePending, false);
+    if (isAwaited && sink_) sink_->OnOpenComplete(this, pageId_);
     CloseFile();
     pageId_ = pageId;
 
@@ -245,11 +246,15 @@ void SwfPlayerImpl::ApplyEffect(int index, float progress) {
 }
 
 void SwfPlayerImpl::CallSetTimer() {
-    if (!std::exchange(timerRunning_, true) && sink_) sink_->OnSetTimer(this);
+    if (timerRunning_) return;
+    timerRunning_ = true;
+    if (sink_) sink_->OnSetTimer(this);
 }
 
 void SwfPlayerImpl::CallKillTimer() {
-    if (std::exchange(timerRunning_, false) && sink_) sink_->OnKillTimer(this);
+    if (!timerRunning_) return;
+    timerRunning_ = false;
+    if (sink_) sink_->OnKillTimer(this);
 }
 
 void SwfPlayerImpl::CallNeedDraw() {

@@ -104,7 +104,8 @@ void MoviePlayer::takeStatus() {
     const bool wasAwaited = loadState_ != LoadState::Playable || pictureSize().isEmpty();
     showPicture(status.picture);
     if (wasAwaited && status.stage == Stage::Playable && !status.picture.isNull()) drawAtOnce();
-    if (std::exchange(duration_, status.duration) <= 0 && duration_ > 0) durationAvailable();
+    const double lastDuration = std::exchange(duration_, status.duration);
+    if (lastDuration <= 0 && duration_ > 0) durationAvailable();
     if (turn.expired() || status.stage == Stage::Opening) return;
 
     if (!next_) next_ = std::make_unique<Playback>(); // no sooner, or it would hold this one up

@@ -97,7 +97,8 @@ private:
     }
     void pick(const QString& file) {
         platform::PhotoAlbum::load(file, {}, wanted_, [this](const QImage& picture) {
-            picture.isNull() ? toast("这张照片已损坏，无法打开") : finish(picture);
+            if (picture.isNull()) toast("这张照片已损坏，无法打开");
+            else finish(picture);
         });
     }
     void finish(const QImage& picture) {

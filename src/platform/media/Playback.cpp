@@ -96,7 +96,8 @@ void Playback::Work::publish(const Status& now, std::optional<double> reached) {
     const bool hasOnlyMovedOn = now.stage == Status::Stage::Playable && !reached &&
                                 now.stage == before.stage && now.duration == before.duration &&
                                 now.picture.cacheKey() == before.picture.cacheKey();
-    if (hasOnlyMovedOn || std::exchange(isAnnounced_, true)) return;
+    if (hasOnlyMovedOn || isAnnounced_) return;
+    isAnnounced_ = true;
     lock.unlock(); // or the main thread wakes only to wait for it
     Call([this] {
         later([self = shared_from_this()] {

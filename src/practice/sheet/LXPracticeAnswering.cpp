@@ -85,7 +85,8 @@ void LXPracticeViewController::pick(int page, int option) {
     save();
     if (!Sheet::isSingleChoice(question)) return;
     turn_.once(300ms, [this, page] {
-        page + 1 < sheet_->pageCount() ? pager_->turnTo(page + 1, true) : showCard();
+        if (page + 1 < sheet_->pageCount()) pager_->turnTo(page + 1, true);
+        else showCard();
     });
 }
 
@@ -140,7 +141,8 @@ void LXPracticeViewController::confirmSubmission() {
 }
 
 void LXPracticeViewController::submit() {
-    if (!saved_ || std::exchange(isSubmitting_, true)) return;
+    if (!saved_ || isSubmitting_) return;
+    isSubmitting_ = true;
     stopClock();
     showCard();
     ui::showBusy(view());
@@ -148,10 +150,12 @@ void LXPracticeViewController::submit() {
         isSubmitting_ = false;
         ui::hideBusy(view());
         if (sheet_->hasRunOut()) return;
-        isShown() ? runClock() : void(goesOnWhenSeen_ = true);
+        if (isShown()) runClock();
+        else goesOnWhenSeen_ = true;
     };
     auto show = weakly(this, [this](const LXBaseCommand_output* output, bool failed) {
-        failed ? toastFailure(output) : showReport();
+        if (failed) toastFailure(output);
+        else showReport();
     });
     // What was accepted is done, also when the student has left meanwhile.
     const auto answered = [show, saved = *saved_, sheet = *sheet_](auto* output,

@@ -84,8 +84,11 @@ void LXPracticeReportViewController::addButtons(const LXPracticeReportData& repo
     }
     auto* bar = addBottomBar(view());
     const QRectF half(0, 0, bar->width() / 2, barHeight);
-    bar->add<ui::Button>(half, "  错题解析", ui::systemFont(16), artwork::blue)->onTap =
-        [this, wrong] { wrong.isEmpty() ? ui::toast("没有错题") : openAnalysis({.only = wrong}); };
+    auto* mistakes = bar->add<ui::Button>(half, "  错题解析", ui::systemFont(16), artwork::blue);
+    mistakes->onTap = [this, wrong] {
+        if (wrong.isEmpty()) ui::toast("没有错题");
+        else openAnalysis({.only = wrong});
+    };
     addFilled(bar, half.translated(half.width(), 0), "  全部解析", [this] { openAnalysis({}); });
 }
 

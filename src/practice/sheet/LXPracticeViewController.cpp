@@ -57,7 +57,8 @@ void LXPracticeViewController::show(LXPracticeData data) {
     if (title().isEmpty()) setTitle(sheet_->header().title);
 
     if (sheet_->questionCount() == 0) return showTipsViewWithType(Tips::Empty, view());
-    sheet_->isAnswering() ? showCover() : showPages(sheet_->pageOfQuestion(options_.firstQuestion));
+    if (sheet_->isAnswering()) showCover();
+    else showPages(sheet_->pageOfQuestion(options_.firstQuestion));
 }
 
 bool LXPracticeViewController::goesBack() {
@@ -106,8 +107,8 @@ void LXPracticeViewController::addBars() {
     progress_ = addThird(1, {}, [this] { showCard(); });
     progress_->setTitleColor(artwork::blue);
     next_ = addThird(2, {}, [this] {
-        pager_->page() + 1 < sheet_->pageCount() ? pager_->turnTo(pager_->page() + 1, true)
-                                                 : showCard();
+        if (pager_->page() + 1 < sheet_->pageCount()) pager_->turnTo(pager_->page() + 1, true);
+        else showCard();
     });
 }
 

@@ -143,8 +143,8 @@ void QuestionPage::loadComments() {
     LXCommentListCommand().getCommentListWith(
         std::exchange(commentsToLoad_, {}), "6", true,
         weakly(this, [this](auto* output, bool failed) {
-            failed ? addLines({"评论加载失败"})
-                   : addComments(output->list.list.mid(0, commentsShown));
+            if (failed) addLines({"评论加载失败"});
+            else addComments(output->list.list.mid(0, commentsShown));
         }));
 }
 

@@ -30,7 +30,8 @@ void Sheet::addIntroductions() {
     int before = 0;
     for (int i = 0; i < data_.qlist.size(); ++i) {
         const auto converge = data_.qlist[i].converge;
-        if (std::exchange(before, intValue(converge)) == intValue(converge)) continue;
+        const int last = std::exchange(before, intValue(converge));
+        if (last == before) continue;
         const auto section =
             std::ranges::find(header().conf, converge, &LXSheetConfigData::sheetType);
         if (section == header().conf.end()) continue;
@@ -144,7 +145,8 @@ AnswerCard Sheet::card() const {
     for (const auto& group : data_.qlist) {
         for (const auto& question : group.answerdata) {
             const int converge = isTimed() ? intValue(group.converge) : 0;
-            if (std::exchange(section, converge) != converge || card.groups.isEmpty()) {
+            const bool isSame = std::exchange(section, converge) == converge;
+            if (!isSame || card.groups.isEmpty()) {
                 const auto named =
                     std::ranges::find(data_.qlist, group.converge, &LXSingleTestData::sheetTypeId);
                 const bool isNamed = converge != 0 && named != data_.qlist.end();
@@ -181,7 +183,9 @@ void Sheet::run() {
 }
 
 void Sheet::stop() {
-    if (since_) spent_ += Clock::now() - *std::exchange(since_, {});
+    if (!since_) return;
+    spent_ += Clock::now() - *since_;
+    since_.reset();
 }
 
 int Sheet::secondsSpent() const {

@@ -124,7 +124,8 @@ void CHttpGetFile::SendRequest() {
 void CHttpGetFile::OnReceive(CDataPackage& data, ITransport*) {
     lastData_ = GetTickCount();
     const bool ended = getFlag(*client_, HTTP_OPT_RESPONSE_ENDED);
-    if (std::exchange(expectStatus_, false) && !TakeHead()) return;
+    const bool begins = std::exchange(expectStatus_, false);
+    if (begins && !TakeHead()) return;
 
     int result = RESULT_OK;
     data.VisitUnread([&](std::string_view piece) {
@@ -165,7 +166,8 @@ bool CHttpGetFile::TakeHead() {
         Restart();
         return false;
     }
-    if (std::exchange(haveReply_, true) || !request_.sink) return true;
+    const bool isFirst = !std::exchange(haveReply_, true);
+    if (!isFirst || !request_.sink) return true;
     // The sink may stop the download or release this object. The client is disconnected then.
     const auto client = client_;
     request_.sink->OnDownloadProgress(0, this);

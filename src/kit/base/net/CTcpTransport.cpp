@@ -87,7 +87,8 @@ int CTcpTransport::OnInput(int) {
 }
 
 int CTcpTransport::OnOutput(int) {
-    if (std::exchange(blocked_, false) && sink_) sink_->OnSend(this);
+    const bool wasBlocked = std::exchange(blocked_, false);
+    if (wasBlocked && sink_) sink_->OnSend(this);
     // Most often the sink fills the transport again, and the reactor goes on as it is.
     if (!blocked_ && GetHandle() >= 0) Watch();
     return 0;

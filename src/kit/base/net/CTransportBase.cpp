@@ -61,8 +61,9 @@ int CTransportBase::BindThread(const CBindThreadArg& argument, const char* name)
 void CTransportBase::LeaveThread() {
     errorTimer_.Cancel();
     std::scoped_lock lock(loadLock_);
+    const bool wasCounted = std::exchange(loadCounted_, false);
     // The counts have gone with a thread that has ended.
-    if (!std::exchange(loadCounted_, false) || thread_->IsStopped()) return;
+    if (!wasCounted || thread_->IsStopped()) return;
     CNetworkThreadManager::Instance().DecreaseThreadLoad(thread_->GetId(), loadType_, multicastId_);
 }
 

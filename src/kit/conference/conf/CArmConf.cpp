@@ -240,8 +240,8 @@ void CArmConf::HandleLeaveConfirm(const CVmSvrLeaveConfRspn& confirm) {
     Disconnect(CONF_INITED, CONF_RESULT_CONNECTION_LOST);
     IGCCSink* sink = asked || confirm.result == 0 ? std::exchange(sink_, nullptr) : sink_;
     if (!sink) return;
-    asked ? sink->OnLeaveConfirm(confirm.result)
-          : sink->OnLeaveIndication(confirm.result, toNumber(confirm.srcId));
+    if (asked) sink->OnLeaveConfirm(confirm.result);
+    else sink->OnLeaveIndication(confirm.result, toNumber(confirm.srcId));
 }
 
 void CArmConf::HandleConfClosed(const CVmSvrConfCloseNotify& notice) {
@@ -250,8 +250,8 @@ void CArmConf::HandleConfClosed(const CVmSvrConfCloseNotify& notice) {
     Disconnect(CONF_NONE, notice.reason);
     IGCCSink* sink = std::exchange(sink_, nullptr);
     if (!sink) return;
-    asked ? sink->OnLeaveConfirm(notice.reason)
-          : sink->OnLeaveIndication(notice.reason, notice.detail);
+    if (asked) sink->OnLeaveConfirm(notice.reason);
+    else sink->OnLeaveIndication(notice.reason, notice.detail);
 }
 
 void CArmConf::OnTransportOver(int reason, bool command) {

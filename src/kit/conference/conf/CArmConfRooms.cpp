@@ -22,12 +22,14 @@ int CArmConf::SendData(CDataPackage& package, SendFlags flags) {
         return RESULT_OK;
     }
     sendFailureTick_ = GetTickCount();
-    if (!std::exchange(sendBlocked_, true) && sink_) sink_->OnNetworkReport(true, true);
+    const bool wasBlocked = std::exchange(sendBlocked_, true);
+    if (!wasBlocked && sink_) sink_->OnNetworkReport(true, true);
     return result;
 }
 
 void CArmConf::OnSend(bool) {
-    if (std::exchange(sendBlocked_, false) && sink_) sink_->OnNetworkReport(false, true);
+    const bool wasBlocked = std::exchange(sendBlocked_, false);
+    if (wasBlocked && sink_) sink_->OnNetworkReport(false, true);
 }
 
 void CArmConf::LogBandwidth() {
@@ -245,9 +247,9 @@ void CArmConf::HandleRoomDestroyConfirm(const CVmSvrDestoryRoomRspn& confirm) {
     if (!removed) return;
     removed.mapped()->OnConferenceGone(confirm.result);
     if (!sink_) return;
-    confirm.nodeId == node_
-        ? sink_->OnRoomDestroyConfirm(confirm.roomId, confirm.result, confirm.nodeId)
-        : sink_->OnRoomDestroyIndication(confirm.roomId, confirm.result, confirm.nodeId);
+    if (confirm.nodeId == node_)
+        sink_->OnRoomDestroyConfirm(confirm.roomId, confirm.result, confirm.nodeId);
+    else sink_->OnRoomDestroyIndication(confirm.roomId, confirm.result, confirm.nodeId);
 }
 
 void CArmConf::HandleRoomRegister(const CVmSvrRegisterRoomRspn& confirm) {

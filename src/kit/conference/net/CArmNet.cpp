@@ -53,8 +53,8 @@ int CArmNet::Create(bool command, const CNetAddress& server, const std::string& 
 }
 
 void CArmNet::Drop(bool command) {
-    if (const auto transport = std::exchange(command ? command_ : data_, nullptr))
-        transport->Close();
+    auto& own = command ? command_ : data_;
+    if (const auto transport = std::exchange(own, nullptr)) transport->Close();
 }
 
 void CArmNet::Close() {

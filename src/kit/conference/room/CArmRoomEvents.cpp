@@ -115,7 +115,8 @@ void CArmRoom::HandleUnregisterConfirm(const CVmSvrUnRegisterRoomRspn& confirm) 
 }
 
 void CArmRoom::HandleRoster(const CVmRosterNotifyRoom& roster) {
-    if (!std::exchange(rosterSeen_, true) && heldSessions_) heldTimer_.Schedule(this, 1s, 1);
+    const bool isFirst = !std::exchange(rosterSeen_, true);
+    if (isFirst && heldSessions_) heldTimer_.Schedule(this, 1s, 1);
     if (sink_) sink_->OnRoster(roster.srcId, roster.entries);
 }
 
@@ -192,8 +193,8 @@ void CArmRoom::HandleRoomBroadMsg(const CVmRoomModuleBroadmsgNotify& message) {
     logInfo("CArmRoom::HandleRoomBroadMsg data this=", this);
     if (sequenceSink_) return sequenceSink_->OnBroadcastMessage(message.text);
     if (!sink_) return;
-    xmlElement(message.text, "broadmessage").empty() ? sink_->OnBroadConfig(message.text)
-                                                     : sink_->OnBroadMsgEx(message.text);
+    if (xmlElement(message.text, "broadmessage").empty()) sink_->OnBroadConfig(message.text);
+    else sink_->OnBroadMsgEx(message.text);
 }
 
 void CArmRoom::HandleSequences(const CVmRoomModuleCreateSequencenotify& notice) {

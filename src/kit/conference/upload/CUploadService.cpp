@@ -64,7 +64,8 @@ void CUploadService::StartNextSoon() { startTimer_.Schedule(this, 0s, 1); }
 
 void CUploadService::OnTimer(CTimerWrapper*) {
     if (queue_.empty() || current_ || nodeRequest_) return;
-    nodeMode_ ? AskForNode() : StartFirst(server_);
+    if (nodeMode_) AskForNode();
+    else StartFirst(server_);
 }
 
 void CUploadService::AskForNode() {

@@ -89,7 +89,8 @@ void OVDocManager::removeAnno(qint64 annoID, quint32 docID, quint32 pageID) {
     facadeLog(format("annoID: %lld pageID: %u docID: %u", annoID, pageID, docID));
     const auto page = findPage(docID, pageID);
     if (!page) return;
-    annoID == 0 ? page->annos.clear() : page->annos.remove(annoID);
+    if (annoID == 0) page->annos.clear();
+    else page->annos.remove(annoID);
     if (auto* view = viewShowing(docID, pageID)) view->drawPage(page, docID);
 }
 

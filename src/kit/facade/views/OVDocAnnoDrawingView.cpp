@@ -71,7 +71,8 @@ void OVDocAnnoDrawingView::draw(QPainter& painter) {
     } else if (const auto* pointer = anno_->as<OVAnnoPoint>()) {
         const auto* shaped = pointer->as<OVAnnoPointEx>();
         painter.translate(pageToView_.map(pointer->point));
-        shaped && shaped->pointType != 0 ? paintArrow(painter) : paintCross(painter);
+        if (shaped && shaped->pointType != 0) paintArrow(painter);
+        else paintCross(painter);
     }
     painter.restore();
 }

@@ -67,5 +67,7 @@ int OVDocView::docViewGetCurrentDocAnnoStepCount() const {
 
 void OVDocView::layoutSubviews() {
     ScrollView::layoutSubviews();
-    if (std::exchange(laidOutFor_, bounds().size()) != bounds().size()) reSetDocView();
+    if (laidOutFor_ == bounds().size()) return;
+    laidOutFor_ = bounds().size();
+    reSetDocView();
 }
