@@ -131,7 +131,7 @@ public:
           page_(&qml_),
           userAgent_(profile_->httpUserAgent()) {
         profile_->setCachePath(setup.cacheFolder);
-        profile_->setPersistentStoragePath(setup.cacheFolder);
+        profile_->setPersistentStoragePath(setup.dataFolder);
         profile_->setPersistentCookiesPolicy(QQuickWebEngineProfile::NoPersistentCookies);
         profile_->setUrlRequestInterceptor(new Interceptor(profile_));
         setUserAgentSuffix(setup.userAgentSuffix);

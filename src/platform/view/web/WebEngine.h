@@ -46,6 +46,7 @@ class WebEngine {
 public:
     struct Setup {
         QString cacheFolder;
+        QString dataFolder; // for files that the running engine never gives up
         QString userAgentSuffix;
         std::function<void(const QNetworkCookie&)> cookieAdded;
         std::function<void(const QNetworkCookie&)> cookieRemoved;

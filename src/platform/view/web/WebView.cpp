@@ -51,9 +51,9 @@ WebEngine& startedEngine() {
     auto* start = reinterpret_cast<StartWebEngine*>(library.resolve("startWebEngine"));
     if (!start) qFatal("%s", qPrintable(library.errorString()));
     static WebCookies cookies;
-    engine =
-        start({cacheFolder(), userAgentSuffix, [](const auto& cookie) { cookies.added(cookie); },
-               [](const auto& cookie) { cookies.removed(cookie); }});
+    engine = start({cacheFolder(), platform::documentsFolder() + "/web", userAgentSuffix,
+                    [](const auto& cookie) { cookies.added(cookie); },
+                    [](const auto& cookie) { cookies.removed(cookie); }});
     cookies.share(*engine);
     return *engine;
 }
