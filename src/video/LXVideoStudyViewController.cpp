@@ -47,7 +47,10 @@ void LXVideoStudyViewController::viewDidLoad() {
 }
 
 void LXVideoStudyViewController::load() {
-    loadData();
+    const auto show = [this](auto& output) {
+        dealWithVideoData(output.videoData.value_or(LXVideoData()));
+    };
+    LXVideoListCommand().requestWithGoodsID(route_.goodsID, route_.subjectID, loading(show));
     scrollToIndex(segmentView_->selectIndex());
 }
 
@@ -123,13 +126,6 @@ void LXVideoStudyViewController::uploadPlayStatus() {
 }
 
 // Lessons
-
-void LXVideoStudyViewController::loadData() {
-    const auto show = [this](auto& output) {
-        dealWithVideoData(output.videoData.value_or(LXVideoData()));
-    };
-    LXVideoListCommand().requestWithGoodsID(route_.goodsID, route_.subjectID, loading(show));
-}
 
 void LXVideoStudyViewController::dealWithVideoData(const LXVideoData& data) {
     if (data.list.isEmpty() || data.list.first().son.isEmpty()) return ui::toast("无数据");

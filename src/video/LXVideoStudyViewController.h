@@ -32,7 +32,6 @@ private:
     void addPages();
     QRectF frameOf(Page page) const;
 
-    void loadData();
     void dealWithVideoData(const LXVideoData& data);
     void playVideo(LXVideoListItemData lesson, bool isStartNow);
     const LXVideoListItemData* lessonAfter(const LXVideoListItemData& lesson) const;

@@ -38,10 +38,6 @@ void LXMyAskListViewController::addList() {
     questions_->emptyTips = Tips{"您暂时没有答疑", "不懂要提问哦，耐心的老师从不打人", {}};
     questions_->endsWithShortPage = false;
     questions_->onRows = [this](int firstNew) { showRows(firstNew); };
-    // The questions of one subject must not stay under the tab of another, should its request fail.
-    myAskTableView_->onRefresh = [this] {
-        std::exchange(hasNewSubject_, false) ? questions_->restart() : questions_->refresh();
-    };
 }
 
 void LXMyAskListViewController::addAskButton() {
@@ -68,10 +64,8 @@ void LXMyAskListViewController::takeSubjects(const QList<LXCourseSubjectData>& s
 }
 
 void LXMyAskListViewController::scrollToIndex(int tab) {
-    const QString sid = tab == 0 ? "0" : subjects_[tab - 1].sid;
-    hasNewSubject_ |= std::exchange(selectSid_, sid) != sid;
-    myAskTableView_->refreshHeader()->end();
-    myAskTableView_->refreshHeader()->begin();
+    selectSid_ = tab == 0 ? "0" : subjects_[tab - 1].sid;
+    questions_->restart();
 }
 
 void LXMyAskListViewController::showRows(int firstNew) {

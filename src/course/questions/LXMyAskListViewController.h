@@ -28,8 +28,7 @@ private:
     ui::TableCell* cellForRow(ui::TableView& table, ui::IndexPath path) override;
     void didSelectRow(ui::TableView& table, ui::IndexPath path) override;
 
-    QString selectSid_; // null: the request names none
-    bool hasNewSubject_ = false;
+    QString selectSid_;                   // null: the request names none
     QList<LXCourseSubjectData> subjects_; // where the student may ask
     LXRefreshTableView* myAskTableView_ = nullptr;
     LXAskListCommand command_;
