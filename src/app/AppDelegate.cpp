@@ -19,7 +19,6 @@
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
 #include "platform/core/Text.h"
-#include "platform/core/Weak.h"
 #include "platform/partners/Partners.h"
 #include "platform/view/base/Window.h"
 #include "platform/view/screens/Dialogs.h"
@@ -31,8 +30,11 @@ static QString uidOr(const QString& nobody) {
     return platform::isBlank(uid) ? nobody : uid;
 }
 
-static LXViewController* pageInFront() {
-    return dynamic_cast<LXViewController*>(ui::Window::shared().topScreen());
+/// One of the pages on which a student signs in.
+static bool isWayIn(const ui::ScreenRef& page) {
+    const auto* screen = page.get();
+    return screens::is<routes::SignIn>(screen) || screens::is<routes::Register>(screen) ||
+           screens::is<routes::ResetPassword>(screen) || screens::is<routes::BindAccount>(screen);
 }
 
 /// The stack over this screen that begins with such a one; null when something else is there.
@@ -169,47 +171,30 @@ void AppDelegate::addUserLoginStateObserver() {
     tabBarController->dismiss(false);
     startVideoDownload();
     if (std::exchange(isAway_, false)) sameStudentIsBack();
-    openGuestPages();
 }
 
-/// Over the exam target too, of which she may have entered a part.
+/// Over the exam target too, of which she may have entered a part. What she has opened as a guest
+/// stays in the tabs behind it.
 void AppDelegate::openSignIn() {
     auto* target = presentedOver<routes::CompleteInfo>(*tabBarController);
     ui::Screen& below = target ? *target : static_cast<ui::Screen&>(*tabBarController);
     auto* signIn = presentedOver<routes::SignIn>(below);
     if (!signIn) return presentAlone<routes::SignIn>(below);
-    if (signIn->top() == signIn->root()) return;
-    guestPages = {signIn->screens().begin() + 1, signIn->screens().end()};
-    std::erase_if(guestPages, // from which she may have begun to look around
-                  [](const auto& page) { return screens::is<routes::Register>(page.get()); });
-    signIn->popToRoot();
-    Stage::shared().enter({}); // what sounded there is silent until she is in
-}
-
-/// Who has looked around as a guest, until a page needed her to sign in, goes on there.
-void AppDelegate::openGuestPages() {
-    const auto pages = std::exchange(guestPages, {});
-    if (pages.empty()) return;
+    const auto pages = signIn->screens();
+    const auto guests = std::ranges::find_if_not(pages, isWayIn);
+    if (guests == pages.end()) return;
+    signIn->popToRoot(false);
     auto* stack = visibleScreen()->navigation();
     auto screens = stack->screens();
-    screens.insert(screens.end(), pages.begin(), pages.end());
+    screens.insert(screens.end(), guests, pages.end());
     stack->setScreens(std::move(screens));
+    Stage::shared().enter({}); // what sounded there is silent until she is in
 }
 
 void AppDelegate::openExamTarget() {
     auto* target = presentedOver<routes::CompleteInfo>(*tabBarController);
     if (!target) return presentAlone<routes::CompleteInfo>(*tabBarController);
     if (target->presented()) target->dismiss(false);
-}
-
-/// Whoever has gone on to another page meanwhile stays there; the refused one loads again when it
-/// is seen next.
-std::function<void()> AppDelegate::whenRefused() {
-    const platform::Weak<LXViewController> page(pageInFront()); // none before the start has ended
-    return [page, openGate = HostApplication::whenRefused()] {
-        if (page.get() == pageInFront()) return openGate();
-        if (page) page->loadAgain();
-    };
 }
 
 /// A student who comes back goes on where she was; another one finds nothing of hers.

@@ -36,7 +36,6 @@ public:
 
     // What the service client asks for
     void addUserLoginStateObserver() override; // the sign-in gate
-    std::function<void()> whenRefused() override;
     void showUpdateView() override;
     void submitTokenInfo() override;
     QString token() const override { return token_; }
@@ -64,9 +63,6 @@ public:
     platform::Signal<> signInEnded;
     platform::Signal<> sameStudentIsBack; // never told of another one, who gets screens of her own
 
-    // Where a guest was when a page needed her to sign in, until she looks around anew
-    std::vector<ui::ScreenRef> guestPages;
-
     // When features have something to do
     platform::Signal<> startVideoDownload; // a student is let in
     platform::Signal<> startPostIAPData;   // at each activation and sign-in
@@ -84,7 +80,6 @@ private:
     void enterAppAfterSplash(const QString& link);
     void openTabs();
     void openSignIn();
-    void openGuestPages();
     void openExamTarget();
     void letIn(const QString& uid);
     void initIntroduction();

@@ -293,7 +293,7 @@ TEST_F(CommandTest, WithoutACallerNothingIsDoneWithTheAnswer) {
     EXPECT_EQ(command.output->state, 0);
 }
 
-TEST_F(CommandTest, AnUploadCarriesItsFileAndReportsEveryState) {
+TEST_F(CommandTest, AnUploadCarriesItsFileAndIsRefusedLikeAnyOther) {
     const auto path = home_.filePath("a.jpg");
     const QByteArray picture("\xFF\xD8\r\n--\0 bytes", 12);
     platform::replaceFile(path, picture);
@@ -303,8 +303,8 @@ TEST_F(CommandTest, AnUploadCarriesItsFileAndReportsEveryState) {
         };
     };
     answers_["/any"] = {.body = R"({"state": -100000})"};
-    EXPECT_EQ(outcome(upload(path)).join(' '), "failed");
-    EXPECT_EQ(gates_, 0);
+    EXPECT_EQ(outcome(upload(path)).join(' '), "");
+    EXPECT_EQ(gates_, 1);
     EXPECT_EQ(requests_.last().files["fileData"], picture);
     EXPECT_TRUE(requests_.last().body.contains("filename=\"a.jpg\""));
     EXPECT_TRUE(requests_.last().body.contains("Content-Type: image/jpeg"));

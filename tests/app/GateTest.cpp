@@ -129,9 +129,8 @@ TEST_F(Gate, AGuestWhoFollowsALinkToAStudentsPageIsLedBackToSigningIn) {
     EXPECT_EQ(app.screen()->navigation()->screens().size(), 1u);
 
     // What is typed on the way in stays when another page is refused what it has asked for.
-    const auto refused = AppDelegate::shared().whenRefused();
     app.tap("注册");
-    refused();
+    AppDelegate::shared().whenRefused();
     EXPECT_EQ(app.pass(1s).screen()->title(), "注册");
 }
 
@@ -175,35 +174,23 @@ TEST_F(Gate, WhoWasAskedToSignInWhileLookingAroundGoesOnThere) {
     EXPECT_EQ(app.tap("提交订单").pass(1s).screen()->title(), "支付订单");
 }
 
-TEST_F(Gate, WhatAGuestHasLeftStaysLeft) {
-    openAfterTheEnd("/shop/order/list", routes::Orders{});
-    openLink("velmar://?act=order_my", app.screen());
-    ASSERT_TRUE(app.pass(1s).pass(1s).shows("登录"));
-    app.tap("试试看").pass(1s);
-    EXPECT_FALSE(isAtSignIn());
-    app.screen()->popView();
-    app.pass(1s);
-    signIn();
-    EXPECT_EQ(depth(), 2u) << app.pass(1s).texts().join(" | ").toStdString();
-}
-
-TEST_F(Gate, AStudentWhoHasGoneOnStaysAndThePageLoadsWhenItIsSeenNext) {
-    app.open(routes::Orders{});
-    const auto refused = AppDelegate::shared().whenRefused();
-    app.open(routes::Coupons{}).service().forgetRequests();
-    refused();
-    EXPECT_EQ(app.pass(1s).screen()->title(), "优惠券");
-    EXPECT_TRUE(app.service().requests("/shop/order/list").isEmpty());
-    app.screen()->popView();
-    EXPECT_EQ(app.pass(1s).pass(1s).service().requests("/shop/order/list").size(), 1);
-
-    // Nobody waits for what goes out in the background.
+TEST_F(Gate, ARefusalLeadsToSigningInWhateverPageIsInFront) {
+    // But nobody waits for what goes out in the background.
     app.service().answer("/misc/push/add", sessionEnded);
     app.service().answer("/course/video/playvideo", sessionEnded);
     AppDelegate::shared().submitTokenInfo();
     LXPlayStateCommand().uploadPlayStatus({{"3", {{}}}});
-    EXPECT_EQ(app.pass(1s).screen()->title(), "我的订单");
-    EXPECT_FALSE(app.service().requests("/course/video/playvideo").isEmpty());
+    EXPECT_FALSE(app.pass(1s).service().requests("/course/video/playvideo").isEmpty());
+    EXPECT_FALSE(isAtSignIn());
+
+    app.service().answer("/shop/order/list", sessionEnded);
+    auto* home = app.screen();
+    const auto orders = screens::make(routes::Orders{});
+    home->pushView(orders);
+    orders->popViewWithoutAnimation();
+    EXPECT_EQ(app.screen(), home);
+    app.settle().pass(1s);
+    EXPECT_TRUE(isAtSignIn());
 }
 
 TEST_F(Gate, ABoxIsSeenOnlyWithItsScreen) {

@@ -3,7 +3,6 @@
 #include "account/AccountLook.h"
 #include "api/account/LXBindUserCommand.h"
 #include "api/client/UserDataCenter.h"
-#include "app/AppDelegate.h"
 #include "app/Failure.h"
 #include "app/Links.h"
 #include "app/Usage.h"
@@ -73,6 +72,5 @@ void LXThirdPlantView::bind(const QVariantMap& account) {
 
 void LXThirdPlantView::lookAround() {
     countEvent("login", "action", "随便看看");
-    AppDelegate::shared().guestPages.clear();
     openLink(platform::setting("mobileSite") + "/user/look", screen_.get());
 }

@@ -76,18 +76,6 @@ void LXProfileViewController::viewWillAppear(bool animated) {
     constructData();
 }
 
-/// The rows have nothing to load. But what was refused isn't sent again unless she says so.
-void LXProfileViewController::load() {
-    if (unanswered_.isEmpty()) return;
-    ui::show(this, ui::Alert{"提示",
-                             "刚才的修改还没有保存",
-                             {"放弃", "保存"},
-                             0,
-                             [this, change = std::exchange(unanswered_, {})](int button) {
-                                 if (button == 1) sendChangeUserInfoRequestWith(change);
-                             }});
-}
-
 void LXProfileViewController::constructData() {
     const auto& me = user();
     profileTableView_->setRows({
@@ -188,12 +176,7 @@ void LXProfileViewController::changePassword() {
 
 /// What the service has accepted is stored also when the student has left meanwhile.
 void LXProfileViewController::sendChangeUserInfoRequestWith(const QVariantMap& change) {
-    unanswered_.insert(change);
-    auto forget = weakly(this, [this, change] {
-        for (const auto& name : change.keys()) unanswered_.remove(name);
-    });
-    const auto answered = [change, forget, uid = user().uid](auto* output, bool failed) mutable {
-        forget();
+    const auto answered = [change, uid = user().uid](auto* output, bool failed) {
         if (failed) return toastFailure(output);
         if (user().uid == uid) user().updateUserDataToFileWith(change);
     };

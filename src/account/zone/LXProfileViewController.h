@@ -16,7 +16,6 @@ class LXProfileViewController : public LXViewController,
 public:
     void viewDidLoad() override;
     void viewWillAppear(bool animated) override;
-    void load() override;
 
     void selectWithImage(const ui::Image& image) override;
     void selectPickerWith(const LXPickerRow* province, const LXPickerRow* city,
@@ -34,6 +33,5 @@ private:
     void sendChangeUserInfoRequestWith(const QVariantMap& change);
 
     LXProfileTableView* profileTableView_ = nullptr;
-    QString pickedSchool_;   // shown at once, until the service has answered
-    QVariantMap unanswered_; // changes; her sign-in may have ended before the service took them
+    QString pickedSchool_; // shown at once, until the service has answered
 };

@@ -10,9 +10,7 @@ void HostApplication::setCurrent(HostApplication* application) {
     host = application ? application : &none;
 }
 
-std::function<void()> HostApplication::whenRefused() {
-    return [] {
-        UserDataCenter::endSession();
-        current().addUserLoginStateObserver();
-    };
+void HostApplication::whenRefused() {
+    UserDataCenter::endSession();
+    addUserLoginStateObserver();
 }

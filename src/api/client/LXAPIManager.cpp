@@ -32,17 +32,16 @@ struct Call {
           path(command.path),
           read(command.reader()),
           storesAnswer(command.storesAnswer()),
-          completion(std::move(completion)) {
-        if (command.isForPage) refused = HostApplication::current().whenRefused();
-    }
+          isForPage(command.isForPage),
+          completion(std::move(completion)) {}
 
     HttpRequest request;
     QString baseUrl;
     QString path;
     LXBaseCommand::Reader read;
     bool storesAnswer;
+    bool isForPage;
     Completion<> completion;
-    std::function<void()> refused{}; // what it does that the service doesn't know the student
     QDateTime started = platform::Clock::date();
     int signIn = UserDataCenter::signIn(); // it is late once another one has taken its place
 
@@ -102,12 +101,12 @@ std::shared_ptr<LXBaseCommand_output> receive(const Call& call, const HttpAnswer
     platform::call(call.completion.ended);
     if (!isWanted) return nullptr;
 
-    const bool isUpload = call.request.method == Method::Upload; // it hears of every state
-    if (isUpload || !output || output->state != sessionExpired) {
+    if (!output || output->state != sessionExpired) {
         call.completion.complete(output.get(), !output || output->state <= 0);
-    } else if (!isLate) {
-        platform::call(call.refused);
+    } else if (!isLate && call.isForPage) {
+        HostApplication::current().whenRefused();
     }
+    const bool isUpload = call.request.method == Method::Upload;
     if (output && !isUpload && platform::intValue(output->version) > interfaceVersion)
         HostApplication::current().showUpdateView();
     return isLate ? nullptr : output;

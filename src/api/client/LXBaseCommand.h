@@ -98,8 +98,8 @@ public:
     /// Whether it changes nothing at the service, so that it may share a connection and go again.
     /// Unless a command says otherwise, a GET does and a POST doesn't.
     std::optional<bool> mayRepeat;
-    /// Whether the student waits for it on the page in front: if the service doesn't know her any
-    /// more, she is led to signing in. Anything else leaves her where she is.
+    /// Whether a page waits for it. If the service doesn't know the student any more, she is then
+    /// led to signing in. Anything else leaves her where she is.
     bool isForPage = true;
 
     virtual QVariantMap form() const = 0; // the request fields as they are sent
