@@ -23,7 +23,7 @@ void heard(const QString& ordersn, int state) {
 
 void announcePurchase() {
     platform::notify(changedNotify);
-    platform::notify(userUpdatedNotify);
+    platform::notify(coursesChangedNotify);
 }
 
 bool isBeingConfirmed(const Order& order) {

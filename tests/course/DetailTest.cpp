@@ -1,9 +1,11 @@
 #include <gmock/gmock.h>
 
 #include "CourseTest.h"
+#include "api/client/UserDataCenter.h"
 #include "api/lessons/LXPlayerStatic.h"
 #include "app/routes/AccountRoutes.h"
 #include "app/routes/ShopRoutes.h"
+#include "platform/core/Notifications.h"
 #include "player/LXCCPlayerView.h"
 
 namespace {
@@ -208,10 +210,10 @@ TEST_F(Detail, AsksForASubjectOfItsGroupUntilOneIsChosen) {
 }
 
 TEST_F(Detail, AFailedLoadTakesNoPageAwayAndLeavesNoneEmpty) {
-    open("101").tap("马克思主义基本原理");
+    open("101");
     refuse(goods);
-    back();
-    EXPECT_EQ(app.toast(), "服务繁忙");
+    platform::notify(coursesChangedNotify);
+    EXPECT_EQ(app.settle().toast(), "服务繁忙");
     EXPECT_TRUE(app.shows("马克思主义基本原理"));
 
     app.screen()->pushView(screens::make(routes::CourseDetail{"108"}));

@@ -65,6 +65,16 @@ TEST_F(Home, WithoutPurchasesRecommendsBelowAdvertsThatStayOn) {
     EXPECT_TRUE(reported("good_give", "hits", "联报优惠"));
 }
 
+TEST_F(Home, NewSubjectsLeadToTheRecommendationsUntilSheBuysMore) {
+    app.tap("我的");
+    platform::notify("UserDataCenterUpdateSuccessNotify");
+    notify(subjectsChanged).tap("课程").pass(1s);
+    EXPECT_TRUE(app.shows("一起报更省心"));
+
+    answer(purchased, R"({"list": [{"name": "新课"}, {}, {}, {}]})");
+    EXPECT_TRUE(notify("CoursesChangedNotify").shows("新课"));
+}
+
 TEST_F(Home, AnOfferCountsDownAndItsRowForgetsIt) {
     const QString section =
         R"({"list": [{"title": "推荐", "list": [{"name": "课", "price": "9", %1}]}]})";

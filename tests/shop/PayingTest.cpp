@@ -38,7 +38,7 @@ private:
 class Paying : public ShopTest {
 protected:
     Paying() {
-        platform::observe(&watcher_, userUpdatedNotify, [this] { ++announced; });
+        platform::observe(&watcher_, coursesChangedNotify, [this] { ++announced; });
     }
     App& openPayScreen() { return app.open(routes::OrderDetail{"7013"}).tap("去付款"); }
     App& openStore() {

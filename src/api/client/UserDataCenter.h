@@ -6,10 +6,11 @@
 
 #include "api/client/Mapper.h"
 
-/// The record was stored, or the student has bought something.
-inline constexpr auto userUpdatedNotify = "UserDataCenterUpdateSuccessNotify";
+inline constexpr auto userUpdatedNotify = "UserDataCenterUpdateSuccessNotify"; // it was stored
 inline constexpr auto subjectsChangedNotify = "UserDataCenterChangeSubjectNotify";
 inline constexpr auto uploadAvatarNotify = "UserDataCenterUploadAvatarNotify";
+/// The student has bought something, or the service has heard what she has watched.
+inline constexpr auto coursesChangedNotify = "CoursesChangedNotify";
 
 /// The signed-in user, as the service last told. Kept in a file of the owner's own, also after
 /// signing out.

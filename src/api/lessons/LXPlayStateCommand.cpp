@@ -4,6 +4,9 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
+#include "api/client/UserDataCenter.h"
+#include "platform/core/Notifications.h"
+
 void LXPlayStateCommand::uploadPlayStatus(const LXPlayRecords& records) {
     auto& student = LXPlayerStatic::sharedPlayerStatic();
     if (records.isEmpty() || student.isOnItsWay) return;
@@ -18,6 +21,7 @@ void LXPlayStateCommand::uploadPlayStatus(const LXPlayRecords& records) {
     const auto answered = [&student, records](auto*, bool failed) {
         if (failed) return;
         student.remove(records);
+        platform::notify(coursesChangedNotify);
         LXPlayStateCommand().uploadPlayStatus(LXPlayerStatic::sharedPlayerStatic().playerStaticDic);
     };
     student.isOnItsWay = true;

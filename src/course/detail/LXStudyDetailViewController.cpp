@@ -1,5 +1,6 @@
 #include "course/detail/LXStudyDetailViewController.h"
 
+#include "api/client/UserDataCenter.h"
 #include "api/shop/LXReplaceCommand.h"
 #include "app/Failure.h"
 #include "app/Links.h"
@@ -43,6 +44,7 @@ void LXStudyDetailViewController::viewDidLoad() {
     showBar(false);
     platform::observe(this, routes::cartDeleteNotify,
                       [this](const auto& left) { toolBarView_->setBadgeNumber(int(left.size())); });
+    platform::observe(this, coursesChangedNotify, [this] { loadAgain(); });
     countEvent("gw_good");
 }
 
@@ -108,7 +110,6 @@ void LXStudyDetailViewController::enterLessons(const LXCourseService_list& item)
     if (item.state == LXCourseInfoCell::NotBegun) return ui::toast("该课程暂时未上线,敬请期待");
     countEvent("good_topic", "course", "录播课");
     pushView(screens::make(routes::VideoStudy{.subjectID = item.listID, .goodsID = goodsID_}));
-    loadAgain(); // when she is back, for what she has watched by then
 }
 
 void LXStudyDetailViewController::enterPaper(const LXCourseService_list& item) {
@@ -123,6 +124,7 @@ void LXStudyDetailViewController::enterPaper(const LXCourseService_list& item) {
 }
 
 void LXStudyDetailViewController::checkSubject() {
+    if (subjectAlert_) subjectAlert_->removeFromSuperview(); // this answer is the newer one
     if (subjectsOfGroup(courseIntro_->courseIntro.sid).isEmpty()) return;
     auto* alert = new LXAlertView("选择科目", "你还没有选择科目，请选择科目");
     alert->addAction({"取消", LXAlertAction::Outlined, [this](auto&) {
@@ -134,6 +136,7 @@ void LXStudyDetailViewController::checkSubject() {
                           pushView(screens::make(routes::ChangeSubject{weakly(this, onBack)}));
                       }});
     alert->show(this);
+    subjectAlert_ = alert;
 }
 
 void LXStudyDetailViewController::subjectsChosen(const QString& ids) {

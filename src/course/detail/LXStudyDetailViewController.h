@@ -45,6 +45,7 @@ private:
     LXStudyDetaileTableView* detaileTableView_ = nullptr;
     LXStudyToolBarView* toolBarView_ = nullptr;
     QPointer<ui::View> replaceView_;
+    QPointer<ui::View> subjectAlert_;
     bool isjoint_ = false;  // sold only in joint offers
     bool badgeAdd_ = false; // the badge has been raised during this appearance
 };

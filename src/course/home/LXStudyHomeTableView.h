@@ -9,7 +9,7 @@ public:
     LXStudyHomeTableView();
 
     void setHomeTableData(const LXPurchasedData& data);
-    bool isEmpty() const { return goods_.isEmpty(); }
+    int count() const { return int(goods_.size()); }
 
     std::function<void(const LXPurchasedDetailData& entry)> onCellSelect;
     std::function<void(const LXPurchaseGoods& goods)> onHeaderSelect;

@@ -24,7 +24,8 @@ void LXStudyMainViewController::viewDidLoad() {
     recommandTableView_ = view()->add<LXStudyRecommandTableViewV2>();
     addRightNavButton();
     addTableEvent();
-    platform::observe(this, userUpdatedNotify, [this] { loadAgain(); });
+    for (const auto name : {userUpdatedNotify, coursesChangedNotify})
+        platform::observe(this, name, [this] { loadAgain(); });
     platform::observe(this, subjectsChangedNotify,
                       [this] { scrollViewSetPage(Page::Recommended); });
     creatMoreButton();
@@ -66,7 +67,10 @@ void LXStudyMainViewController::addTableEvent() {
         openLink(url, this);
     };
 
-    recommandTableView_->onPastEnd = [this] { loadHomeData(); }; // the answer picks the page
+    recommandTableView_->onPastEnd = [this] {
+        currentPage_.reset(); // the answer picks it
+        loadHomeData();
+    };
     recommandTableView_->onCellSelect = [this](const QString& url) { openLink(url, this); };
     recommandTableView_->onAdsSelect = [this](const QString& url) {
         openLink(url, this);
@@ -91,7 +95,7 @@ void LXStudyMainViewController::placePages() {
 
 void LXStudyMainViewController::loadHomeData() {
     removeTipsView();
-    if (homeTableView_->isEmpty() && recommandTableView_->isEmpty())
+    if (homeTableView_->count() == 0 && recommandTableView_->isEmpty())
         showLoadingAnimationInView(view());
     const int request = ++homeRequest_;
     const auto answered = [this, request](LXStudyHomeCommand_output* output, bool failed) {
@@ -110,9 +114,11 @@ void LXStudyMainViewController::loadHomeData() {
 void LXStudyMainViewController::reloadHomeData(const LXPurchasedData& data) {
     courseCentre_ = data.h5url.url;
     rightButton_->setTitle(data.h5url.name);
+    if (data.list.size() > homeTableView_->count()) currentPage_ = Page::Purchased; // has bought
     homeTableView_->setHomeTableData(data);
     isShowADs_ |= data.list.isEmpty();
-    scrollViewSetPage(data.list.isEmpty() ? Page::Recommended : Page::Purchased);
+    scrollViewSetPage(data.list.isEmpty() ? Page::Recommended
+                                          : currentPage_.value_or(Page::Purchased));
 }
 
 void LXStudyMainViewController::loadRecommandData() {

@@ -37,7 +37,7 @@ private:
     ui::Button* rightButton_ = nullptr;
     LXRecoCommand goodsRecommand_;
     QString courseCentre_;
-    std::optional<Page> currentPage_; // until the first answer the recommendations lie in front
+    std::optional<Page> currentPage_; // without one the recommendations lie in front
     int homeRequest_ = 0;             // the number of the only one that counts
     bool isShowADs_ = false;          // above the recommendations
 };

@@ -1,10 +1,12 @@
 #include "course/offers/LXActivityDetailViewController.h"
 
+#include "api/client/UserDataCenter.h"
 #include "app/Links.h"
 #include "app/Usage.h"
 #include "app/routes/ShopRoutes.h"
 #include "course/CourseLook.h"
 #include "course/offers/LXActivityTableView.h"
+#include "platform/core/Notifications.h"
 
 using namespace course;
 
@@ -19,6 +21,7 @@ void LXActivityDetailViewController::viewDidLoad() {
     table_->onSelect = [this](const LXGoodsDetail& goods) {
         pushView(screens::make(routes::CourseDetail{goods.gid}));
     };
+    platform::observe(this, coursesChangedNotify, [this] { loadAgain(); });
     countEvent("gw_join");
 }
 

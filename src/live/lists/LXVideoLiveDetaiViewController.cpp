@@ -35,10 +35,12 @@ void LXVideoLiveDetaiViewController::reloadData() {
     auto subject = std::ranges::find(all, ClassOnAir, &LXLiveDetailSubSonData::state);
     if (subject == all.end())
         subject = std::ranges::find(all, ClassNotBegun, &LXLiveDetailSubSonData::state);
+    LXTableHeader* header = nullptr;
     if (subject != all.end()) {
-        table_->setHeaderView(new LXTableHeader(*subject, int(all.size()),
-                                                [this, lesson = *subject] { open(lesson); }));
+        header = new LXTableHeader(*subject, int(all.size()),
+                                   [this, lesson = *subject] { open(lesson); });
     }
+    table_->setHeaderView(header);
     table_->reload();
 }
 

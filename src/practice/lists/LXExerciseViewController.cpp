@@ -27,7 +27,8 @@ void LXExerciseViewController::viewDidLoad() {
         table_, 0, [](bool, auto done) { LXExerciseHomeCommand().getExerciseIndexWith(done); },
         [](auto& output) { return output.exerciseDataArray; });
     subjects_->onRows = [this](int) { showSubjects(); };
-    for (const auto name : {userUpdatedNotify, subjectsChangedNotify, changedNotify})
+    for (const auto name :
+         {userUpdatedNotify, subjectsChangedNotify, coursesChangedNotify, changedNotify})
         platform::observe(this, name, [this] { loadAgain(); });
 }
 
