@@ -13,13 +13,14 @@ static int sectionOf(const QString& commentId, const LXStudyCommentTableView& ta
     return found == comments.end() ? -1 : int(found - comments.begin());
 }
 
-CommentThread::CommentThread(const QRectF& frame, ui::View* screenView, Kind kind)
+CommentThread::CommentThread(const QRectF& frame, ui::View* screenView, Kind kind,
+                             const Draft& draft)
     : View(frame),
       list_(add<LXStudyCommentTableView>()),
       panel_(screenView->add<LXStudyCommentTableView>()),
       bar_(add<LXStudyAskInputView>(
           kind == Kind::Answers ? LXStudyAskButtonCell::WithCamera : LXStudyAskButtonCell::TextOnly,
-          screenView)) {
+          screenView, draft)) {
     for (auto* table : {list_, panel_}) {
         table->showContenImage = kind == Kind::Answers;
         table->myDelegate = this;
@@ -71,19 +72,11 @@ void CommentThread::addCommentWith(const QString& text, bool isNewComment) {
     if (isNewComment) address(post, nullptr);
     post.content = text;
 
-    const auto isAccepted = std::make_shared<bool>(false);
-    const auto answered = [this, post, isAccepted](LXBaseCommand_output* output, bool failed) {
-        if (failed) return toastFailure(output);
-        *isAccepted = true;
-        accepted(post, *output);
+    const auto answered = [this, post](LXBaseCommand_output* output, bool failed) {
+        failed ? toastFailure(output) : accepted(post, *output);
     };
-    // An answer that ends the sign-in never completes, and the text shall come back then too.
-    const auto ended = [this, text, isAccepted] {
-        platform::later(this, [this, text, isAccepted] {
-            if (!*isAccepted) bar_->restoreText(text);
-        });
-    };
-    sendAddCommentRequest(post, {weakly(this, answered), weakly(this, ended)});
+    const auto ended = [this] { platform::later(this, [this] { bar_->showDraft(); }); };
+    sendAddCommentRequest(post, bar_->draft.sending({weakly(this, answered), weakly(this, ended)}));
 }
 
 void CommentThread::showComments(const QList<Comment>& comments) {

@@ -36,7 +36,7 @@ protected:
     };
 
     /// The panel and the text entry lie in `screenView`, over all else that it has.
-    CommentThread(const QRectF& frame, ui::View* screenView, Kind kind);
+    CommentThread(const QRectF& frame, ui::View* screenView, Kind kind, const Draft& draft);
 
     /// Adds what says where a post belongs, when its target is chosen. Null: a new comment.
     virtual void address(Post& post, const Comment* repliedTo) const = 0;

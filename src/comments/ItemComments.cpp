@@ -14,8 +14,8 @@ void refuseWithoutItem(const std::function<void()>& ended) {
 
 } // namespace
 
-ItemComments::ItemComments(const QRectF& frame, ui::View* screenView, Type type)
-    : CommentThread(frame, screenView, Kind::Comments),
+ItemComments::ItemComments(const QRectF& frame, ui::View* screenView, Type type, const Draft& draft)
+    : CommentThread(frame, screenView, Kind::Comments, draft),
       ftype_(QString::number(type)),
       pages_(
           commentTableView(), command_.input.psize,

@@ -34,8 +34,9 @@ LXStudyAskButtonCell::LXStudyAskButtonCell(Style style)
                    style == TextOnly ? "我来说几句" : "我来说两句...", 11, artwork::gray);
 }
 
-LXStudyAskInputView::LXStudyAskInputView(Style style, ui::View* superView)
+LXStudyAskInputView::LXStudyAskInputView(Style style, ui::View* superView, const Draft& draft)
     : View({0, 0, ui::screenWidth(), LXStudyAskButtonCell::stripHeight}),
+      draft(draft),
       strip_(add<LXStudyAskButtonCell>(style)),
       inputGrayBgView_(superView->add<ui::Control>(QRectF({0, 0}, ui::screenSize()))),
       entryBar_(superView->add<ui::View>()),
@@ -51,6 +52,7 @@ LXStudyAskInputView::LXStudyAskInputView(Style style, ui::View* superView)
     entryBar_->setBackgroundColor(ui::rgb(242, 242, 242));
     frameInWhite(*textView_);
     textView_->setGrows(1, 4);
+    showDraft();
     textView_->setReturnKey(ui::ReturnKey::Send);
     textView_->willChangeHeight = weakly(this, [this](double height) { placeEntry(height); });
     textView_->onReturn = weakly(this, [this] {
@@ -100,9 +102,7 @@ void LXStudyAskInputView::send() {
     if (myDelegate) myDelegate->addCommentWith(text, isNewComment_);
 }
 
-void LXStudyAskInputView::restoreText(const QString& text) {
-    if (textView_->text().isEmpty()) textView_->setText(text);
-}
+void LXStudyAskInputView::showDraft() { draft.keep("content", textView_); }
 
 void LXStudyAskInputView::updateCameraViewWith(const ui::Image& picture) {
     auto* button = strip_->cameraButton;

@@ -2,9 +2,9 @@
 
 #include <QPointer>
 
+#include "app/Draft.h"
 #include "platform/core/Weak.h"
 #include "platform/view/controls/Button.h"
-#include "platform/view/text/TextInput.h"
 
 class LXStudyAskInputViewDelegate {
 public:
@@ -33,15 +33,15 @@ public:
     using Style = LXStudyAskButtonCell::Style;
 
     /// The entry lives in `superView`, the view of the whole screen.
-    LXStudyAskInputView(Style style, ui::View* superView);
+    LXStudyAskInputView(Style style, ui::View* superView, const Draft& draft);
     void addGrowingTextView(); // over all that the screen has by now
 
+    const Draft draft;
     platform::Weak<LXStudyAskInputViewDelegate> myDelegate;
 
-    void showTextView();                        // for a new comment
-    void showTextViewWith(const QString& name); // for a reply
-    /// Puts back a text that could not be sent, unless the student has begun another.
-    void restoreText(const QString& text);
+    void showTextView();                                 // for a new comment
+    void showTextViewWith(const QString& name);          // for a reply
+    void showDraft();                                    // unless she writes on
     void updateCameraViewWith(const ui::Image& picture); // null: the camera again
 
 private:

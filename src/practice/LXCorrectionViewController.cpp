@@ -24,11 +24,12 @@ void LXCorrectionViewController::viewDidLoad() {
     auto* row = form->addRow(240);
     content_ = row->add<ui::TextArea>(QRectF(margin - 5, 5, row->width() - 2 * margin + 10, 140),
                                       asks() ? "请详细描述你的问题" : "请描述你发现的错误");
+    draft_.keep("content", content_);
     thumbnail_ = row->add<ui::ImageView>(QRectF(margin, 153, 72, 72));
     thumbnail_->setContentMode(ui::ContentMode::Fill);
     thumbnail_->setClips(true);
     addImageClick(*thumbnail_, [this](auto&) { pictureTapped(); });
-    selectWithImage({});
+    selectWithImage(draft_.fields()["picture"].value<ui::Image>());
 
     form->addBlank(20);
     form->addButton("提交", true, [this] { submit(); });
@@ -44,9 +45,14 @@ void LXCorrectionViewController::load() {
 void LXCorrectionViewController::addQuestionRows(Form& form) {
     for (const auto& subject : route_.sidArray) pickList_.append({subject.sid, subject.name});
     subject_ = form.addValue("科目", "请选择科目", [this] { pickSubject(); });
-    if (pickList_.size() == 1) setSubject(pickList_.first());
-    title_ = form.addField("标题", "用一句话概括你的问题");
-    title_->onReturn = [this] {
+    const auto chosen = draft_.fields()["sid"];
+    draft_.set("sid", {});
+    for (const auto& subject : pickList_) {
+        if (pickList_.size() == 1 || subject.cid == chosen) setSubject(subject);
+    }
+    auto* title = form.addField("标题", "用一句话概括你的问题");
+    draft_.keep("title", title);
+    title->onReturn = [this] {
         content_->focus();
         return true;
     };
@@ -62,13 +68,14 @@ void LXCorrectionViewController::pickSubject() {
 }
 
 void LXCorrectionViewController::setSubject(const LXCorrectTypeListData& subject) {
-    sid_ = subject.cid;
+    draft_.set("sid", subject.cid);
     subject_->setText(subject.name);
 }
 
 void LXCorrectionViewController::selectWithImage(const ui::Image& image) {
     picture_ = image;
-    onpic_.clear();
+    draft_.set("picture", QVariant::fromValue(image));
+    draft_.set("onpic", {});
     thumbnail_->setImage(image.isNull() ? ui::Image::named("practice_add_picture") : image);
 }
 
@@ -82,40 +89,41 @@ void LXCorrectionViewController::pictureTapped() {
 }
 
 QString LXCorrectionViewController::missing() const {
-    if (asks() && sid_.isNull()) return "请选择科目";
-    if (asks() && isBlank(title_->text())) return "请填写标题";
-    return isBlank(content_->text()) ? "请填写描述" : QString();
+    const auto& fields = draft_.fields();
+    if (asks() && !fields.contains("sid")) return "请选择科目";
+    if (asks() && isBlank(fields["title"].toString())) return "请填写标题";
+    return isBlank(fields["content"].toString()) ? "请填写描述" : QString();
 }
 
 void LXCorrectionViewController::submit() {
     if (const auto text = missing(); !text.isNull()) return ui::toast(text);
     ui::InputPanel::shared().dismiss();
-    if (picture_.isNull() || !onpic_.isNull()) return send();
+    if (picture_.isNull() || draft_.fields().contains("onpic")) return send();
 
     const auto uploaded = [this](auto* output, bool failed) {
         if (failed) return toastFailure(output);
         const auto url = output->res["url"].toString();
         if (isBlank(url)) return ui::toast("图片上传失败");
-        onpic_ = url;
+        draft_.set("onpic", url);
         send();
     };
     LXUploadPicCommand().startPostUploadPictureWith(picture_.jpeg(1), asks() ? "1" : "3",
                                                     waiting(this, uploaded));
 }
 
+/// The list of questions hears of a new one also when the student has left the form meanwhile.
 void LXCorrectionViewController::send() {
-    const auto sent = [this](auto* output, bool failed) {
+    auto leave = weakly(this, [this] { popView(); });
+    const auto sent = [leave, asks = asks()](auto* output, bool failed) mutable {
         if (failed) return toastFailure(output);
-        ui::toast(asks() ? "提问成功" : "添加成功");
-        popView();
-        if (asks()) platform::notify(routes::askSuccessNotify);
+        ui::toast(asks ? "提问成功" : "添加成功");
+        leave();
+        if (asks) platform::notify(routes::askSuccessNotify);
     };
-    QVariantMap fields{{"content", content_->text()}};
-    if (!onpic_.isNull()) fields["onpic"] = onpic_;
-    if (asks()) {
-        fields.insert({{"sid", sid_}, {"title", title_->text()}});
-        return LXAskAddCommand().startAddAskWith(fields, waiting(this, sent));
-    }
+    auto fields = draft_.fields();
+    ui::showBusy(view());
+    const auto done = draft_.sending({sent, weakly(this, [this] { ui::hideBusy(view()); })});
+    if (asks()) return LXAskAddCommand().startAddAskWith(fields, done);
     fields.insert({{"fid", route_.fid}, {"ftype", route_.isTest ? "3" : "6"}});
-    LXCorrectAddCommand().getCommentListWithDic(fields, waiting(this, sent));
+    LXCorrectAddCommand().getCommentListWithDic(fields, done);
 }

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "api/practice/LXCorrectTypeCommand.h"
+#include "app/Draft.h"
 #include "app/routes/PracticeRoutes.h"
 #include "app/views/PlainLook.h"
-#include "platform/view/text/TextInput.h"
 #include "ui/LXImagePickerManager.h"
 
 /// The form that reports an error in a question or a video, or asks the teachers.
@@ -27,11 +27,10 @@ private:
 
     routes::Correction route_;
     QList<LXCorrectTypeListData> pickList_; // subjects, or kinds of errors, which no row shows
-    QString sid_;
-    ui::Image picture_;
-    QString onpic_; // its address once it is uploaded
+    // One for questions, and one for each thing that has an error
+    const Draft draft_{QString("correction %1 %2").arg(route_.isTest).arg(route_.fid)};
+    ui::Image picture_; // in the draft too, with its address ("onpic") once it is uploaded
     ui::Label* subject_ = nullptr;
-    ui::TextField* title_ = nullptr;
     ui::TextArea* content_ = nullptr;
     ui::ImageView* thumbnail_ = nullptr;
 };

@@ -99,8 +99,8 @@ void LXVideoStudyViewController::addPages() {
     listTableView_->onDownload = [this] {
         pushView(std::make_shared<LXAddCacheViewController>(listTableView_->videoData()));
     };
-    comments_ =
-        bottomScrollView_->add<ItemComments>(frameOf(Comments), view(), ItemComments::Lesson);
+    comments_ = bottomScrollView_->add<ItemComments>(
+        frameOf(Comments), view(), ItemComments::Lesson, Draft("lessons " + route_.subjectID));
     comments_->panelTop = videoPlayView_->bottom();
 }
 

@@ -10,6 +10,7 @@
 #include "platform/view/screens/Dialogs.h"
 #include "support/App.h"
 #include "ui/LXAlertView.h"
+#include "ui/LXImagePickerManager.h"
 
 namespace {
 
@@ -191,6 +192,55 @@ TEST_F(Gate, ARefusalLeadsToSigningInWhateverPageIsInFront) {
     EXPECT_EQ(app.screen(), home);
     app.settle().pass(1s);
     EXPECT_TRUE(isAtSignIn());
+}
+
+TEST_F(Gate, WhatIsHalfWrittenIsThereAgainForItsStudentUntilItIsSent) {
+    using routes::Correction;
+    const auto reportOn = [](const char* question) {
+        return Correction{.correctType = Correction::ErrorReport, .fid = question};
+    };
+    const Correction question{.correctType = Correction::Question,
+                              .sidArray = {{"1", "政治"}, {"2", "英语一"}}};
+    const auto leave = [this] {
+        app.screen()->navigation()->popToRoot(false);
+        app.pass(1s);
+    };
+    app.open(reportOn("11")).type("请描述你发现的错误", "答案有误");
+    leave();
+    EXPECT_FALSE(app.open(reportOn("12")).shows("答案有误"));
+    leave();
+    app.open(question).tap("科目").tap("英语一").type("用一句话概括你的问题", "定语从句");
+    app.type("请详细描述你的问题", "如何断句");
+    const ui::Image picture = ui::Image::solid(Qt::red, {40, 40});
+    dynamic_cast<LXImagePickerManagerDelegate&>(*app.screen()).selectWithImage(picture);
+    leave();
+    app.open(routes::QuestionComments{"9"}).tap("我来说几句");
+    hands::type("写到一半");
+    leave();
+
+    // A refused picture leads to signing in, and loses nothing either.
+    app.service().answer("/img/up/add", sessionEnded);
+    app.open(question).tap("提交");
+    ASSERT_TRUE(isAtSignIn());
+    app.service().recover();
+    signInAsAnother();
+    for (const auto* text : {"如何断句", "定语从句", "英语一"})
+        EXPECT_FALSE(app.open(question).shows(text));
+    app.service().recover();
+
+    UserDataCenter::endSession();
+    UserDataCenter::defaultCenter().uname = "小雨"; // who signs in
+    AppDelegate::shared().addUserLoginStateObserver();
+    app.pass(1s);
+    signIn();
+    EXPECT_TRUE(app.open(reportOn("11")).shows("答案有误"));
+    EXPECT_EQ(app.tap("提交").toast(), "添加成功");
+    EXPECT_FALSE(app.pass(3s).open(reportOn("11")).shows("答案有误"));
+    EXPECT_TRUE(app.open(question).shows("英语一") && app.shows("定语从句"));
+    EXPECT_EQ(app.tap("提交").toast(), "提问成功");
+    EXPECT_EQ(app.service().requests("/img/up/add").size(), 2);
+    EXPECT_FALSE(app.pass(3s).open(question).shows("如何断句"));
+    EXPECT_TRUE(app.open(routes::QuestionComments{"9"}).tap("我来说几句").shows("写到一半"));
 }
 
 TEST_F(Gate, ABoxIsSeenOnlyWithItsScreen) {

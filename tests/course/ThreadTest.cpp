@@ -133,7 +133,7 @@ TEST_F(Comments, TheEntryGrowsToFourLinesAboveTheKeyboard) {
 TEST_F(Comments, OfALessonComeInPagesAndGiveWayToThoseOfTheNext) {
     app.service().recover();
     auto* page = app.open(routes::Cart{}).screen()->view();
-    auto* thread = page->add<ItemComments>(page->bounds(), page, ItemComments::Lesson);
+    auto* thread = page->add<ItemComments>(page->bounds(), page, ItemComments::Lesson, Draft("1"));
     const auto& comments = thread->commentTableView()->sourceDataArray();
     thread->beginRefreshing();
     EXPECT_EQ(app.settle().toast(), "请等待数据返回");

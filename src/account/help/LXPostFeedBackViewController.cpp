@@ -45,6 +45,7 @@ void LXPostFeedBackViewController::addMessageBox() {
     messageView_->setBackgroundColor(Qt::white);
     messageView_->setCornerRadius(3);
     messageView_->setReturnKey(ui::ReturnKey::Next);
+    draft_.keep("content", messageView_);
     messageView_->onReturn = [this] {
         contactName_->focus();
         return true;
@@ -58,6 +59,7 @@ void LXPostFeedBackViewController::addContactField() {
     contactName_->setCornerRadius(3);
     contactName_->setLeftInset(5);
     contactName_->setReturnKey(ui::ReturnKey::Done);
+    draft_.keep("contact", contactName_);
     contactName_->shouldChange = [](int start, int, const QString& replacement) {
         return start < longestContact || replacement.isEmpty();
     };
@@ -80,12 +82,13 @@ void LXPostFeedBackViewController::sendMessage() {
     if (messageView_->text().isEmpty()) return askFor("你还什么都没有写", messageView_);
     if (contactName_->text().isEmpty()) return askFor("请填写联系方式", contactName_);
     if (sending_.isUnderWay()) return;
-    LXPostFeedBackCommand().PostFeedBackCommandWith(
-        {{"content", messageView_->text()}, {"contact", contactName_->text()}},
-        sending_.begin([this](auto*, bool failed) {
-            ui::toast(failed ? "发送失败" : "发送成功");
-            if (!failed) popViewWithoutAnimation();
-        }));
+    const auto answered = [this](auto*, bool failed) {
+        ui::toast(failed ? "发送失败" : "发送成功");
+        if (!failed) popViewWithoutAnimation();
+    };
+    const auto feedback = draft_.fields();
+    LXPostFeedBackCommand().PostFeedBackCommandWith(feedback,
+                                                    draft_.sending(sending_.begin(answered)));
 }
 
 void LXPostFeedBackViewController::askFor(const QString& message, ui::TextInput* input) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "account/AccountLook.h"
+#include "app/Draft.h"
 #include "app/LXViewController.h"
 
 /// A message to the service, with a way to reach the student.
@@ -20,5 +21,6 @@ private:
     ui::Label* contactLabel_ = nullptr;
     ui::TextField* contactName_ = nullptr;
     ui::Button* sendBtn_ = nullptr;
+    const Draft draft_{"feedback"};
     account::Sending sending_;
 };

@@ -6,7 +6,7 @@
 #include "ui/LXFullScreenImageView.h"
 
 AnswerThread::AnswerThread(ui::View* screenView, QString aid)
-    : CommentThread(screenView->bounds(), screenView, Kind::Answers),
+    : CommentThread(screenView->bounds(), screenView, Kind::Answers, Draft("answer " + aid)),
       aid_(std::move(aid)),
       answers_(
           commentTableView(), 0,
