@@ -1,6 +1,9 @@
 #include "kit/replay/ReplayCore.h"
 
+#include <cassert>
+
 #include "kit/base/thread/CThreadManager.h"
+#include "kit/base/thread/MainThread.h"
 #include "kit/replay/download/CRecordDownloadImp.h"
 #include "kit/replay/net/ChatDownloadInfo.h"
 #include "kit/replay/player/COfflinePlay.h"
@@ -17,6 +20,7 @@ struct COffLinePlayInstantce {
 COffLinePlayInstantce* s_instance = nullptr;
 
 COffLinePlayInstantce& instance() {
+    assert(isMainThread());
     CThreadManager::Instance(); // makes this the main thread of the kits
     if (!s_instance) s_instance = new COffLinePlayInstantce;
     return *s_instance;

@@ -8,6 +8,8 @@
 #include <map>
 #include <mutex>
 
+#include "kit/base/thread/MainThread.h"
+
 namespace platform {
 namespace {
 
@@ -25,6 +27,7 @@ std::optional<Held> held;
 class TimerQueue {
 public:
     static TimerQueue& shared() {
+        assert(isMainThread());
         static auto* queue = new TimerQueue; // outlives static objects that still hold timers
         return *queue;
     }

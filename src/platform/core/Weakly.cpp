@@ -1,6 +1,9 @@
 #include "platform/core/Weakly.h"
 
+#include <cassert>
 #include <vector>
+
+#include "kit/base/thread/MainThread.h"
 
 namespace platform {
 
@@ -14,6 +17,7 @@ struct Life::Record {
 };
 
 bool Life::expired() const {
+    assert(isMainThread());
     const auto record = record_.lock();
     return !record || record->living->isEnding();
 }
@@ -21,6 +25,7 @@ bool Life::expired() const {
 Living::~Living() { endLife(); }
 
 Life Living::life() const {
+    assert(isMainThread());
     if (!record_ && !hasEnded_) record_ = std::make_shared<Life::Record>(Life::Record{this, {}});
     return Life(record_);
 }
@@ -32,6 +37,7 @@ void Living::atEnd(const Living* guest, std::function<void()> sendAway) const {
 }
 
 void Living::endLife() {
+    assert(isMainThread());
     hasEnded_ = true;
     if (!record_) return;
     const auto guests = std::move(record_->guests);

@@ -9,7 +9,9 @@
 #include <QNetworkReply>
 #include <QUuid>
 #include <algorithm>
+#include <cassert>
 
+#include "kit/base/thread/MainThread.h"
 #include "platform/core/Clock.h"
 #include "platform/core/Text.h"
 #include "platform/net/CookieStore.h"
@@ -240,6 +242,7 @@ HttpClient::HttpClient() {
 }
 
 HttpClient& HttpClient::shared() {
+    assert(isMainThread());
     static auto* client = new HttpClient; // requests may run until the very end
     return *client;
 }

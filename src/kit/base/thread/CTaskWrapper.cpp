@@ -1,7 +1,10 @@
 #include "kit/base/thread/CTaskWrapper.h"
 
+#include <cassert>
+
 #include "kit/base/thread/CMsgQueueBase.h"
 #include "kit/base/thread/COrderedListTimerQueue.h"
+#include "kit/base/thread/MainThread.h"
 
 CTaskWrapper::CTaskWrapper(ThreadType type, bool withTimers)
     : CThreadWrapper(type, std::make_unique<CMsgQueueBase>(), withTimers) {}
@@ -17,6 +20,7 @@ void CTaskWrapper::OnThreadRun() {
 }
 
 void CTaskWrapper::OnHeartBeat() {
+    assert(isMainThread());
     if (beating_) return;
     beating_ = true;
     const CSmartPointerT<CThreadWrapper> self = this; // a timer or message may shut the kits down

@@ -1,5 +1,6 @@
 #include "kit/replay/player/COfflinePlay.h"
 
+#include <cassert>
 #include <filesystem>
 
 #include "kit/base/core/TextUtil.h"
@@ -7,6 +8,7 @@
 #include "kit/base/files/Paths.h"
 #include "kit/base/files/WholeFile.h"
 #include "kit/base/http/CHttpUrl.h"
+#include "kit/base/thread/MainThread.h"
 #include "kit/replay/RecordPaths.h"
 #include "kit/replay/local/CDFlvReaderImp.h"
 #include "kit/replay/online/CHlsPlayer.h"
@@ -123,6 +125,7 @@ void COfflinePlay::ReportFailure(int result, const RecordInfo& record) {
 }
 
 void COfflinePlay::EndPlay() {
+    assert(isMainThread());
     ++run_;
     sink_ = nullptr;
     lastFileName_.clear();
@@ -174,6 +177,7 @@ void COfflinePlay::OnStop(uint32_t played) {
 }
 
 int COfflinePlay::SetPaused(bool paused) {
+    assert(isMainThread());
     if (!sink_) return assertFailed("m_flv_reader", RESULT_FAILURE);
     startsPaused_ = paused;
     return m_flv_reader ? m_flv_reader->Pause(paused) : RESULT_OK;
@@ -186,6 +190,7 @@ int COfflinePlay::Stop() {
 }
 
 int COfflinePlay::Seek1(uint32_t position) {
+    assert(isMainThread());
     if (!m_flv_reader) return assertFailed("m_flv_reader", RESULT_FAILURE);
     logInfo("COfflinePlay::Seek1,dwTimeStamp=", position);
     const CSmartPointerT self(this);

@@ -30,6 +30,7 @@ using AllModules = ModuleList<ModuleVideo, ModuleAudio, ModuleDoc, ModuleChat, M
 } // namespace
 
 ModuleBase* RoutineCore::GetModule(uint16_t sessionType) {
+    assert(isMainThread());
     if (const auto found = modules_.find(sessionType); found != modules_.end())
         return found->second.get();
     auto made = AllModules::Make(sessionType, *this);

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <cassert>
 #include <map>
 
 #include "kit/base/thread/CTimerWrapper.h"
+#include "kit/base/thread/MainThread.h"
 #include "kit/room/Routine.h"
 #include "kit/room/routine/RoutineSinks.h"
 
@@ -25,7 +27,10 @@ public:
     void Release() override;
 
     Config& GetConfig() { return *config_; }
-    RoomImpl& GetRoom() { return *room_; }
+    RoomImpl& GetRoom() {
+        assert(isMainThread());
+        return *room_;
+    }
     const UserInfo& Me() const;
     const RoutineEngines& GetEngines() const { return engines_; }
 
@@ -103,7 +108,10 @@ private:
     template <class Event>
     class SinkCall {
     public:
-        explicit SinkCall(RoutineCore& routine) : routine_(routine) { ++routine_.sinkCalls_; }
+        explicit SinkCall(RoutineCore& routine) : routine_(routine) {
+            assert(isMainThread());
+            ++routine_.sinkCalls_;
+        }
         SinkCall(const SinkCall&) = delete;
         ~SinkCall() { routine_.EndSinkCall(); }
 

@@ -9,6 +9,7 @@
 #include <cmath>
 #include <utility>
 
+#include "kit/base/thread/MainThread.h"
 #include "platform/core/Clock.h"
 #include "platform/view/base/Animator.h"
 #include "platform/view/base/Gesture.h"
@@ -53,6 +54,7 @@ void DestroyLater::operator()(View* view) const {
 }
 
 View::View(const QRectF& frame) {
+    assert(isMainThread());
     setFlag(ItemHasContents);
     setFrame(frame);
 }
