@@ -109,8 +109,10 @@ void VodAnnoXMLParseOperation::takePoint(const QString& text, bool isEnd) {
     if (parts.size() != 2) return logWarn("解析坐标点出错");
     const QPointF point(platform::doubleValue(parts[0]), platform::doubleValue(parts[1]));
 
-    if (auto* shape = workingEntry_->as<OVAnnoShape>())
-        isEnd ? shape->rect.setBottomRight(point) : shape->rect.moveTopLeft(point);
+    if (auto* shape = workingEntry_->as<OVAnnoShape>()) {
+        if (isEnd) shape->rect.setBottomRight(point);
+        else shape->rect.moveTopLeft(point);
+    }
     if (auto* line = workingEntry_->as<OVAnnoLine>())
         (isEnd ? line->endPoint : line->startPoint) = point;
     if (isEnd) return;

@@ -131,7 +131,8 @@ void ModuleDoc::OnAnno(const std::shared_ptr<KtAnnoBase>& anno, UserId sender) {
 
     if (anno->kind == ANNO_CLEANER) {
         const int64_t removedId = static_cast<KtAnnoCleaner&>(*anno).removedId;
-        removedId == 0 ? page->annos.Clear() : page->annos.Remove(removedId);
+        if (removedId == 0) page->annos.Clear();
+        else page->annos.Remove(removedId);
         return routine_.Sink<IDocEvent>()->OnDocAnnoRemove(anno->docId, anno->pageId, removedId);
     }
 

@@ -74,8 +74,8 @@ void ModuleDoc::ProcessFailover() {
         if (document->id == wasActive) active_ = document;
         ShowAgain(*document);
     }
-    if (std::exchange(translateEndPending_, false) && translating_)
-        DocTranslateEnd(translating_->id, true);
+    const bool hasEnded = std::exchange(translateEndPending_, false);
+    if (hasEnded && translating_) DocTranslateEnd(translating_->id, true);
 }
 
 void ModuleDoc::ShowAgain(KtDocument& document) {

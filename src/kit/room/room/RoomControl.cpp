@@ -125,7 +125,8 @@ void RoomImpl::OnBroadcastData(SendFlags flags, UserId sender, uint32_t, std::st
 }
 
 void RoomImpl::OnUnicast(SendFlags flags, UserId sender, std::string_view bytes) {
-    hasAny(flags, SendFlags::Xml) ? OnXmlMessage(sender, bytes) : OnCommand(sender, bytes);
+    if (hasAny(flags, SendFlags::Xml)) OnXmlMessage(sender, bytes);
+    else OnCommand(sender, bytes);
 }
 
 void RoomImpl::OnXmlMessage(UserId sender, std::string_view text) {

@@ -104,7 +104,8 @@ bool RoutineCore::RoomLeave(bool endClass) {
 
 void RoutineCore::OnRoomLeave(RoomLeaveReason reason) {
     CancelTimers();
-    if (!std::exchange(leaveNotified_, false)) Sink<IRoomEvent>()->OnRoomLeave(reason);
+    const bool isKnown = std::exchange(leaveNotified_, false);
+    if (!isKnown) Sink<IRoomEvent>()->OnRoomLeave(reason);
 }
 
 void RoutineCore::OnEjected(bool withReason) {

@@ -64,7 +64,10 @@ bool CVideoEngine::InitEngine(UserId me) {
     if (!engine_ && routine_.GetEngines().video) engine_ = routine_.GetEngines().video();
     if (!engine_) return false;
     StopAllRenders();
-    if (std::exchange(me_, me) != me) engine_->DeInit(); // it keeps the first user that it is told
+    if (me != me_) {
+        me_ = me;
+        engine_->DeInit(); // it keeps the first user that it is told
+    }
     return engine_->Init(this, toNumber(me)) == RESULT_OK;
 }
 

@@ -41,7 +41,8 @@ void ModuleVideo::OnRegisterConfirm(int result, const std::vector<MeetingResourc
         if (!logo_.empty()) engine_.SetLogo(logo_);
         engine_.SetSrcId(GetMyNodeId());
 
-        request_ = std::exchange(cameraInterrupted_, false) ? Request::Resuming : Request::None;
+        request_ = cameraInterrupted_ ? Request::Resuming : Request::None;
+        cameraInterrupted_ = false;
         // The sync resource names channels, so it comes after them.
         for (const MeetingResource& resource : std::vector(GetResources().GetAll()))
             if (resource.type != syncResource) DoUpdateResource({UpdateAction::Add, resource});
@@ -242,7 +243,8 @@ void ModuleVideo::WhenVideoSyncChanged() {
     if (value.empty()) return;
     const bool on = value[0] != 0;
     logInfo("ModuleVideo::WhenVideoSyncChanged, m_bVideoAutoSync: ", on, " this=", this);
-    if (std::exchange(reportedSync_, on) == on) return;
+    if (on == reportedSync_) return;
+    reportedSync_ = on;
 
     std::vector<UserId> users;
     uint32_t channel = 0;

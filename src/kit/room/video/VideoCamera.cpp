@@ -40,7 +40,8 @@ bool ModuleVideo::CloseCamera() {
 }
 
 bool ModuleVideo::StartCamera(uint32_t channel) {
-    if (std::exchange(request_, Request::None) == Request::Withdrawn) {
+    const Request request = std::exchange(request_, Request::None);
+    if (request == Request::Withdrawn) {
         RemoveChannel(channel);
         return false;
     }
@@ -64,12 +65,14 @@ bool ModuleVideo::StartCamera(uint32_t channel) {
     starting_ = false;
     if (started && myChannel_ != 0) return true;
     if (started) engine_.StopCapture(); // a sink has closed it meanwhile
-    if (std::exchange(myChannel_, 0) != 0) RemoveChannel(channel);
+    const bool isKept = std::exchange(myChannel_, 0) != 0;
+    if (isKept) RemoveChannel(channel);
     return false;
 }
 
 void ModuleVideo::StopCamera() {
-    if (std::exchange(myChannel_, 0) != 0 && !starting_) engine_.StopCapture();
+    const bool wasOpen = std::exchange(myChannel_, 0) != 0;
+    if (wasOpen && !starting_) engine_.StopCapture();
 }
 
 int ModuleVideo::SendVideoData(uint8_t type, std::string_view bytes) {

@@ -63,8 +63,9 @@ bool ModuleVote::PublishGroup(const std::string& id, bool forceAnswer) {
     if (!Begin("PublishGroup", id)) return false;
     CVoteGroup* group = FindGroup(id);
     if (!group) return true;
-    if (std::exchange(group->forceAnswer, forceAnswer) != forceAnswer && !SendGroup(*group))
-        return false;
+    const bool changes = group->forceAnswer != forceAnswer;
+    group->forceAnswer = forceAnswer;
+    if (changes && !SendGroup(*group)) return false;
     group->published = true;
     return SendAndReport(VOTE_CMD_PUSHWEB, *group, &IVoteEvent::OnVotePublish);
 }

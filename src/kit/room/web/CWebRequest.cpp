@@ -116,5 +116,7 @@ void CWebRequest::Close() {
 }
 
 void CWebRequest::End(int result, const std::string& answer) {
-    if (std::exchange(body_, std::nullopt)) sink_.OnResponse(result, answer);
+    if (!body_) return;
+    body_.reset();
+    sink_.OnResponse(result, answer);
 }

@@ -142,7 +142,8 @@ bool TouchDispatcher::allows(const Gesture* gesture) const {
 }
 
 void TouchDispatcher::pinched(double factor, const QPointF& center) {
-    if (!std::exchange(pinching_, true)) {
+    if (!pinching_) {
+        pinching_ = true;
         cancelViews();
         each([](Gesture* gesture) {
             if (dynamic_cast<TapGesture*>(gesture)) gesture->cancelled();

@@ -83,7 +83,8 @@ void Window::leadLifecycle() {
     QObject::connect(window_.get(), &QWindow::windowStateChanged,
                      [&lifecycle, wasAway = false](Qt::WindowState state) mutable {
                          const bool isAway = state == Qt::WindowMinimized;
-                         if (std::exchange(wasAway, isAway) == isAway) return;
+                         if (isAway == wasAway) return;
+                         wasAway = isAway;
                          if (isAway) {
                              lifecycle.willResignActive();
                              lifecycle.didEnterBackground();

@@ -78,7 +78,9 @@ private:
         if (!rows_) return;
         const int row =
             std::clamp(int(std::lround((offset().y() - offsetOf(0)) / rowHeight)), 0, rows_ - 1);
-        if (std::exchange(picked_, row) != row) call(picker_.onPick, index_, row);
+        if (row == picked_) return;
+        picked_ = row;
+        call(picker_.onPick, index_, row);
     }
 
     void showRows() {

@@ -108,7 +108,8 @@ void TabScreen::select(int index) {
     const ScreenRef from = tabs_[size_t(selected_)].screen;
     selected_ = index;
     if (bar_) bar_->select(index);
-    isShown() ? showSelected(from) : from->vanish();
+    if (isShown()) showSelected(from);
+    else from->vanish();
 }
 
 void TabScreen::showSelected(const ScreenRef& from) {

@@ -101,7 +101,8 @@ void LoadMoreFooter::layoutSubviews() {
 }
 
 void LoadMoreFooter::stateChanged(State) {
-    isRefreshing() ? indicator_->start() : indicator_->stop();
+    if (isRefreshing()) indicator_->start();
+    else indicator_->stop();
 }
 
 double LoadMoreFooter::pulledBy() const {

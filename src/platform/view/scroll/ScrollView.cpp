@@ -124,7 +124,8 @@ void ScrollView::zoomToRect(const QRectF& rect, bool animated) {
     const QRectF seen = bounds();
     const double scale = std::min(seen.width() / rect.width(), seen.height() / rect.height());
     const auto change = [&] { p.zoomTo(scale, seen.center(), rect.center()); };
-    animated ? animate(Private::animationSeconds, change) : change();
+    if (animated) animate(Private::animationSeconds, change);
+    else change();
 }
 
 double ScrollView::zoomScale() const { return private_->scale; }
@@ -143,7 +144,8 @@ void ScrollView::layoutSubviews() {
     const bool wasShown = !p.laidOut.isEmpty();
     p.laidOut = size();
     p.content->setSize(size());
-    wasShown ? p.endsMoved(false) : p.updatePan();
+    if (wasShown) p.endsMoved(false);
+    else p.updatePan();
 }
 
 /// A touch on something that moves stops it, and does nothing else.

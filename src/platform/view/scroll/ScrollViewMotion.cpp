@@ -70,7 +70,8 @@ void ScrollView::Private::endsMoved(bool springs) {
     }
     newEnds = true;
     if (view.isMoving() || cut(offset) == offset) return;
-    springs ? letGo({}) : moveTo(cut(offset));
+    if (springs) letGo({});
+    else moveTo(cut(offset));
 }
 
 void ScrollView::Private::updatePan() {

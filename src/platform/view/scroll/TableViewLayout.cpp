@@ -81,7 +81,8 @@ void TableView::Private::layoutRows(bool placeAll) {
     placeAll |= !measured || stale;
     measure();
     const QScopedValueRollback inPass(asking, true);
-    if (std::exchange(stale, false)) {
+    if (stale) {
+        stale = false;
         // Backwards, so that each row gets the cell back that it had.
         for (auto cell = cells.rbegin(); cell != cells.rend(); ++cell) leave(cell->second);
         cells.clear();

@@ -38,7 +38,8 @@ View* SearchField::hitTest(const QPointF& point) {
 
 void SearchField::touchEnded(const Touch& touch) {
     if (!contains(touch.position)) return;
-    onTapInstead ? call(onTapInstead) : field_->focus();
+    if (onTapInstead) call(onTapInstead);
+    else field_->focus();
 }
 
 } // namespace ui

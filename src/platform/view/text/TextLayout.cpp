@@ -157,7 +157,8 @@ void keepBlanksWhole(QString& text, QList<QTextLayout::FormatRange>& formats, co
             ++close;
         if (close == text.size() || (text.at(close) != u')' && text.at(close) != u'）')) continue;
         for (int i = open + 1; i < close; ++i) {
-            if (std::exchange(text[i], QChar::Nbsp) != wideSpace) continue;
+            const QChar blank = std::exchange(text[i], QChar::Nbsp);
+            if (blank != wideSpace) continue;
             QTextCharFormat wide;
             setSpacing(wide,
                        sizeOf(font) - QFontMetricsF(font).horizontalAdvance(QChar(QChar::Nbsp)));
