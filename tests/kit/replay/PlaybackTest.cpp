@@ -302,11 +302,11 @@ TEST_F(Playback, SaysThatItWaitsAndGoesOnWhenTheServerDoes) {
         viewer = {};
         site.trouble(file, {.stallAt = 20'000, .times = 1});
         play(record);
-        KitClock::pass(20s);
+        KitClock::pass(9s);
         EXPECT_TRUE(viewer.buffering);
         EXPECT_LT(viewer.position, 8000u);
         const uint32_t left = 12'000 - viewer.position;
-        ASSERT_TRUE(KitClock::passUntil([&] { return !viewer.buffering; }, 120s));
+        ASSERT_TRUE(KitClock::passUntil([&] { return !viewer.buffering; }, 10s));
         const auto start = steadyNow();
         ASSERT_TRUE(playToEnd());
         EXPECT_NEAR((steadyNow() - start) / 1ms, left, 500) << "what was late came in a heap";

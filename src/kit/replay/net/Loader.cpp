@@ -32,10 +32,9 @@ void Loader::Forget(const std::string& path) {
     std::remove(path.c_str());
 }
 
-/// A file whose connection is silent lets the others go first. Where all are, each has more time.
+/// A file whose connection is silent lets the others go first, and the next one has more time.
 void Loader::OnTimer(CTimerWrapper*) {
-    const auto limit = wanted_.size() > 1 ? patience_ : longestPatience;
-    if (getter_.GetSilence() < limit) return TryAll();
+    if (getter_.GetSilence() < patience_) return TryAll();
     patience_ = std::min(2 * patience_, longestPatience);
     getter_.Destroy();
     failed_ = {getter_.GetSaveFile()};
