@@ -97,6 +97,15 @@ TEST_F(Site, WhatGoesWrongEndsWithItsCodeAndStoresNothing) {
     EXPECT_EQ(idsOf(store().getListDownItem()), "");
 }
 
+TEST_F(Site, AnIndexThatDoesNotComeAtOnceIsLeftToThePlayer) {
+    const QString index = "/replay/records/parts/record.xml";
+    for (const local::Trouble& trouble : {local::Trouble{.refuse = true}, {.cutAt = 100}}) {
+        service->trouble(index, trouble);
+        ASSERT_EQ(add(loginTo("parts")), VodSuccess);
+        EXPECT_TRUE(item->strURL.endsWith(index));
+    }
+}
+
 TEST_F(Site, TwoReplaysAtOnceKeepTheirOwnAnswers) {
     downloader.addItem(loginTo("parts"), 0);
     add(loginTo("speex"));

@@ -96,10 +96,12 @@ void VodItem::requireMoreByXml(const QJsonObject& login) {
     found_.mDomain = vodItem_.domain;
     found_.sc = login.contains("sc") ? longValue(replyText(login["sc"]))
                                      : qint64(vodItem_.serverType == "training");
-    VodRequireNet::shareNet().requireUrl(found_.strURL,
-                                         [self = shared_from_this()](const auto& text) {
-                                             self->anyniseXml(text.value_or(QString()));
-                                         });
+    if (!found_.strURL.startsWith("http")) return showErrorMsg(VodRequestFailed);
+    VodRequireNet::shareNet().requireUrl(
+        found_.strURL, [self = shared_from_this()](const auto& text) {
+            if (text) return self->anyniseXml(*text);
+            self->mBlock_(VodSuccess, self->found_); // who plays it asks until the index is there
+        });
 }
 
 void VodItem::anyniseXml(const QString& index) {
