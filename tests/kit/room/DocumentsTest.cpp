@@ -167,6 +167,21 @@ TEST_P(Documents, OneWithoutAnOwnerBelongsToItsSender) {
     EXPECT_THAT(news(student), ElementsAre("open homework", "anno 5", "wiped", "close"));
 }
 
+TEST_P(Documents, ThePagesOfAClosedOneAreForgotten) {
+    forget();
+    Participant other(4, ROLE_STAFF, server.albUrl());
+    enter(other);
+    const KtDocument plan{.pages = {{}}, .id = 77, .name = "plan"};
+    for (const std::string page : {"old", "new"}) {
+        other[SESSION_DOC].fileBlock->SendCacheData({plan.id, 0}, page);
+        other[SESSION_DOC].sendToAll(*encodeDocument(plan));
+        EXPECT_THAT(news(student), ElementsAre("open plan", "ready " + page));
+        other[SESSION_DOC].fileBlock->CancelCacheData(plan.id);
+        other[SESSION_DOC].sendToAll(*toBytes(DocCommand{PD_CMD_CLOSED, plan.id}));
+        EXPECT_THAT(news(student), ElementsAre("close"));
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(On, Documents, servers, serverName);
 
 const std::string head = "07 00 00 00 00 00 00 00 08 00 00 00 09 00 00 00 0A 00 00 00 ";

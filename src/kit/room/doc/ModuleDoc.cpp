@@ -297,6 +297,7 @@ void ModuleDoc::OnCommand(const DocCommand& command) {
     if (command.code == PD_CMD_CLOSED) {
         if (active_ == document) active_ = nullptr;
         std::erase(documents_, document);
+        if (!IsMine(*document)) CancelRequestCacheData(command.docId);
         routine_.Sink<IDocEvent>()->OnDocClose(command.docId);
     } else if (command.code == PD_CMD_SERVER_SAVE_RESP) {
         document->savedOnServer = command.second == 0;
