@@ -147,6 +147,7 @@ void VideoDownload::makeDownloader(const Download& item) {
 }
 
 void VideoDownload::progressed(LXDownloadItem& item, double fraction, qint64 received) {
+    pause_ = shortestPause;
     item.videoDownloadedSize = float(received);
     item.videoFileSize = float(item.downloader->remoteFileSize());
     progress_ = item.videoDownloadProgress = float(fraction);
@@ -166,10 +167,11 @@ void VideoDownload::finished(LXDownloadItem& item) {
 void VideoDownload::failed() {
     if (delegate_.showFinishTips) ui::toast("“" + downloadItem()->name + "”下载失败，稍后重试");
     putBack();
-    retry_.once(10s, [this] {
+    retry_.once(pause_, [this] {
         runNext(true);
         publish();
     });
+    pause_ = std::min(2 * pause_, longestPause);
     publish();
 }
 

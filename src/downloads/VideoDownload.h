@@ -44,9 +44,12 @@ private:
     void wifiIsLost();
     void publish();
 
+    static constexpr std::chrono::seconds shortestPause{10}, longestPause{60};
+
     AppDelegate& delegate_;
     LXDownloadingItems& store_ = LXDownloadingItems::downloadItemCenter();
     DownloadInfo info_;
     float progress_ = 0;
-    platform::Timer retry_; // after a failure
+    platform::Timer retry_;                      // after a failure
+    std::chrono::seconds pause_ = shortestPause; // before it; grows while nothing comes
 };

@@ -187,6 +187,7 @@ TEST_F(Queue, ShowsProgressAndGoesOnAfterAPauseAFinishAndAFailure) {
 
 TEST_F(Queue, TriesEachLessonInItsTurnUntilItIsThere) {
     for (int tries = 0; tries < 4; ++tries) {
+        running().progressed(0.1, 1 << 20);
         running().failed();
         EXPECT_EQ(statuses(), "0, 0, 0");
         EXPECT_TRUE(host->running.isEmpty());
@@ -195,6 +196,13 @@ TEST_F(Queue, TriesEachLessonInItsTurnUntilItIsThere) {
     EXPECT_EQ(host->taken(), "start C2, start C3, resume C1, resume C2");
     running().finished();
     EXPECT_EQ(statuses(), "0, 4, 2");
+
+    for (const auto pause : {10s, 20s, 40s, 60s, 60s}) {
+        running().failed();
+        app.pass(pause - 1s);
+        EXPECT_TRUE(host->running.isEmpty()) << "hosts are asked ever less often in vain";
+        app.pass(1s);
+    }
 }
 
 TEST_F(Queue, WaitsForWifiAndUsesCellularDataOnlyWhenAllowed) {
