@@ -48,6 +48,7 @@ LoadingView::LoadingView() : ImageView(QRectF(0, 0, 120, 140)) {
     last = this;
     setFrames(artwork::frames("loading_", 4), 0.14);
     delay_.once(goesOn ? 0ms : 300ms, [this] {
+        if (!superview()) return; // removed in this very moment
         setCenter(superview()->bounds().center());
         startAnimating();
     });

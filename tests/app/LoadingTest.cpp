@@ -49,4 +49,14 @@ TEST(Loading, APageSaysThatItLoadsWhileItHasNothingToShow) {
     }
 }
 
+TEST(Loading, WhatIsThereAtTheVeryMomentInWhichThePageWouldSayThatItLoads) {
+    const App app;
+    LoadingView* loading = nullptr;
+    platform::Timer answer;
+    answer.once(300ms, [&] { loading->removeFromSuperview(); });
+    loading = ui::Window::shared().rootView()->add<LoadingView>();
+    platform::Clock::advance(1s);
+    EXPECT_FALSE(saysThatItLoads());
+}
+
 } // namespace
