@@ -210,9 +210,7 @@ void LXPayViewController::askStatus() {
         if (!output && isShown()) toastFailure(output);
     };
     ui::showBusy(view());
-    LXOrderStatusCommand command;
-    command.isForPage = isShown(); // the partner's answer may come while another page is in front
-    command.getOrderStateWith(oid_, {weakly(this, answered), weakly(this, ended)});
+    LXOrderStatusCommand().getOrderStateWith(oid_, {weakly(this, answered), weakly(this, ended)});
 }
 
 /// Nobody knows yet whether the payments that have begun were made.

@@ -161,13 +161,14 @@ TEST_F(Paying, AnAnswerThatComesAfterTheSignInHasEndedWaitsForTheStudent) {
     EXPECT_TRUE(app.pass(1s).type("密码", "123456").tap("登录").pass(1s).shows("暂未查到支付结果"));
 }
 
-TEST_F(Paying, APayPageThatNobodySeesAsksForNoSignIn) {
+TEST_F(Paying, WhoseSignInHasEndedSignsInAndIsNotToldToPayAgain) {
     platform::Partners::shared().alipay.reset(new SlowPartner);
     openPayScreen().tap("确认支付").open(routes::Coupons{});
-    const auto* page = app.screen();
     app.service().answer("/shop/order/getstate", R"({"state": -100000})");
-    EXPECT_EQ(app.pass(10s).pass(1s).screen(), page);
-    EXPECT_EQ(sent("/shop/order/getstate"), 1);
+    EXPECT_TRUE(app.pass(10s).pass(1s).shows("忘记密码？"));
+    app.service().recover();
+    app.type("密码", "123456").tap("登录").pass(1s).screen()->popView();
+    EXPECT_TRUE(app.pass(1s).shows("暂未查到支付结果"));
 }
 
 TEST_F(Paying, AnAnswerBelongsToTheOrderThatWasHandedOver) {
