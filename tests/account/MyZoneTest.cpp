@@ -110,9 +110,14 @@ TEST_F(MyZone, FeedbackIsKeptWhenSendingFailsAndThenStandsInTheList) {
     EXPECT_TRUE(app.settle().shows(QString(50, '7')));
 
     app.service().trouble("", {.refuse = true});
-    EXPECT_EQ(app.tap("提交反馈").toast(), "发送失败");
+    auto& message = dynamic_cast<ui::TextArea&>(*app.find("字太小"));
+    dynamic_cast<ui::Button&>(*app.find("提交反馈")).onTap();
+    message.focus();
+    hands::type("了"); // while it is under way
+    EXPECT_EQ(app.pass(1s).toast(), "发送失败");
     app.service().recover();
-    EXPECT_TRUE(app.tap("提交反馈").pass(3s).tap("我的反馈").shows("字太小"));
+    EXPECT_TRUE(app.tap("提交反馈").pass(3s).tap("我的反馈").shows("字太小了"));
+    EXPECT_EQ(app.service().requests("/misc/feedback/add").last()["contact"], QString(50, '7'));
 }
 
 } // namespace

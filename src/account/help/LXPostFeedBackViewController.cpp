@@ -86,7 +86,8 @@ void LXPostFeedBackViewController::sendMessage() {
         ui::toast(failed ? "发送失败" : "发送成功");
         if (!failed) popViewWithoutAnimation();
     };
-    const auto feedback = draft_.fields();
+    const QVariantMap feedback{{"content", messageView_->text()},
+                               {"contact", contactName_->text()}};
     LXPostFeedBackCommand().PostFeedBackCommandWith(feedback,
                                                     draft_.sending(sending_.begin(answered)));
 }
