@@ -106,9 +106,10 @@ bool FileDownload::beginBody() {
 }
 
 bool FileDownload::keepVersion() const {
-    auto version = reply_->rawHeader("ETag");
-    if (version.isEmpty() || version.startsWith("W/")) version = reply_->rawHeader("Last-Modified");
-    if (!version.isEmpty()) return replaceFile(versionPath(), version);
+    // Machines that serve the same file may have other ETags for it.
+    auto version = reply_->rawHeader("Last-Modified");
+    if (version.isEmpty()) version = reply_->rawHeader("ETag");
+    if (!version.isEmpty() && !version.startsWith("W/")) return replaceFile(versionPath(), version);
     QFile::remove(versionPath());
     return true;
 }

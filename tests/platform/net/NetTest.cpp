@@ -390,6 +390,19 @@ TEST_F(DownloadTest, GoesOnWhereItWasCut) {
     EXPECT_EQ(QDir(home_.path()).entryList({"lesson*"}), QStringList("lesson.mp4"));
 }
 
+TEST_F(DownloadTest, GoesOnAtAnotherMachineWithTheSameFile) {
+    const QPair<QByteArray, QByteArray> date("Last-Modified", "Sat, 26 Dec 2026 08:00:00 GMT");
+    answer_.headers = {{"ETag", "\"1\""}, date};
+    server_.setTrouble("", {.cutAt = 100000});
+    FileDownload download(url_, path_);
+    EXPECT_EQ(run(download), "failed");
+    server_.clearTroubles();
+    answer_.headers = {{"ETag", "\"2\""}, date};
+    EXPECT_EQ(run(download), "finished");
+    EXPECT_EQ(requests_.last().headers["if-range"], date.second);
+    EXPECT_EQ(read(path_), content_);
+}
+
 TEST_F(DownloadTest, AFileThatChangedMeanwhileComesWhole) {
     server_.setTrouble("", {.cutAt = 100000});
     FileDownload download(url_, path_);
