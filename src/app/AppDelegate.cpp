@@ -163,7 +163,8 @@ void AppDelegate::addUserLoginStateObserver() {
     const auto& user = UserDataCenter::defaultCenter();
     if (!user.isLogined()) {
         openSignIn();
-        if (!std::exchange(isAway_, true)) signInEnded();
+        const bool wasAway = std::exchange(isAway_, true);
+        if (!wasAway) signInEnded();
         return;
     }
     letIn(user.uid);

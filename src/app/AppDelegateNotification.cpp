@@ -63,7 +63,8 @@ void AppDelegate::didReceiveRemoteNotification(const QVariantMap& payload) {
     const ui::Alert question{
         "提示", platform::isBlank(text) ? newMessage : text, {"取消", "确定"}, 10005, answered};
     // The link opens in the tabs, so it waits for the student whose they are.
-    tabBarController ? ui::show(tabBarController.get(), question) : ui::show(this, question);
+    if (tabBarController) ui::show(tabBarController.get(), question);
+    else ui::show(this, question);
 }
 
 void AppDelegate::dealLaunchWithRemoteNotification() {

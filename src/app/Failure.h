@@ -10,5 +10,6 @@ inline void toastFailure(const LXBaseCommand_output* output) {
 
 /// For an answer whose message is for the student either way.
 inline void toastAnswer(const LXBaseCommand_output* output, bool failed) {
-    failed ? toastFailure(output) : ui::toast(output->errmsg);
+    if (failed) toastFailure(output);
+    else ui::toast(output->errmsg);
 }

@@ -107,7 +107,8 @@ bool LXWebViewController::shouldLoad(const QUrl& url) {
 /// Any frame of any page can ask for this, on a timer too.
 void LXWebViewController::route(const QString& link, bool isTapped) {
     if (ui::Window::shared().topScreen() != this) return;
-    if (!isTapped && !std::exchange(mayRouteUntapped_, false)) return;
+    if (!isTapped && !mayRouteUntapped_) return;
+    if (!isTapped) mayRouteUntapped_ = false;
     const QScopedValueRollback routing(isRoutingUntapped, !isTapped);
     openLink(link, this);
 }

@@ -53,12 +53,16 @@ void Paging::arrived(int rows) {
         content_.setNotice(table_->add<TipsView>(*emptyTips, table_->size(), onEmptyTips));
 }
 
-void Paging::showRows(int firstNew) { onRows ? call(onRows, firstNew) : table_->reload(); }
+void Paging::showRows(int firstNew) {
+    if (onRows) call(onRows, firstNew);
+    else table_->reload();
+}
 
 void Paging::showFooter() {
     auto* footer = table_->loadMoreFooter();
     if (!footer) return;
     footer->end();
-    hasMore_ ? footer->resetNoMoreData() : footer->endWithNoMoreData();
+    if (hasMore_) footer->resetNoMoreData();
+    else footer->endWithNoMoreData();
     footer->setHidden(count() == 0);
 }

@@ -73,7 +73,8 @@ void CommentThread::addCommentWith(const QString& text, bool isNewComment) {
     post.content = text;
 
     const auto answered = [this, post](LXBaseCommand_output* output, bool failed) {
-        failed ? toastFailure(output) : accepted(post, *output);
+        if (failed) toastFailure(output);
+        else accepted(post, *output);
     };
     const auto ended = [this] { platform::later(this, [this] { bar_->showDraft(); }); };
     sendAddCommentRequest(post, bar_->draft.sending({weakly(this, answered), weakly(this, ended)}));

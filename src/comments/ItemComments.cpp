@@ -31,7 +31,9 @@ ItemComments::ItemComments(const QRectF& frame, ui::View* screenView, Type type,
 }
 
 void ItemComments::setItem(const QString& fid) {
-    if (std::exchange(fid_, fid) == fid || !wasAskedFor_) return;
+    if (fid == fid_) return;
+    fid_ = fid;
+    if (!wasAskedFor_) return;
     closePanel();
     pages_.restart();
 }
@@ -55,5 +57,6 @@ void ItemComments::sendAddCommentRequest(const Post& post, Completion<> done) {
 
 void ItemComments::accepted(const Post& post, const LXBaseCommand_output& output) {
     ui::toast(output.errmsg);
-    post.isReply() ? changeCommentDataWith(post, QString::number(output.state)) : beginRefreshing();
+    if (post.isReply()) changeCommentDataWith(post, QString::number(output.state));
+    else beginRefreshing();
 }

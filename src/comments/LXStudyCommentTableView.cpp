@@ -73,16 +73,16 @@ double LXStudyCommentTableView::heightForHeader(TableView&, int section) {
 ui::TableCell* LXStudyCommentTableView::cellForRow(TableView&, ui::IndexPath path) {
     auto* cell = dequeue<LXStudyCommentReplyCell>("reply");
     const auto& comment = sourceDataArray_.at(path.section);
-    showAllComment ? cell->updateCommentReplyCellWith(comment, path.row)
-                   : cell->updateJiaoliuReplyCellWith(comment, path.row);
+    if (showAllComment) cell->updateCommentReplyCellWith(comment, path.row);
+    else cell->updateJiaoliuReplyCellWith(comment, path.row);
     return cell;
 }
 
 ui::View* LXStudyCommentTableView::viewForHeader(TableView&, int section) {
     auto* header = dequeueHeader<LXStudyCommentCell>("comment");
     const auto& comment = sourceDataArray_.at(section);
-    showContenImage ? header->updateAskCellWith(comment, section, this, showAllComment)
-                    : header->updateCommentCellWith(comment, section, this, showAllComment);
+    if (showContenImage) header->updateAskCellWith(comment, section, this, showAllComment);
+    else header->updateCommentCellWith(comment, section, this, showAllComment);
     return header;
 }
 

@@ -183,7 +183,8 @@ void VideoDownload::networkChanged() {
 void VideoDownload::wifiIsBack() {
     const auto item = downloadItem();
     const bool goesOn = item && item->videoDownloadStatus != Paused && !item->isFinished();
-    goesOn ? startDownloadItem(item) : startDownloadNextItem();
+    if (goesOn) startDownloadItem(item);
+    else startDownloadNextItem();
 }
 
 void VideoDownload::wifiIsLost() {

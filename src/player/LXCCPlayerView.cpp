@@ -118,8 +118,10 @@ void LXCCPlayerView::loadVideo() {
     }
     Stage::shared().enter(this);
     playUrl_ = downloadOf(currentItem_->ccid);
-    if (playUrl_ == std::exchange(damagedDownload_, {})) playUrl_.clear();
-    playUrl_.isEmpty() ? loadPlayUrls() : resetViewContent();
+    if (playUrl_ == damagedDownload_) playUrl_.clear();
+    damagedDownload_.clear();
+    if (playUrl_.isEmpty()) loadPlayUrls();
+    else resetViewContent();
 }
 
 void LXCCPlayerView::loadPlayUrls() {
@@ -256,7 +258,8 @@ void LXCCPlayerView::playOrPause() {
     Stage::shared().enter(this);
     shouldPause = false;
     controlView_->updatePlayButtonStatus(ButtonStatus::Playing);
-    player_->playbackState() == PlaybackState::Stopped ? resetViewContent() : player_->play();
+    if (player_->playbackState() == PlaybackState::Stopped) resetViewContent();
+    else player_->play();
 }
 
 void LXCCPlayerView::seek(double fraction) {

@@ -159,8 +159,8 @@ void LXPlayerControlView::panGesture(ui::PanGesture& pan) {
     if (pan.state() == ui::Gesture::State::Changed) return panMoved(pan.location(this));
     originalLocation_.reset();
     if (progressView_) std::exchange(progressView_, nullptr)->removeFromSuperview();
-    if (std::exchange(gestureType_, Pan::Undecided) == Pan::Seek)
-        report(Event::SliderDone, playerSlider_->value());
+    const Pan gesture = std::exchange(gestureType_, Pan::Undecided);
+    if (gesture == Pan::Seek) report(Event::SliderDone, playerSlider_->value());
 }
 
 void LXPlayerControlView::panMoved(const QPointF& location) {

@@ -30,7 +30,10 @@ public:
     void setIsFullScreen(bool isFullScreen);
     bool isFullScreen() const { return isFullScreen_; }
     void hideFullScreenButton();
-    void showHUD(bool shown) { shown ? activityView_->start() : activityView_->stop(); }
+    void showHUD(bool shown) {
+        if (shown) activityView_->start();
+        else activityView_->stop();
+    }
     void updatePlayButtonStatus(ButtonStatus status);
     void playerStartPlay() { playerSlider_->setEnabled(true); }
     void updateSchedule(double position, double totalTime); // seconds

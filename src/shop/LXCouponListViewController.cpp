@@ -76,7 +76,8 @@ void LXCouponListViewController::viewDidLoad() {
 
     const auto ask = [this](bool, auto done) {
         LXCouponListCommand command;
-        showsExpired_ ? command.getMyOveredCouponListWith(done) : command.getMyCouponListWith(done);
+        if (showsExpired_) command.getMyOveredCouponListWith(done);
+        else command.getMyCouponListWith(done);
     };
     list_.emplace(table, 0, ask, [this](auto& output) { return rowsOf(output.list); });
     list_->emptyTips = Tips{showsExpired_ ? "没有过期的优惠券" : "暂无可用的优惠券", "", {}};

@@ -111,5 +111,6 @@ void LXOrderDetailViewController::addAmounts() {
 
 void LXOrderDetailViewController::showState(int state) {
     order_.info.state = state;
-    state == orders::Deleted ? popView() : show();
+    if (state == orders::Deleted) popView();
+    else show();
 }

@@ -115,5 +115,6 @@ void LXOrderListViewController::showState(const orders::Order& changed) {
         list_->rows.erase(row);
         command_.rowLeft();
     }
-    list_->rows.isEmpty() ? list_->refresh() : table_->reload();
+    if (list_->rows.isEmpty()) list_->refresh();
+    else table_->reload();
 }

@@ -152,7 +152,10 @@ void LXPayViewController::showResult(const QString& picture, const QString& titl
 /// Nobody pays for a closed or a paid order, nor an amount that wasn't shown.
 void LXPayViewController::pay() {
     signIn_ = UserDataCenter::signIn();
-    loadOrder([this] { way_ == Way::Store ? buyInStore() : preparePayment(); });
+    loadOrder([this] {
+        if (way_ == Way::Store) buyInStore();
+        else preparePayment();
+    });
 }
 
 bool LXPayViewController::hasLeft() const {

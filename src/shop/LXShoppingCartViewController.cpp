@@ -90,8 +90,10 @@ void LXShoppingCartViewController::addBar() {
     all_->setContentAlignment(ui::Alignment::Left);
     all_->setTitleInsets({8, 0, 0, 0});
     all_->onTap = [this] { pick(list_->rows, !all_->isSelected()); };
-    proceed_ = addFilled(bar_, {bar_->width() - 105, 0, 105, barHeight}, {},
-                         [this] { isEditing_ ? removePicked() : order(); });
+    proceed_ = addFilled(bar_, {bar_->width() - 105, 0, 105, barHeight}, {}, [this] {
+        if (isEditing_) removePicked();
+        else order();
+    });
     total_ =
         addText(bar_, {all_->right(), 0, proceed_->x() - all_->right() - gap, barHeight}, {}, 14);
 }

@@ -57,7 +57,8 @@ void paymentAnswered(const QString& payment, bool isRefused) {
     if (isRefused) {
         auto payments = find(name).value_or(QStringList());
         if (!payments.removeOne(payment)) return;
-        payments.isEmpty() ? end(name) : note(name, payments);
+        if (payments.isEmpty()) end(name);
+        else note(name, payments);
     }
     answered(name);
 }

@@ -116,7 +116,8 @@ void LXVideoStudyViewController::viewWillAppear(bool animated) {
 /// Only now is it known whether the student has gone: a swipe back may be given up.
 void LXVideoStudyViewController::viewDidDisappear(bool) {
     isClosed_ = !isOnStack();
-    isClosed_ ? videoPlayView_->stopPlay() : videoPlayView_->pausePlay();
+    if (isClosed_) videoPlayView_->stopPlay();
+    else videoPlayView_->pausePlay();
     videoPlayView_->shouldPause = true;
     uploadPlayStatus();
 }

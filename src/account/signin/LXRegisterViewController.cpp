@@ -81,7 +81,8 @@ void LXRegisterViewController::getCodeButtonMethod() {
     if (!acceptsPhone(phone) || check_.isUnderWay()) return;
     LXCheckUserCommand().requestWithEmail(phone, check_.begin([this, phone](auto* output, bool) {
         if (output && output->state == 0) return getCodeButton_->send(this, phone);
-        output && output->state == 1 ? ui::toast("手机号已被注册") : toastFailure(output);
+        if (output && output->state == 1) ui::toast("手机号已被注册");
+        else toastFailure(output);
     }));
 }
 

@@ -110,8 +110,10 @@ void LXCompleteInfoViewController::studyButtonMethod() {
          {"speid", selectMajorData_.id},
          {"schids", listOf(selecetSchoolsArray_, &Choice::id).join(',')},
          {"year", examYear_}},
-        sending_.begin(
-            [this](auto* output, bool failed) { failed ? toastFailure(output) : saved(); }));
+        sending_.begin([this](auto* output, bool failed) {
+            if (failed) toastFailure(output);
+            else saved();
+        }));
 }
 
 void LXCompleteInfoViewController::saved() {

@@ -98,7 +98,8 @@ void LXNodeTableView::show(const QList<Record>& records, QString Record::*id) {
     if (listType_ == Flat) dataArray_.append({.title = {}, .isExpand = true});
     int parent = 0;
     for (auto& [pid, group] : byParent) {
-        if (listType_ == TwoLevel && std::exchange(parent, numberOf(pid)) != numberOf(pid)) {
+        const int last = std::exchange(parent, numberOf(pid));
+        if (listType_ == TwoLevel && last != parent) {
             dataArray_.append(std::move(group));
         } else if (!dataArray_.isEmpty()) {
             dataArray_.last().childArray += group.childArray;

@@ -171,7 +171,8 @@ void LXProfileViewController::bindPhone(bool forPassword) {
 }
 
 void LXProfileViewController::changePassword() {
-    isBlank(user().phone) ? bindPhone(true) : pushView(screens::make(routes::ResetPassword{}));
+    if (isBlank(user().phone)) bindPhone(true);
+    else pushView(screens::make(routes::ResetPassword{}));
 }
 
 /// What the service has accepted is stored also when the student has left meanwhile.

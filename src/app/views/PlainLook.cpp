@@ -89,7 +89,8 @@ ui::Control* Form::addBlank(double height) {
 ui::Control* Form::addRow(double height) {
     auto* row = addBlank(height);
     row->setBackgroundColor(Qt::white);
-    if (!std::exchange(beginsGroup_, false)) addLine(row, 0);
+    if (!beginsGroup_) addLine(row, 0);
+    beginsGroup_ = false;
     return row;
 }
 

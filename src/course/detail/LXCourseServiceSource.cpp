@@ -151,12 +151,14 @@ ui::TableCell* LXCourseServiceSource::cellForRow(ui::TableView& table, ui::Index
 
 void LXCourseServiceSource::privilegeTapped(const Privilege& privilege) const {
     const auto event = isBuy ? "good_topic" : "good_topicno";
-    isBuy ? tell(detail::Url{privilege.url}) : ui::toast(buyFirst);
+    if (isBuy) tell(detail::Url{privilege.url});
+    else ui::toast(buyFirst);
     if (!privilege.name.isEmpty()) countEvent(event, "service", privilege.name);
 }
 
 void LXCourseServiceSource::didSelectRow(ui::TableView& table, ui::IndexPath path) {
     table.deselectRow(path, false);
     if (path.section != Items) return;
-    isBuy ? tell(detail::EnterCourse{items().at(path.row)}) : ui::toast(buyFirst);
+    if (isBuy) tell(detail::EnterCourse{items().at(path.row)});
+    else ui::toast(buyFirst);
 }

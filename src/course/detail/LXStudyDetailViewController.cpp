@@ -67,7 +67,9 @@ void LXStudyDetailViewController::handle(const detail::LoadEnded&) { removeAnima
 
 void LXStudyDetailViewController::handle(const detail::LoadData& event) {
     if (!event.goods) {
-        if (!courseIntro_) isOnTop() ? popView() : loadAgain();
+        if (courseIntro_) return;
+        if (isOnTop()) popView();
+        else loadAgain();
         return;
     }
     courseIntro_ = *event.goods;
@@ -142,7 +144,8 @@ void LXStudyDetailViewController::checkSubject() {
 void LXStudyDetailViewController::subjectsChosen(const QString& ids) {
     const auto group = subjectsOfGroup(courseIntro_->courseIntro.sid);
     const auto isOfGroup = [&](const QString& id) { return group.contains(id); };
-    std::ranges::any_of(ids.split(','), isOfGroup) ? load() : checkSubject();
+    if (std::ranges::any_of(ids.split(','), isOfGroup)) load();
+    else checkSubject();
 }
 
 void LXStudyDetailViewController::selectIndexState(LXStudyToolBarView::Tag tag) {
@@ -155,7 +158,8 @@ void LXStudyDetailViewController::selectIndexState(LXStudyToolBarView::Tag tag) 
             pushView(screens::make(routes::Cart{}));
             return count("购物车");
         case LXStudyToolBarView::Enrol:
-            isjoint_ ? detaileTableView_->showActivity() : enrol();
+            if (isjoint_) detaileTableView_->showActivity();
+            else enrol();
             return count(isjoint_ ? "仅限联报" : "立即报名");
         case LXStudyToolBarView::AddToCart:
             addToCart();
@@ -180,8 +184,10 @@ void LXStudyDetailViewController::addToCart() {
     const auto answered = [this](LXAddCartCommand_output* output, bool failed) {
         const auto state = output ? output->state : 0;
         if (state == -1) return offerToReplace(output->replaceData.list);
-        if (state == 1 && !std::exchange(badgeAdd_, true))
+        if (state == 1 && !badgeAdd_) {
+            badgeAdd_ = true;
             toolBarView_->setBadgeNumber(toolBarView_->badgeNumber() + 1);
+        }
         toastAnswer(output, failed);
     };
     LXAddCartCommand().addCartWithGids(goodsID_, weakly(this, answered));
@@ -199,7 +205,8 @@ void LXStudyDetailViewController::offerToReplace(const QList<LXConflictData>& si
     popup->dataArray = {{"即将加入商品", {goods}}, {"已有相似商品", similar}};
     popup->reloadView();
     popup->onEvent = [this, popup](LXReplaceView::Event event) {
-        event == LXReplaceView::Event::Replace ? replaceInCart() : slideOut(popup);
+        if (event == LXReplaceView::Event::Replace) replaceInCart();
+        else slideOut(popup);
     };
     replaceView_ = popup;
     slideIn(this, popup);

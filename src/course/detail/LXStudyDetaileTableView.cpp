@@ -17,7 +17,8 @@ LXStudyDetaileTableView::LXStudyDetaileTableView(const QRectF& frame, QString go
 
 void LXStudyDetaileTableView::load() {
     loadGoods();
-    cellState_ == Part::Service ? loadService() : serviceData_.reset();
+    if (cellState_ == Part::Service) loadService();
+    else serviceData_.reset();
 }
 
 void LXStudyDetaileTableView::loadGoods() {

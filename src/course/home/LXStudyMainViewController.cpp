@@ -136,7 +136,8 @@ void LXStudyMainViewController::showFailure(const LXBaseCommand_output* output, 
     toastFailure(output);
     if (!pageIsEmpty) return;
     showTipsViewWithType(Tips::NetworkFailure, recommandTableView_, [this] {
-        currentPage_ ? scrollViewSetPage(Page::Recommended) : loadHomeData();
+        if (currentPage_) scrollViewSetPage(Page::Recommended);
+        else loadHomeData();
     });
 }
 

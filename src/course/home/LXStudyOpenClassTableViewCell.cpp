@@ -63,7 +63,8 @@ void LXStudyOpenClassTableViewCell::cellForData(const LXRecommandData& goods) {
         ui::Image::named(goods.type == jointOffer ? "study_lianBao" : "study_xianShi"));
     badge_->setHidden(!isActivity);
     timeLabel_->setHidden(!isActivity);
-    isActivity ? startCountdown(goods.atime) : closeTimer();
+    if (isActivity) startCountdown(goods.atime);
+    else closeTimer();
 
     ui::StyledText price(isActivity ? "活动价 " : "现价 ", ui::systemFont(12), artwork::noteGray);
     price.append("￥" + goods.price, {.font = ui::systemFont(20), .color = artwork::priceOrange});

@@ -26,11 +26,11 @@ void LXActivityDetailViewController::viewDidLoad() {
 }
 
 void LXActivityDetailViewController::load() {
-    LXActivityDetailCommand().getActivityDetail(activityID_, loading([this](auto& output) {
-                                                    output.detailData
-                                                        ? show(*output.detailData)
-                                                        : showTipsViewWithType(Tips::Error, view());
-                                                }));
+    const auto arrived = [this](auto& output) {
+        if (output.detailData) show(*output.detailData);
+        else showTipsViewWithType(Tips::Error, view());
+    };
+    LXActivityDetailCommand().getActivityDetail(activityID_, loading(arrived));
 }
 
 void LXActivityDetailViewController::show(const LXActivityDetailData& offer) {

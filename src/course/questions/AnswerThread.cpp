@@ -38,5 +38,6 @@ void AnswerThread::sendAddCommentRequest(const Post& post, Completion<> done) {
 
 void AnswerThread::accepted(const Post& post, const LXBaseCommand_output&) {
     if (post.pic == pic_) removePicture(); // another one is for the next answer
-    post.isReply() ? getAskDetail() : beginRefreshing();
+    if (post.isReply()) getAskDetail();
+    else beginRefreshing();
 }

@@ -23,7 +23,8 @@ void LXAskDetailViewController::selectWithImage(const ui::Image& image) {
     const auto uploaded = [this, image](auto* output, bool failed) {
         if (failed) return toastFailure(output);
         const auto url = output->res["url"].toString();
-        platform::isBlank(url) ? ui::toast("图片上传失败") : thread_->updateContent(image, url);
+        if (platform::isBlank(url)) ui::toast("图片上传失败");
+        else thread_->updateContent(image, url);
     };
     LXUploadPicCommand().startPostUploadPictureWith(image.jpeg(1), "2", waiting(this, uploaded));
 }

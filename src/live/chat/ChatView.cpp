@@ -33,8 +33,9 @@ void ChatView::beginVisit() { isForbiddenAll_ = isForbiddenMe_ = false; }
 
 void ChatView::setIsForbiddenAll(bool forbidden) {
     isForbiddenAll_ = forbidden;
-    if (std::exchange(listsForbidden_, forbidden) != forbidden)
-        addNotice(forbidden ? "管理员全员禁言中" : "允许聊天");
+    if (forbidden == listsForbidden_) return;
+    listsForbidden_ = forbidden;
+    addNotice(forbidden ? "管理员全员禁言中" : "允许聊天");
 }
 
 void ChatView::lineWasLost() {

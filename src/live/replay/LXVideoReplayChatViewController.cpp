@@ -132,7 +132,8 @@ void LXVideoReplayChatViewController::startPlaying() {
     heldForMobileData_ = false;
     if (phase_ == Phase::Halted) {
         phase_ = Phase::Opening;
-        downItem_ ? initVodPlayerWith(*downItem_) : addItem();
+        if (downItem_) initVodPlayerWith(*downItem_);
+        else addItem();
     }
     loadAnew();
 }
@@ -166,7 +167,9 @@ void LXVideoReplayChatViewController::OnBuffer(bool buffering) {
 
 void LXVideoReplayChatViewController::setWaiting(bool waits) {
     waitBegins_.stop();
-    if (std::exchange(waits_, waits) != waits) follow();
+    if (waits == waits_) return;
+    waits_ = waits;
+    follow();
 }
 
 void LXVideoReplayChatViewController::setPlaying(bool playing) {
@@ -182,7 +185,8 @@ void LXVideoReplayChatViewController::follow() {
     switchView()->setBusy(waits && !switchView()->showsTip()); // which has a button
     if (phase_ == Phase::Halted || !hasPlayer()) return;
     vodplayer_->holdLoading(asksForMobileData_ || !isOnStage());
-    plays_ && !isApplicationLeft_ && isOnStage() ? vodplayer_->resume() : vodplayer_->pause();
+    if (plays_ && !isApplicationLeft_ && isOnStage()) vodplayer_->resume();
+    else vodplayer_->pause();
 }
 
 void LXVideoReplayChatViewController::leaveApplication(bool left) {
@@ -242,7 +246,9 @@ void LXVideoReplayChatViewController::loadAnew() {
 
 void LXVideoReplayChatViewController::loadChatData() {
     if (!hasPlayer() || !hasMore_) return endLoadingChat();
-    if (!std::exchange(loadsChat_, true)) vodplayer_->getChatListWithPageIndex(page_);
+    if (loadsChat_) return;
+    loadsChat_ = true;
+    vodplayer_->getChatListWithPageIndex(page_);
 }
 
 void LXVideoReplayChatViewController::vodRecChatList(const std::vector<VodChatEntry>& list,

@@ -141,7 +141,8 @@ void LXOVSwitchView::removePlaceholder() {
 
 void LXOVSwitchView::setBusy(bool busy) {
     if (busy == isBusy() || (busy && showsTip())) return;
-    busy ? ui::showBusy(backImageView_) : ui::hideBusy(backImageView_);
+    if (busy) ui::showBusy(backImageView_);
+    else ui::hideBusy(backImageView_);
     showOrHideControls();
 }
 

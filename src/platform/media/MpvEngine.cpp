@@ -128,9 +128,11 @@ std::optional<double> MpvEngine::step(const Playback::Wishes& wishes) {
 }
 
 void MpvEngine::apply(const Playback::Wishes& wishes) {
-    if (const Server server = server_;
-        server != Server::Hangs && std::exchange(soundsWith_, server) != server)
+    const Server server = server_;
+    if (server != Server::Hangs && server != soundsWith_) {
+        soundsWith_ = server;
         command({"set", "ao", soundOutput(server)});
+    }
     if (hasStarted_ && !seeking_ && wishes.seek && wishes.seek != reached_) {
         seeking_ = wishes.seek;
         command({"seek", QByteArray::number(*seeking_, 'f', 3), "absolute"}, seekTag);

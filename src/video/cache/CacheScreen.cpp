@@ -20,7 +20,8 @@ void CacheScreen::viewWillDisappear(bool animated) {
 }
 
 void CacheScreen::showEmptyTips(bool isEmpty, ui::View* inView) {
-    isEmpty ? showTipsViewWithType(Tips::Empty, inView) : removeTipsView();
+    if (isEmpty) showTipsViewWithType(Tips::Empty, inView);
+    else removeTipsView();
 }
 
 void CacheScreen::addEditButton(std::function<void()> onToggle) {

@@ -154,7 +154,8 @@ void LXCacheListViewController::startAll() {
     const auto realStartAll = [this] {
         VideoDownload::shared().resumeItems(store_.unfinishedItems());
     };
-    VideoDownload::shared().needsPermission() ? askForCellular(realStartAll) : realStartAll();
+    if (VideoDownload::shared().needsPermission()) askForCellular(realStartAll);
+    else realStartAll();
 }
 
 void LXCacheListViewController::deleteSelect() {

@@ -48,7 +48,8 @@ int CReceiveSlots::Receive(std::span<const uint8_t> packet, uint32_t source) {
 
 CReceiveSlots::Slot* CReceiveSlots::SlotFor(const Stream& stream, int level) {
     if (auto* own = std::ranges::find(slots_, stream, &Slot::stream); own != slots_.end()) {
-        if (std::exchange(own->stream, stream)->source != stream.source) own->legacy = {};
+        if (own->stream->source != stream.source) own->legacy = {};
+        own->stream = stream;
         return own;
     }
 

@@ -65,7 +65,10 @@ void CRecordDownloadImp::OnDownloadProgress(int percent) {
     if (percent == CRemotePlayback::failedPercent) return sink->OnStatus(id, IDownloadSink::Failed);
 
     const unsigned run = run_;
-    if (percent > 0 && !std::exchange(started_, true)) sink->OnStatus(id, IDownloadSink::Started);
+    if (percent > 0 && !started_) {
+        started_ = true;
+        sink->OnStatus(id, IDownloadSink::Started);
+    }
     if (run == run_) sink->OnProcess(id, percent);
     if (run != run_ || percent < 100) return;
     Stop();

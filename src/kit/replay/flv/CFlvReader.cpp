@@ -185,8 +185,9 @@ bool CFlvReader::Has(uint64_t position, uint64_t count) {
 
 bool CFlvReader::Read(uint64_t position, void* destination, size_t count) {
     if (!Has(position, count)) return false;
-    if (std::exchange(filePosition_, {}) != position &&
-        m_flvFile->fseek(static_cast<int64_t>(position), SEEK_SET) != RESULT_OK)
+    const bool isThere = filePosition_ == position;
+    filePosition_.reset(); // until all of it is read
+    if (!isThere && m_flvFile->fseek(static_cast<int64_t>(position), SEEK_SET) != RESULT_OK)
         return false;
     if (m_flvFile->read(destination, count) != static_cast<int64_t>(count)) return false;
     filePosition_ = position + count;

@@ -104,7 +104,8 @@ void CVodChat::Finish() {
     request_.reset();
     lastReply_.clear();
     const std::string start = R"(<?xml version="1.0" encoding="utf-8" ?><module name="chat">)";
-    if (!chats_.empty() && !writeWholeFile(path_, start + std::exchange(chats_, {}) + "</module>"))
+    const std::string chats = std::exchange(chats_, {});
+    if (!chats.empty() && !writeWholeFile(path_, start + chats + "</module>"))
         logWarn("CVodChat::Finish, can't write the file:", path_);
     sink_->OnChatGetEnd(std::string(path_));
 }

@@ -91,7 +91,8 @@ int COfflinePlay::PlayFromService(const std::string& url) {
 }
 
 void COfflinePlay::HoldLoading(bool hold) {
-    if (std::exchange(holdsLoading_, hold) == hold) return;
+    if (hold == holdsLoading_) return;
+    holdsLoading_ = hold;
     indexLoader_.Hold(hold);
     if (m_flv_reader) m_flv_reader->HoldLoading(hold);
 }
@@ -226,7 +227,8 @@ int COfflinePlay::SpeedPlay(int index) {
     }
     if (index != 0 && !TempoChanger::IsAvailable()) return RESULT_FAILURE;
     logInfo("COfflinePlay::SpeedPlay speed:", index, " value:", factors[index]);
-    if (std::exchange(speed_, factors[index]) == factors[index]) return RESULT_OK;
+    if (speed_ == factors[index]) return RESULT_OK;
+    speed_ = factors[index];
     tempo_ = index == 0 ? nullptr : std::make_shared<TempoChanger>(soundFormat_, speed_);
     return m_flv_reader->Speed(speed_);
 }

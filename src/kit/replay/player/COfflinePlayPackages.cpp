@@ -84,7 +84,8 @@ void COfflinePlay::ShowPicture(uint32_t timestamp) {
 
 int COfflinePlay::CloseVideo(bool bClose) {
     logInfo("COfflinePlay::CloseVideo bClose=", bClose, " m_bNoVideo=", m_bNoVideo);
-    if (std::exchange(m_bNoVideo, bClose) == bClose || bClose) return RESULT_OK;
+    const bool wasClosed = std::exchange(m_bNoVideo, bClose);
+    if (bClose || !wasClosed) return RESULT_OK;
 
     const CSmartPointerT self(this);
     PackageList cached = std::exchange(frameCache_, {});
