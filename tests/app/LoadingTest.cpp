@@ -30,7 +30,7 @@ TEST(Loading, APageSaysThatItLoadsWhileItHasNothingToShow) {
           screens::make(routes::Coupons{}), screens::make(routes::Cart{}),
           screens::make(routes::VideoStudy{"301"})}) {
         SCOPED_TRACE(seen::nameOf(typeid(*page)).toStdString());
-        app.service().trouble("", {.delay = 50});
+        app.service().trouble("", {.delay = 500}); // time to look, on a slow machine too
         app.screen()->pushView(page);
         platform::Clock::advance(200ms);
         EXPECT_FALSE(saysThatItLoads()) << "it would flash";
@@ -38,6 +38,7 @@ TEST(Loading, APageSaysThatItLoadsWhileItHasNothingToShow) {
         EXPECT_TRUE(saysThatItLoads());
         EXPECT_FALSE((app.settle(), saysThatItLoads()));
 
+        app.service().trouble("", {.delay = 50});
         app.screen()->loadAgain();
         platform::Clock::advance(1s);
         EXPECT_FALSE(saysThatItLoads()) << "over what is there";
