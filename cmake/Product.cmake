@@ -97,7 +97,8 @@ function(product_tests name)
     if(arg_PRECOMPILED_AS)
         target_precompile_headers(${name} REUSE_FROM ${arg_PRECOMPILED_AS})
     endif()
-    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120)
+    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
+        PROPERTIES TIMEOUT 120)
 endfunction()
 
 # Fails for every source below the given folders that no target compiles.
