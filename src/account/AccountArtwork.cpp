@@ -61,8 +61,8 @@ void school(QPainter& p, int) {
 void addSchool(QPainter& p, int) {
     p.setPen(QPen(gray, 1, Qt::DashLine));
     p.drawRoundedRect(QRectF(0.5, 0.5, 49, 49), 7, 7);
-    line(p, gray, QPolygonF({{15, 25}, {35, 25}}));
-    line(p, gray, QPolygonF({{25, 15}, {25, 35}}));
+    line(p, gray, QPolygonF{{15, 25}, {35, 25}});
+    line(p, gray, QPolygonF{{25, 15}, {25, 35}});
 }
 
 // The fourth tab; the icons of its menu are 18 x 17.
@@ -96,7 +96,7 @@ void subjects(QPainter& p, int) {
 
 void download(QPainter& p, int) {
     const QColor jade(52, 186, 120);
-    line(p, jade, QPolygonF({{9, 1}, {9, 11}}), 1.3);
+    line(p, jade, QPolygonF{{9, 1}, {9, 11}}, 1.3);
     line(p, jade, QPolygonF({{5, 7.2}, {9, 11.2}, {13, 7.2}}), 1.3);
     line(p, jade, QPolygonF({{1.5, 11.5}, {1.5, 15.8}, {16.5, 15.8}, {16.5, 11.5}}), 1.3);
 }

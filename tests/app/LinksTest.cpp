@@ -204,8 +204,8 @@ TEST_F(Links, LeadToSigningInOnce) {
     follow("velmar://?act=cart");
     follow("velmar://?act=login");
     EXPECT_TRUE(app.shows("登录"));
-    EXPECT_EQ(seen::nameOf(typeid(*AppDelegate::shared().visibleScreen())),
-              "LXStudyMainViewController");
+    const auto& below = *AppDelegate::shared().visibleScreen();
+    EXPECT_EQ(seen::nameOf(typeid(below)), "LXStudyMainViewController");
 
     auto* signIn = app.screen();
     app.tap("试试看");

@@ -29,7 +29,8 @@ TEST(Loading, APageSaysThatItLoadsWhileItHasNothingToShow) {
           screens::make(routes::PracticeHome{}), screens::make(routes::Orders{}),
           screens::make(routes::Coupons{}), screens::make(routes::Cart{}),
           screens::make(routes::VideoStudy{"301"})}) {
-        SCOPED_TRACE(seen::nameOf(typeid(*page)).toStdString());
+        const auto& shown = *page;
+        SCOPED_TRACE(seen::nameOf(typeid(shown)).toStdString());
         app.service().trouble("", {.delay = 500}); // time to look, on a slow machine too
         app.screen()->pushView(page);
         platform::Clock::advance(200ms);

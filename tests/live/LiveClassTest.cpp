@@ -270,7 +270,7 @@ TEST_F(LiveClass, SaysHowItStandsWithALostLineAndComesBack) {
 
     live.stall(local::LiveServer::Step::Join);
     live.drop(*student());
-    app.until([this] { return waits(); }).tap(QPointF{35, 42});
+    app.until([] { return waits(); }).tap(QPointF{35, 42});
     EXPECT_FALSE(findView<LXOVSwitchView>());
 }
 

@@ -162,7 +162,10 @@ LXViewController* App::screen() const {
     return dynamic_cast<LXViewController*>(ui::Window::shared().topScreen());
 }
 
-QString App::screenName() const { return seen::nameOf(typeid(*screen())); }
+QString App::screenName() const {
+    const auto& shown = *screen();
+    return seen::nameOf(typeid(shown));
+}
 
 const App& App::save(const QString& file) const {
     ui::Window::shared().renderNow(); // rows ask for their pictures when they are laid out

@@ -104,7 +104,7 @@ TEST_F(Downloading, ChosenLessonsSurviveARestartPlayWithoutTheServiceAndAreDelet
 }
 
 TEST_F(Downloading, LessonsThatAreCutGoOnByThemselvesWhereTheyStopped) {
-    const auto cut = [this] { return files().filter(".part").size(); };
+    const auto cut = [] { return files().filter(".part").size(); };
     app.service().trouble("/partner/lesson/download", {.cutAt = 5000});
     choose({"1", "2"}).until([&] { return cut() == 2 && statuses() == "0, 0"; });
     EXPECT_FALSE(files().contains("C1.pcm"));

@@ -31,6 +31,7 @@ public:
     void updateMyzoneHeaderView(); // from the user's record
 
 private:
+    using TableView::didScroll;
     void didScroll(TableView&) override;
 
     LXStretchView* stretchView_;

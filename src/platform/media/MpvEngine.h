@@ -12,7 +12,7 @@ struct mpv_render_context;
 
 namespace platform {
 
-class Mpv;
+struct Mpv;
 
 /// What a Playback does with libmpv. Lives on the playback's thread.
 class MpvEngine {

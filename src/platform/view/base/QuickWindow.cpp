@@ -244,7 +244,7 @@ void QuickWindow::begin(const QPointF& at) {
 
 /// What holds the mouse in a web page is built without type information, which the sanitiser would
 /// take for a broken object.
-[[gnu::no_sanitize("vptr")]] void QuickWindow::move(const QPointF& at) {
+__attribute__((no_sanitize("vptr"))) void QuickWindow::move(const QPointF& at) {
     touches_.moved(at);
     if (!foreign_ || !touches_.isTaken()) return;
     if (QQuickItem* grabber = mouseGrabberItem()) grabber->ungrabMouse();

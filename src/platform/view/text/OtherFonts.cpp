@@ -38,7 +38,7 @@ void narrowEnglishMarks(const QString& text, QList<QTextLayout::FormatRange>& fo
 /// "☀" and the like are signs of the Chinese font, and pictures when a certain character follows.
 /// Within a picture of several signs it would keep them apart, so it goes to their end.
 void colorPictures(QString& text, QList<QTextLayout::FormatRange>& formats) {
-    constexpr QChar asPicture(0xfe0f);
+    static constexpr QChar asPicture(0xfe0f);
     if (!text.contains(asPicture)) return;
     QTextCharFormat colored;
     colored.setFontFamilies({"Noto Color Emoji"});
