@@ -26,12 +26,14 @@ class Chat final : public Recorder {
 public:
     using Recorder::Recorder;
 
+    /// Whoever comes again is told the same lines again, and then what he has missed.
     void onRegister(const Member& member) override {
         constexpr size_t mostLines = 200, longestLine = 0x7ffe;
-        const auto missed = missedBy(member);
+        const size_t first = entries_.size() - std::min(entries_.size(), mostLines);
+        const auto begin = begins_.try_emplace(member.user.userId, first).first->second;
         pdu_chat_cache cache;
         uint32_t number = 0;
-        for (const Entry& entry : missed.last(std::min(missed.size(), mostLines)))
+        for (const Entry& entry : std::span(entries_).subspan(begin))
             if (entry.bytes.size() <= longestLine) cache.entries.push_back({++number, entry.bytes});
         if (number > 0) answer(member, toBytes(cache));
     }
@@ -41,6 +43,9 @@ public:
         if (userIn(bytes, "senderId") == from.user.userId || conference_.rights().leads(from))
             Recorder::onBroadcast(from, flags, bytes);
     }
+
+private:
+    std::map<UserId, size_t> begins_; // with which line, for each who was here
 };
 
 class Questions final : public Recorder {

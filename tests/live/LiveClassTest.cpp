@@ -356,6 +356,23 @@ TEST_F(LiveClass, EndsTheBansOfAVisitWithItAndListsWhatWasSaidOnce) {
     EXPECT_EQ(app.texts().count("丙 "), 1);
 }
 
+TEST_F(LiveClass, ListsWhatAClassmateSaidDuringAnOutageAlsoWhenHeRepeatsHimself) {
+    enter();
+    auto& classmate = hostJoins();
+    const auto speak = [&](const std::string& text) {
+        classmate.ChatSendToPublic("<span>" + text + "</span>", "<SPAN>" + text + "</SPAN>");
+    };
+    speak("一");
+    app.pass(25s);
+    app.service().live().stall(local::LiveServer::Step::Join);
+    app.service().live().drop(*student());
+    app.pass(1s);
+    for (const auto text : {"一", "二", "一"}) speak(text);
+    app.service().live().recover();
+    passSeconds([this] { return lists("二"); });
+    EXPECT_EQ(app.texts().count("一 "), 3);
+}
+
 TEST_F(LiveClass, ForgetsABanForAllWithTheClassThatHadIt) {
     enter();
     hostJoins().RoomSetData("chat.mode", 0);
@@ -388,9 +405,10 @@ TEST_F(LiveClass, ListsEachLineOnceAlsoWhenTheServerHadThemInAnotherOrder) {
     EXPECT_EQ(app.texts().count("乙 "), 2) << "she has said it again meanwhile";
 
     chat->didReceiveChatModuleInitResult(manager, true);
-    chat->didReceiveKeptMessage(manager, line("丙"), ann);
+    chat->didReceiveKeptMessage(manager, line("丙"), ann); // who wasn't there to be named before
     chat->didReceiveKeptMessage(manager, line("乙"), ann);
-    EXPECT_EQ(app.texts().count("乙 "), 3) << "and after something new";
+    chat->didReceiveKeptMessage(manager, line("乙"), ann);
+    EXPECT_EQ(app.texts().count("乙 "), 2);
 }
 
 TEST_F(LiveClass, GoesOnOverMobileDataWhenTheSiteFailsAsWifiFollows) {

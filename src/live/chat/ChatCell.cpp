@@ -29,8 +29,12 @@ ui::StyledText parse(const QString& markup, MarkupParser& parser) {
 
 } // namespace
 
+QString ChatMessageInfo::markupOf(const OVChatMessage& message) {
+    return message.richText().left(longestMarkup);
+}
+
 void ChatMessageInfo::setMessage(const OVChatMessage& message) {
-    markup_ = message.richText().left(longestMarkup);
+    markup_ = markupOf(message);
     const double withMarkup = getCGSizeWithString(chat::transfromString2(markup_),
                                                   ui::systemFont(fontSize), {textWidth(), 0})
                                   .height();

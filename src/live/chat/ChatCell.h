@@ -17,9 +17,10 @@ public:
     QString receiveTime; // as it is shown
     Type messageType = Public;
 
-    void setMessage(const OVChatMessage& message);    // and measures it
-    const QString& markup() const { return markup_; } // as much of it as is shown
-    double height() const { return height_; }         // of the text; a list adds room for the name
+    static QString markupOf(const OVChatMessage& message); // as much of it as is shown
+    void setMessage(const OVChatMessage& message);         // and measures it
+    const QString& markup() const { return markup_; }
+    double height() const { return height_; } // of the text; a list adds room for the name
 
 private:
     QString markup_;

@@ -53,8 +53,11 @@ void ChatView::addNotice(const QString& text) {
 void ChatView::didReceiveChatModuleInitResult(OVBroadcastManager&, bool) {
     // Of a ban the room has told before this; that there is none it may leave unsaid.
     if (listsForbidden_) setIsForbiddenAll(isForbiddenAll_);
-    listedBefore_ = chatMessage_.size();
-    recalled_ = {};
+    mayBeToldAgain_.clear();
+    for (const auto& entry : chatMessage_)
+        if (entry.messageType == ChatMessageInfo::Public ||
+            entry.messageType == ChatMessageInfo::Own)
+            mayBeToldAgain_.emplace(entry.senderName, entry.markup());
 }
 
 void ChatView::didReceivePrivateMessage(OVBroadcastManager&, const OVChatMessage& message,
@@ -72,16 +75,14 @@ void ChatView::didReceivePanelistMessage(OVBroadcastManager&, const OVChatMessag
     receiveChatMessage(message, fromUser, ChatMessageInfo::Panelist);
 }
 
-/// They come in the order in which they were said, so all that follow a new one are new. Nobody
-/// tells when that was.
+/// Nobody tells when they were said.
 void ChatView::didReceiveKeptMessage(OVBroadcastManager&, const OVChatMessage& message,
                                      const OVUserInfo& fromUser) {
-    size_t& recalled = recalled_[fromUser.userName == myName_];
-    while (recalled < listedBefore_) {
-        const auto& entry = chatMessage_[recalled++];
-        if (entry.markup() == message.richText() && entry.senderName == fromUser.userName) return;
-    }
-    receiveChatMessage(message, fromUser, ChatMessageInfo::Public, false);
+    const auto listed =
+        mayBeToldAgain_.find({fromUser.userName, ChatMessageInfo::markupOf(message)});
+    if (listed == mayBeToldAgain_.end())
+        receiveChatMessage(message, fromUser, ChatMessageInfo::Public, false);
+    else mayBeToldAgain_.erase(listed);
 }
 
 void ChatView::didSetChattingEnabled(OVBroadcastManager&, bool enabled) {

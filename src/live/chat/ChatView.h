@@ -1,7 +1,7 @@
 #pragma once
 
-#include <array>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "kit/facade/OVBroadcastDelegates.h"
@@ -56,9 +56,7 @@ private:
     bool isForbiddenAll_ = false;
     bool isForbiddenMe_ = false;
     std::optional<bool> listsForbidden_; // what the list said last of a ban for all
-    // Of what was listed before the last join, how much the kept messages have passed: those of
-    // others, and mine, which are listed before the server has them.
-    size_t listedBefore_ = 0;
-    std::array<size_t, 2> recalled_{};
+    // Who said what before the last join. The class tells all of that again which it knows.
+    std::multiset<std::pair<QString, QString>> mayBeToldAgain_;
     std::optional<platform::Clock::time_point> sentUnheard_; // nobody has written since
 };

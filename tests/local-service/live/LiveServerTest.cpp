@@ -218,8 +218,9 @@ TEST_F(LiveClass, ALatecomerIsToldWhatTheModulesHaveSaid) {
     server_.drop(student_.id);
     KitClock::settle();
     enter(student_);
-    EXPECT_THAT(student_[chat].forMe, ElementsAre(bytesOf("01 0301 0100 01000000 0400 3c612f3e"),
-                                                  bytesOf("01 0301 0100 01000000 0400 3c622f3e")));
+    EXPECT_THAT(student_[chat].forMe,
+                ElementsAre(bytesOf("01 0301 0100 01000000 0400 3c612f3e"),
+                            bytesOf("01 0301 0200 01000000 0400 3c612f3e 02000000 0400 3c622f3e")));
 }
 
 TEST_F(LiveClass, PagesComeAsFastAsTheLineTakesThemAndHoldUpNobody) {
