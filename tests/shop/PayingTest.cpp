@@ -45,6 +45,14 @@ protected:
         LXStartupCommand::defaultCommand().output->iospay = true;
         return openPayScreen();
     }
+    /// The store's answer is lost, and only later does it tell of the purchase.
+    App& buyUnheard() {
+        app.service().trouble("/partner/store/buy", {.cutAt = 2});
+        app.service().answer("/partner/store/unfinished", R"({"purchases": []})");
+        openStore().tap("确认支付");
+        app.service().recover();
+        return app;
+    }
     App& comeBackFromWeChat(int code) {
         AppDelegate::shared().openUrl(platform::setting("wechatId") +
                                       "://pay/?code=" + QString::number(code));
@@ -387,9 +395,8 @@ TEST_F(Paying, InTheStoreOnlyWhenAskedTo) {
 }
 
 TEST_F(Paying, InTheStoreOnceAlsoWithAFullDisk) {
-    app.service().trouble("/partner/store/buy", {.cutAt = 2});
+    EXPECT_TRUE(buyUnheard().shows("暂未查到支付结果"));
     app.service().trouble("/shop/pay/applecheck", {.refuse = true});
-    EXPECT_TRUE(openStore().tap("确认支付").shows("暂未查到支付结果"));
     {
         const FullDisk full;
         app.tap("重新查询").tap("重新查询");
@@ -411,8 +418,7 @@ TEST_F(Paying, NobodyTakesMoneyForAnOrderThatWasClosedMeanwhile) {
 }
 
 TEST_F(Paying, APurchaseOfAnOrderThatWasClosedMeanwhileIsNotForgotten) {
-    app.service().trouble("/partner/store/buy", {.cutAt = 2});
-    openStore().tap("确认支付");
+    buyUnheard();
     LXOrderCancelCommand().startCancelOrderWith(9, "7013", [](auto*, bool) {});
     app.settle().open(routes::Orders{});
     activate();
@@ -438,9 +444,7 @@ TEST_F(Paying, AnEndedSessionLeavesTheReceiptToBeSentWhenTheStudentIsBack) {
 }
 
 TEST_F(Paying, APurchaseThatIsHeardOfLaterLeavesAGuestWhereHeIs) {
-    app.service().trouble("/partner/store/buy", {.cutAt = 2});
-    openStore().tap("确认支付");
-    app.service().recover();
+    buyUnheard();
     UserDataCenter::endSession();
     AppDelegate::shared().addUserLoginStateObserver();
     openLink("velmar://?act=good_topic&id=106", app.pass(1s).screen());
@@ -462,9 +466,7 @@ TEST_F(Paying, NothingIsPaidAfterTheSignInHasEnded) {
 }
 
 TEST_F(Paying, AnotherStudentsOrderOfTheSamePriceDoesNotTakeAnUnheardPurchase) {
-    app.service().trouble("/partner/store/buy", {.cutAt = 2});
-    openStore().tap("确认支付");
-    app.service().recover();
+    buyUnheard();
     app.service().trouble("/partner/store/unfinished", {.delay = 100});
     UserDataCenter::defaultCenter().uid = "1002";
     LXStoreObserver::buy("another", "1479.00");
@@ -473,8 +475,7 @@ TEST_F(Paying, AnotherStudentsOrderOfTheSamePriceDoesNotTakeAnUnheardPurchase) {
 }
 
 TEST_F(Paying, APurchaseThatWasNeverHeardOfSurvivesARestartAndAnotherUser) {
-    app.service().trouble("/partner/store/buy", {.cutAt = 2});
-    openStore().tap("确认支付");
+    buyUnheard();
     EXPECT_FALSE(hasReceipt());
     app.service().trouble("/partner/store/unfinished", {.refuse = true});
     app.restart().service().recover();
