@@ -299,6 +299,10 @@ TEST_F(Replay, TriesAgainAfterEachKindOfFailureAndNeedsNoStore) {
     EXPECT_TRUE(app.tap("点击重试").shows("网络连接失败"));
 
     app.service().recover();
+    app.service().answer("/replay/records/speex/media.flv", local::Answer{.status = 404});
+    EXPECT_TRUE(app.tap("点击重试").shows("网络连接失败"));
+
+    app.service().recover();
     EXPECT_FALSE(app.tap("点击重试").shows("网络连接失败"));
     showControls();
     EXPECT_TRUE(plays());

@@ -16,7 +16,8 @@ struct VodDocInfo {
 /// comes on the main thread, and may use or destroy the player.
 class VodPlayDelegate {
 public:
-    /// The record is open and plays, or with a result other than 0 can't be played.
+    /// The record is open and plays, or with a result other than 0 can't be played. The latter may
+    /// follow the former, when the service turns out to have none of the media.
     virtual void onInit(int /*result*/, bool /*haveVideo*/, int /*duration*/,
                         const std::vector<VodDocInfo>&) {}
     virtual void onVideoStart() {} // the first picture, also of a new size

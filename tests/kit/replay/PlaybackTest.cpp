@@ -511,6 +511,31 @@ TEST_F(Playback, PassesSegmentsAndPagesThatAreOfNoUse) {
     EXPECT_NEAR(viewer.sound.size() / 32.0, 8000, 300);
 }
 
+TEST_F(Playback, WithoutAnyOfItsMediaARecordCannotBePlayed) {
+    site.answer("/empty/record.xml", {sample("/speex/record.xml")});
+    site.answer("/empty/media.flv", {""});
+    for (const char* file :
+         {"/speex/media.flv", "/parts/part0.flv", "/parts/part4.flv", "/segments/hls/record0.ts",
+          "/segments/hls/record1.ts", "/segments/hls/record2.ts"})
+        site.trouble(file, {.status = 404});
+    const auto outcome = [&](const std::string& record, uint32_t place) {
+        viewer = {};
+        play(record);
+        std::ignore = KitClock::passUntil([&] { return !viewer.events.empty(); });
+        if (place) player->Seek1(place);
+        KitClock::pass(10s);
+        return viewer.stopped ? "ended" : viewer.events.back();
+    };
+    for (const uint32_t place : {0, 7000}) {
+        EXPECT_EQ(outcome("speex", place), "init -20014") << place;
+        EXPECT_EQ(outcome("empty", place), "init -20014") << place;
+        EXPECT_EQ(outcome("segments", place), "init -20014") << place;
+        EXPECT_EQ(outcome("parts", place), "ended") << "the last part is there";
+    }
+    site.trouble("/parts/part8.flv", {.status = 404});
+    EXPECT_EQ(outcome("parts", 0), "init -20014");
+}
+
 TEST_F(Playback, APageThatNeverComesHoldsUpNothingBehindIt) {
     site.trouble("/segments/page3.swf", {.status = 503});
     play("segments");

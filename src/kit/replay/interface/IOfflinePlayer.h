@@ -30,7 +30,8 @@ class IOfflinePlayerSink {
 public:
     virtual ~IOfflinePlayerSink() = default;
 
-    /// With `pageSource` pages are the documents' own files, otherwise pictures of them.
+    /// With `pageSource` pages are the documents' own files, otherwise pictures of them. An open
+    /// record still fails with a second call when the service has none of its media.
     virtual void OnInit(int result, bool bHaveVideo, uint32_t dwTotalLength,
                         std::span<const CDocumentPageInfo> pages, bool pageSource) = 0;
 

@@ -170,5 +170,5 @@ void CHlsPlayer::OnTick() {
         waiting_ = packages.empty();
         if (!Deliver(std::move(packages))) return;
     }
-    if (ended) ReportEnd(position_);
+    if (ended) ReportMediaEnd();
 }

@@ -25,8 +25,9 @@ int COnlineVodPlayer::OnOpeningFile(const std::string&) {
         FetchIndex(baseUrl_ + nameOf(*other));
         return RESULT_OK;
     }
-    m_ps = PS_INIT;
     segments_ = index_.MediaFiles();
+    if (segments_.empty()) return RESULT_FAILURE;
+    m_ps = PS_INIT;
     if (!index_.Header().namesChatFile) FetchChatHistory();
     FetchMedia();
     ReportInit(RESULT_OK, InfoOfIndex());
@@ -59,8 +60,7 @@ int COnlineVodPlayer::Start(uint32_t, bool audioIsAac, bool) {
     seekTarget_.reset();
     MoveItemsTo(0);
     StartTicks();
-    if (segments_.empty()) endTimer_.Schedule(this, 0s, 1);
-    else Play(0);
+    Play(0);
     return RESULT_OK;
 }
 
@@ -137,7 +137,7 @@ void COnlineVodPlayer::OnTick() {
     if (ended && !last) Play(current_ + 1);
     const bool waits = !hasData && !ended;
     if ((waits || !packages.empty()) && !Deliver(std::move(packages))) return;
-    if (ended && last) ReportEnd(position_);
+    if (ended && last) ReportMediaEnd();
 }
 
 /// Fills pending_, when the file has a whole package.

@@ -91,7 +91,10 @@ void CStreamingReader::OnFile(Fetched what, const std::string& path, Loader& loa
         return;
     }
     if (!isHere && !isMissing) return;
-    if (&loader == &media_) return OnMediaFile(path);
+    if (&loader == &media_) {
+        hasMedia_ |= isHere && fileSize(path) > 0;
+        return OnMediaFile(path);
+    }
     if (isHere) return LoadSideFile(path);
 
     logWarn("CStreamingReader::OnFile,CAN'T get file=", path);
@@ -116,6 +119,11 @@ void CStreamingReader::MoveItemsTo(uint32_t time) {
     media_.AskAgain();
     files_.AskAgain();
     FetchFiles();
+}
+
+void CStreamingReader::ReportMediaEnd() {
+    if (hasMedia_) ReportEnd(position_);
+    else ReportInit(RESULT_HTTP_STATUS);
 }
 
 void CStreamingReader::AppendDueItems(PackageList& packages) {

@@ -40,6 +40,8 @@ protected:
     /// Appends the items up to the position, or to where the clock is, that are ready.
     void AppendDueItems(PackageList& packages);
     void MoveItemsTo(uint32_t time);
+    /// Behind the last media. Without any of them the record hasn't ended, but can't be played.
+    void ReportMediaEnd();
 
     std::string CacheFile(const std::string& name) const;
 
@@ -66,6 +68,7 @@ private:
     Loader files_{*this}; // of all else
     bool pageSource_ = false;
     uint32_t mediaEnd_ = 0;
+    bool hasMedia_ = false; // at least one file
     CVodChat chat_;
     const DataItem* pendingItem_ = nullptr;
     std::set<const DataItem*> told_;    // since the last seek
