@@ -234,6 +234,19 @@ TEST_P(Roads, PauseHoldsAndSpeedShortensTimeAndSound) {
     EXPECT_NEAR(viewer.sound.size() / 32.0, 5000, 300);
 }
 
+TEST_P(Roads, AVideoThatWasClosedGoesOnWithThePictureOfItsTime) {
+    play();
+    ASSERT_TRUE(playTo(1000));
+    player->CloseVideo(true);
+    viewer.pictures.clear();
+    ASSERT_TRUE(playTo(3500));
+    EXPECT_THAT(viewer.pictures, IsEmpty());
+    player->CloseVideo(false);
+    ASSERT_TRUE(playTo(4500));
+    EXPECT_GT(viewer.pictures.size(), 5u);
+    expectRightPictures();
+}
+
 TEST_P(Roads, NothingIsLateAfterTheProgramStoodStill) {
     play();
     for (const uint32_t place : {1000, 5000}) {
@@ -696,27 +709,18 @@ TEST_F(Playback, PicturesAndSoundHaveTheFormsThatWereAskedFor) {
     }
 }
 
-TEST_F(Playback, ClosedVideoIsCaughtUpWith) {
-    for (const int rawType : {0, 255}) {
-        SetOfflinePlayEnv(false, rawType, 0, 0, true);
-        viewer = {};
-        play("speex", false);
-        ASSERT_TRUE(playTo(1000));
-        player->CloseVideo(true);
-        viewer.pictures.clear();
-        ASSERT_TRUE(playTo(2550));
-        EXPECT_THAT(viewer.pictures, IsEmpty());
+TEST_F(Playback, ClosedVideoThatIsHandedOutRawIsCaughtUpWith) {
+    SetOfflinePlayEnv(false, 255, 0, 0, true);
+    play("speex", false);
+    ASSERT_TRUE(playTo(1000));
+    player->CloseVideo(true);
+    viewer.pictures.clear();
+    ASSERT_TRUE(playTo(2550));
+    EXPECT_THAT(viewer.pictures, IsEmpty());
 
-        player->CloseVideo(false);
-        EXPECT_NEAR(viewer.pictures.size(), rawType ? 6 : 0, rawType ? 1 : 0);
-        ASSERT_TRUE(playTo(3000));
-        ASSERT_THAT(viewer.pictures, Not(IsEmpty()));
-        if (rawType) {
-            EXPECT_TRUE(viewer.pictures[0].second.starts_with(std::string("\0\0\0\1\x67", 5)));
-        }
-        DestroyOfflinePlayer();
-        player = nullptr;
-    }
+    player->CloseVideo(false);
+    ASSERT_NEAR(viewer.pictures.size(), 6, 1);
+    EXPECT_TRUE(viewer.pictures[0].second.starts_with(std::string("\0\0\0\1\x67", 5)));
 }
 
 } // namespace
