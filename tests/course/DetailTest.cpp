@@ -52,11 +52,15 @@ TEST_F(Detail, ShowsTheServicesToEverybodyAndOpensThemToBuyers) {
     refuse(service);
     EXPECT_EQ(open("108").tap("课程服务").toast(), "服务繁忙");
     app.service().recover();
-    app.tap("课程简介").tap("课程服务").tap("课程简介").tap("课程服务");
+    app.tap("点击加载重试").tap("课程简介").tap("课程服务");
     EXPECT_EQ(sent(service), 2) << "what has come is kept";
     EXPECT_EQ(app.tap("名师答疑").toast(), "购买后可查看");
     EXPECT_TRUE(wheel(-900).tap("高等数学 线性代数 概率统计 强化").shows("主讲人: 罗文博"));
 
+    answer(goods, R"({"header": {"isbuy": 1}})");
+    platform::notify(coursesChangedNotify);
+    EXPECT_FALSE(app.pass(1s).shows("课程服务")) << "she has bought it";
+    app.service().recover();
     back();
     EXPECT_FALSE(open("101").shows("立即报名") || app.shows("课程服务"));
     EXPECT_EQ(app.tap("名师答疑").screen()->title(), "我的答疑");

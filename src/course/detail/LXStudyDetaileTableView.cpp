@@ -2,7 +2,6 @@
 
 #include "api/course/LXCourseServiceCommand.h"
 #include "app/Failure.h"
-#include "app/TipsView.h"
 #include "course/detail/LXDetaileHeaderView.h"
 #include "platform/core/Callback.h"
 
@@ -16,12 +15,6 @@ LXStudyDetaileTableView::LXStudyDetaileTableView(const QRectF& frame, QString go
 }
 
 void LXStudyDetaileTableView::load() {
-    loadGoods();
-    if (cellState_ == Part::Service) loadService();
-    else serviceData_.reset();
-}
-
-void LXStudyDetaileTableView::loadGoods() {
     const int request = ++goodsRequest_;
     const auto answered = [this, request](auto* output, bool failed) {
         if (request != goodsRequest_) return;
@@ -41,30 +34,26 @@ void LXStudyDetaileTableView::loadGoods() {
 }
 
 void LXStudyDetaileTableView::loadService() {
-    const auto answered = [this, request = ++serviceRequest_](auto* output, bool failed) {
-        if (request != serviceRequest_) return;
-        if (failed) toastFailure(output);
-        serviceData_ = failed ? std::nullopt : output->serviceData;
-        if (cellState_ == Part::Service) reloadData();
+    auto* room = new ui::View({0, 0, width(), 200});
+    setFooterView(room);
+    service_.emplace(room, [this] { loadService(); });
+    const auto show = [this](auto& output) {
+        serviceData_ = output.serviceData.value_or(LXCourseServiceData());
+        reloadData();
     };
-    if (!serviceData_) {
-        auto* room = new ui::View({0, 0, width(), 160});
-        room->add<LoadingView>();
-        setFooterView(room);
-    }
-    LXCourseServiceCommand().loadService(
-        goodsID_, {weakly(this, answered), weakly(this, [this] { setFooterView(nullptr); })});
+    LXCourseServiceCommand().loadService(goodsID_, Loading(*service_, show));
 }
 
 void LXStudyDetaileTableView::studyDetailesWithState(Part part) {
     cellState_ = part;
-    if (part == Part::Service && !serviceData_) loadService();
     reloadData();
 }
 
 void LXStudyDetaileTableView::reloadData() {
-    if (!courseIntroData_) return;
-    if (cellState_ == Part::Introduction) return showGoods();
+    service_.reset();
+    setFooterView(nullptr);
+    if (cellState_ == Part::Introduction || courseIntroData_->courseIntro.isbuy) return showGoods();
+    if (!serviceData_) loadService();
     showService(serviceData_.value_or(LXCourseServiceData()));
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/Content.h"
 #include "course/detail/LXCourseIntroSource.h"
 #include "course/detail/LXCourseServiceSource.h"
 
@@ -19,7 +20,6 @@ public:
     void didSelectCell(const detail::Event& event) override;
 
 private:
-    void loadGoods();
     void loadService();
     void reloadData();
     void showGoods();
@@ -29,11 +29,10 @@ private:
     QString goodsID_;
     std::optional<LXCourseDetailData> courseIntroData_;
     std::optional<LXCourseServiceData> serviceData_; // loaded on its own, for a goods not bought
+    std::optional<Content> service_;                 // until that has come
     LXDetaileHeaderView* header_ = nullptr;
     LXCourseIntroSource courseIntroSource_;
     LXCourseServiceSource serviceSource_;
     Part cellState_ = Part::Introduction;
-    // The numbers of the only requests that count
-    int goodsRequest_ = 0;
-    int serviceRequest_ = 0;
+    int goodsRequest_ = 0; // the number of the only one that counts
 };
