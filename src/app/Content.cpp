@@ -12,8 +12,7 @@ Completion<> Content::completion(std::function<void(LXBaseCommand_output& output
     const auto complete = [=, this](LXBaseCommand_output* output, bool hasFailed) {
         if (!counts()) return;
         if (hasFailed) return failed(output);
-        setNotice(nullptr);
-        isThere_ = true;
+        filled();
         show(*output);
     };
     const auto ended = [=, this] {
@@ -30,6 +29,11 @@ void Content::clear() {
     isLoading_ = false;
     isThere_ = false;
     setNotice(nullptr);
+}
+
+void Content::filled() {
+    setNotice(nullptr);
+    isThere_ = true;
 }
 
 void Content::setNotice(ui::View* notice) {

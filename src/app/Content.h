@@ -16,7 +16,8 @@ public:
     Completion<> completion(std::function<void(LXBaseCommand_output& output)> show,
                             std::function<void()> onEnded = {});
     bool isLoading() const { return isLoading_; }
-    void clear(); // another one is to come
+    void clear();  // another one is to come
+    void filled(); // something is there, whoever has asked for it
 
     /// Tips, or the loading animation, in place of the content and of what was there before. Null:
     /// nothing.

@@ -95,6 +95,10 @@ TEST_F(Home, AFailureKeepsWhatIsShownOrOffersToTryAgain) {
     EXPECT_EQ(app.settle().toast(), "服务繁忙");
     EXPECT_TRUE(app.shows("考研政治全程班"));
 
+    EXPECT_TRUE(app.restart().shows("点击加载重试"));
+    notify(subjectsChanged);
+    EXPECT_FALSE(reload().shows("点击加载重试")) << "it would lie on the recommendations";
+
     app.restart().service().recover();
     EXPECT_TRUE(app.tap("点击加载重试").pass(1s).shows("考研政治全程班"));
 }

@@ -2,7 +2,6 @@
 
 #include "api/client/UserDataCenter.h"
 #include "api/misc/LXStartupCommand.h"
-#include "app/Failure.h"
 #include "app/Links.h"
 #include "app/Usage.h"
 #include "app/routes/CourseRoutes.h"
@@ -22,6 +21,7 @@ void LXStudyMainViewController::viewDidLoad() {
     view()->setClips(true);
     homeTableView_ = view()->add<LXStudyHomeTableView>();
     recommandTableView_ = view()->add<LXStudyRecommandTableViewV2>();
+    recommended_.emplace(recommandTableView_, [this] { loadRecommandData(); });
     addRightNavButton();
     addTableEvent();
     for (const auto name : {userUpdatedNotify, coursesChangedNotify})
@@ -94,21 +94,11 @@ void LXStudyMainViewController::placePages() {
 }
 
 void LXStudyMainViewController::loadHomeData() {
-    removeTipsView();
-    if (homeTableView_->count() == 0 && recommandTableView_->isEmpty())
-        showLoadingAnimationInView(view());
-    const int request = ++homeRequest_;
-    const auto answered = [this, request](LXStudyHomeCommand_output* output, bool failed) {
-        if (request != homeRequest_) return;
-        if (!failed) return reloadHomeData(output->purchasedData);
-        showFailure(output, currentPage_ != Page::Purchased && recommandTableView_->isEmpty());
+    const auto show = [this](LXBaseCommand_output& output) {
+        reloadHomeData(static_cast<LXStudyHomeCommand_output&>(output).purchasedData);
     };
-    const auto ended = [this, request] {
-        if (request != homeRequest_) return;
-        homeTableView_->refreshHeader()->end();
-        removeAnimationView();
-    };
-    LXStudyHomeCommand().getPurchasedByPosition("1", {weakly(this, answered), weakly(this, ended)});
+    const auto ended = [this] { homeTableView_->refreshHeader()->end(); };
+    LXStudyHomeCommand().getPurchasedByPosition("1", content().completion(show, ended));
 }
 
 void LXStudyMainViewController::reloadHomeData(const LXPurchasedData& data) {
@@ -122,23 +112,12 @@ void LXStudyMainViewController::reloadHomeData(const LXPurchasedData& data) {
 }
 
 void LXStudyMainViewController::loadRecommandData() {
-    const auto answered = [this](LXRecoCommand_output* output, bool failed) {
-        if (failed) return showFailure(output, recommandTableView_->isEmpty());
-        const auto& answer = output->recommandList;
+    const auto show = [this](auto& output) {
+        content().filled();
+        const auto& answer = output.recommandList;
         recommandTableView_->show(answer.list, isShowADs_ ? answer.ads : QList<LXAdvObject>());
     };
-    if (recommandTableView_->isEmpty()) showLoadingAnimationInView(view());
-    goodsRecommand_.getRecommandWith(
-        true, {weakly(this, answered), weakly(this, [this] { removeAnimationView(); })});
-}
-
-void LXStudyMainViewController::showFailure(const LXBaseCommand_output* output, bool pageIsEmpty) {
-    toastFailure(output);
-    if (!pageIsEmpty) return;
-    showTipsViewWithType(Tips::NetworkFailure, recommandTableView_, [this] {
-        if (currentPage_) scrollViewSetPage(Page::Recommended);
-        else loadHomeData();
-    });
+    goodsRecommand_.getRecommandWith(true, Loading(*recommended_, show));
 }
 
 void LXStudyMainViewController::skipUrl(const QString& place) {

@@ -27,7 +27,6 @@ private:
     void loadHomeData();
     void reloadHomeData(const LXPurchasedData& data);
     void loadRecommandData();
-    void showFailure(const LXBaseCommand_output* output, bool pageIsEmpty);
 
     void skipUrl(const QString& place); // to the course centre
     void enterDetailPageWithGoodsID(const QString& goodsID);
@@ -35,9 +34,9 @@ private:
     LXStudyHomeTableView* homeTableView_ = nullptr;
     LXStudyRecommandTableViewV2* recommandTableView_ = nullptr;
     ui::Button* rightButton_ = nullptr;
+    std::optional<Content> recommended_;
     LXRecoCommand goodsRecommand_;
     QString courseCentre_;
     std::optional<Page> currentPage_; // without one the recommendations lie in front
-    int homeRequest_ = 0;             // the number of the only one that counts
     bool isShowADs_ = false;          // above the recommendations
 };

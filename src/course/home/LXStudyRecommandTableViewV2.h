@@ -9,7 +9,6 @@ public:
     LXStudyRecommandTableViewV2();
 
     void show(const QList<LXRecommandSectionData>& sections, const QList<LXAdvObject>& adverts);
-    bool isEmpty() const { return recommandArray_.isEmpty(); }
 
     std::function<void(const QString& url)> onCellSelect; // of a goods, or of more of a section
 
