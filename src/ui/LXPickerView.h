@@ -38,6 +38,9 @@ public:
     void setDataArray(const QList<LXPickerRow>& rows, const QStringList& ids = {});
     void reloadPickerView();
 
+protected:
+    ui::View* wheels() const { return picker_; }
+
 private:
     void addButton(const QString& title, int tag, double x, std::function<void()> action);
     const QList<LXPickerRow>& rows(int wheel) const;

@@ -44,6 +44,12 @@ TEST_F(MyZone, StoredSchoolsStayWhenTheServiceIsAway) {
     EXPECT_TRUE(app.tap("本科院校").pass(1s).shows("北京"));
 }
 
+TEST_F(MyZone, RegionsThatFailedToComeAreAskedForAgain) {
+    openProfile().service().trouble("/misc/region/list", {.refuse = true});
+    app.tap("所在地区").service().recover();
+    EXPECT_TRUE(app.tap("点击加载重试").shows("天津"));
+}
+
 TEST_F(MyZone, TargetSchoolsAreDraggedIntoOrderDeletedAndAdded) {
     user.updateUserDataToFileWith({{"schids", "1,11,12"}, {"schnames", "甲,乙"}});
     openProfile().tap("报考院校");

@@ -62,6 +62,28 @@ private:
     ui::ImageView* avasterImageView_ = content()->add<ui::ImageView>(QRectF());
 };
 
+class RegionPicker : public LXPickerView {
+public:
+    explicit RegionPicker(LXProfileViewController* screen) : LXPickerView(Region, screen) {
+        load();
+    }
+
+private:
+    void load() {
+        LXLocationCommand().getLocations(Loading(content_, [this](auto& output) {
+            QList<LXPickerRow> rows;
+            for (const auto& province : output.proviceArray.value_or(QList<LXProviceData>())) {
+                rows.append({province.name, province.proviceID});
+                for (const auto& city : province.citysArray)
+                    rows.last().citysArray.append({city.name, city.cityID});
+            }
+            setDataArray(rows, {user().proid, user().cityid});
+        }));
+    }
+
+    Content content_{wheels(), [this] { load(); }};
+};
+
 void LXProfileViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
     setTitle("个人资料");
@@ -84,7 +106,7 @@ void LXProfileViewController::constructData() {
           .open = [this] { pickAvatar(); },
           .avaster = freshAvatarUrl(),
           .height = 60},
-         {"所在地区", me.subcity, [this] { pickRegion(); }},
+         {"所在地区", me.subcity, [this] { view()->add<RegionPicker>(this); }},
          {"本科院校", pickedSchool_.isNull() ? me.preschname : pickedSchool_,
           [this] { pickSchool(); }}},
         {{"考研年份", isBlank(me.year) ? "" : me.year + "年",
@@ -107,20 +129,6 @@ void LXProfileViewController::selectWithImage(const ui::Image& image) {
         if (failed) toastFailure(output);
         platform::notify(uploadAvatarNotify);
     });
-}
-
-void LXProfileViewController::pickRegion() {
-    auto* picker = view()->add<LXPickerView>(LXPickerView::Region, this);
-    LXLocationCommand().getLocations(weakly(picker, [picker](auto* output, bool failed) {
-        if (failed) return toastFailure(output);
-        QList<LXPickerRow> rows;
-        for (const auto& province : output->proviceArray.value_or(QList<LXProviceData>())) {
-            rows.append({province.name, province.proviceID});
-            for (const auto& city : province.citysArray)
-                rows.last().citysArray.append({city.name, city.cityID});
-        }
-        picker->setDataArray(rows, {user().proid, user().cityid});
-    }));
 }
 
 void LXProfileViewController::selectPickerWith(const LXPickerRow* province, const LXPickerRow* city,

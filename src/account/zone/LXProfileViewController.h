@@ -24,7 +24,6 @@ public:
 private:
     void constructData();
     void pickAvatar();
-    void pickRegion();
     void pickSchool();
     void pickMajor();
     void editTargetSchools();
