@@ -104,6 +104,10 @@ TEST_F(InputBar, SitsOnTheEmojiKeyboardWhichTypesAndSends) {
 
     EXPECT_FALSE(app.tap(QPointF{350, 640 - 216}).shows("发送"));
     EXPECT_EQ(bar->bottom(), 457);
+
+    app.tap(QPointF{350, 640}).tap("发送");
+    bar->endEditting();
+    EXPECT_TRUE(app.pass(1s).tap(QPointF{350, 640}).shows("发送")) << "one tap opens it again";
 }
 
 } // namespace

@@ -56,7 +56,11 @@ void GHInputToolView::addEmojiKeyboard(const chat::EmojiList& text2file) {
     emojiButton_ = add<ui::Button>(QRectF(0, 0, 35, 35));
     emojiButton_->setImage(ui::Image::named("ToolViewEmotion_ios7"));
     emojiButton_->setImage(ui::Image::named("ToolViewKeyboard_ios7"), ui::Button::Selected);
-    emojiButton_->onTap = [this] { switchInputView(); };
+    emojiButton_->onTap = [this] {
+        showEmoji(!emojiButton_->isSelected());
+        inputTextView_->focus();
+    };
+    ui::InputPanel::shared().willHide.connect(this, [this](double) { showEmoji(false); });
 }
 
 void GHInputToolView::layoutSubviews() {
@@ -71,11 +75,9 @@ void GHInputToolView::layoutSubviews() {
     inputTextView_->setFrame(field);
 }
 
-void GHInputToolView::switchInputView() {
-    const bool showsEmoji = !emojiButton_->isSelected();
-    emojiButton_->setSelected(showsEmoji);
-    inputTextView_->setInputView(showsEmoji ? emojiCollectionView_.get() : nullptr);
-    inputTextView_->focus();
+void GHInputToolView::showEmoji(bool shown) {
+    emojiButton_->setSelected(shown);
+    inputTextView_->setInputView(shown ? emojiCollectionView_.get() : nullptr);
 }
 
 void GHInputToolView::followKeyboard(double seconds) {

@@ -25,7 +25,7 @@ public:
 
 private:
     void addEmojiKeyboard(const chat::EmojiList& text2file);
-    void switchInputView();
+    void showEmoji(bool shown);
     void followKeyboard(double seconds);
     void limitText();
     void notifyHandle();
