@@ -368,6 +368,8 @@ TEST_F(LiveClass, ListsWhatAClassmateSaidDuringAnOutageAlsoWhenHeRepeatsHimself)
     app.service().live().drop(*student());
     app.pass(1s);
     for (const auto text : {"一", "二", "一"}) speak(text);
+    classmate.RoomLeave(false);
+    app.pass(1s);
     app.service().live().recover();
     passSeconds([this] { return lists("二"); });
     EXPECT_EQ(app.texts().count("一 "), 3);

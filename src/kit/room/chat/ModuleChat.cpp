@@ -55,9 +55,12 @@ void ModuleChat::OnSessionData(SendFlags flags, UserId sender, std::string_view 
 
     if (!routine_.GetUserTable().HasSay(sender)) return;
     decodeModulePdu<ChatPdu>(bytes).Dispatch([this](const pdu_chat_cache& cache) {
-        for (const CHAT_CACHE_INFO& entry : cache.entries)
-            if (const auto ems = parseLine(entry.xml))
-                Report(Kind::Kept, WriterNamedIn(*ems), *ems);
+        for (const CHAT_CACHE_INFO& entry : cache.entries) {
+            const auto ems = parseLine(entry.xml);
+            if (!ems) continue;
+            const UserInfo writer = WriterNamedIn(*ems);
+            if (writer.id != UserId{}) Report(Kind::Kept, writer, *ems);
+        }
     });
 }
 
@@ -78,25 +81,30 @@ void ModuleChat::FollowResources() {
         routine_.OnRoomData("chat.mode", *mode & 1);
 }
 
-const UserInfo* ModuleChat::WriterNamedIn(const TiXmlElement& ems) const {
-    return routine_.GetUser(UserId{xml::number<uint64_t>(&ems, "senderId")});
+UserInfo ModuleChat::WriterNamedIn(const TiXmlElement& ems) const {
+    UserInfo writer;
+    writer.id = UserId{xml::number<uint64_t>(&ems, "senderId")};
+    if (const UserInfo* listed = routine_.GetUser(writer.id)) return *listed;
+    writer.name = xml::attribute(&ems, "sender");
+    writer.role = xml::number<uint32_t>(&ems, "senderRole");
+    return writer;
 }
 
 void ModuleChat::OnLine(Kind kind, UserId sender, std::string_view text) {
     const auto ems = parseLine(text);
     if (!ems) return;
-    if (const UserInfo* writer = routine_.GetUser(sender)) return Report(kind, writer, *ems);
+    if (const UserInfo* writer = routine_.GetUser(sender)) return Report(kind, *writer, *ems);
     // Only the line says who wrote it in a browser.
-    const UserInfo* named = WriterNamedIn(*ems);
-    if (named && routine_.GetUserTable().MayWriteFor(named->id, sender)) Report(kind, named, *ems);
+    const UserInfo named = WriterNamedIn(*ems);
+    if (routine_.GetUser(named.id) && routine_.GetUserTable().MayWriteFor(named.id, sender))
+        Report(kind, named, *ems);
 }
 
-void ModuleChat::Report(Kind kind, const UserInfo* writer, const TiXmlElement& ems) {
-    if (!writer) return;
+void ModuleChat::Report(Kind kind, const UserInfo& writer, const TiXmlElement& ems) {
     const xml::Element* rich = xml::child(&ems, "richtext");
     const std::string richText = rich ? NormalizeRichText(xml::text(rich)) : "";
     const std::string display = "<span>" + ReplaceAll(xml::text(&ems), "\n", "<br>") + "</span>";
-    const UserInfo from = *writer; // the sink may leave the room, which empties the table
+    const UserInfo from = writer; // the sink may leave the room, which empties the table
     const auto sink = routine_.Sink<IChatEvent>();
     switch (kind) {
         case Kind::Private:

@@ -28,6 +28,6 @@ private:
     uint32_t GetPanelistChannel() const;
     void FollowResources();
     void OnLine(Kind kind, UserId sender, std::string_view text); // a live one
-    const UserInfo* WriterNamedIn(const TiXmlElement& ems) const;
-    void Report(Kind kind, const UserInfo* writer, const TiXmlElement& ems); // none: a stranger's
+    UserInfo WriterNamedIn(const TiXmlElement& ems) const;        // who may have left
+    void Report(Kind kind, const UserInfo& writer, const TiXmlElement& ems);
 };
