@@ -26,14 +26,12 @@ class Chat final : public Recorder {
 public:
     using Recorder::Recorder;
 
-    /// Whoever comes again is told the same lines again, and then what he has missed.
+    /// All of it each time: whoever comes again, also under another id, then knows what is new.
     void onRegister(const Member& member) override {
-        constexpr size_t mostLines = 200, longestLine = 0x7ffe;
-        const size_t first = entries_.size() - std::min(entries_.size(), mostLines);
-        const auto begin = begins_.try_emplace(member.user.userId, first).first->second;
+        constexpr size_t mostLines = 0xffff, longestLine = 0x7ffe;
         pdu_chat_cache cache;
         uint32_t number = 0;
-        for (const Entry& entry : std::span(entries_).subspan(begin))
+        for (const Entry& entry : std::span(entries_).last(std::min(entries_.size(), mostLines)))
             if (entry.bytes.size() <= longestLine) cache.entries.push_back({++number, entry.bytes});
         if (number > 0) answer(member, toBytes(cache));
     }
@@ -43,9 +41,6 @@ public:
         if (userIn(bytes, "senderId") == from.user.userId || conference_.rights().leads(from))
             Recorder::onBroadcast(from, flags, bytes);
     }
-
-private:
-    std::map<UserId, size_t> begins_; // with which line, for each who was here
 };
 
 class Questions final : public Recorder {

@@ -60,6 +60,7 @@ private:
     void OnAsJoinConfirm(bool ready) override;
     void OnChatPublic(const UserInfo& from, const std::string& text, const std::string&) override;
     void OnChatPrivate(const UserInfo& from, const std::string& text, const std::string&) override;
+    void OnChatKept(const UserInfo&, const std::string&, const std::string&) override {} // answered
     void OnQaQuestion(const CQaQuestion& question, QaQuestionStatus status) override;
 
     LiveServer& server_;

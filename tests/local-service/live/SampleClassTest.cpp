@@ -210,6 +210,11 @@ TEST_F(SampleClass, AnswersAStudentButNotItsOwnCast) {
                 ElementsAre(HasSubstr("方老师: <span>@小雨 问得好"),
                             HasSubstr("方老师 to me: <span>收到"), HasSubstr("李明")));
     EXPECT_EQ(student->answers, 1);
+
+    server.drop(SampleClasses::teacher);
+    KitClock::pass(8s);
+    EXPECT_THAT(student->chat, Contains(HasSubstr("问得好")).Times(1))
+        << "told again as she is back";
 }
 
 TEST_F(SampleClass, ALatecomerFindsItAsItStands) {
