@@ -375,6 +375,17 @@ TEST_F(LiveClass, ListsWhatAClassmateSaidDuringAnOutageAlsoWhenHeRepeatsHimself)
     EXPECT_EQ(app.texts().count("一 "), 3);
 }
 
+TEST_F(LiveClass, TellsOfABanBelowWhatWasSaidBeforeIt) {
+    auto& teacher = hostJoins();
+    enter();
+    say("甲");
+    teacher.RoomSetData("chat.mode", 0);
+    leave();
+    enter();
+    ASSERT_TRUE(lists("甲")) << "her own, from before she left";
+    EXPECT_LT(app.texts().indexOf("甲 "), app.texts().indexOf("管理员全员禁言中 "));
+}
+
 TEST_F(LiveClass, ForgetsABanForAllWithTheClassThatHadIt) {
     enter();
     hostJoins().RoomSetData("chat.mode", 0);

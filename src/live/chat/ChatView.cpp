@@ -29,7 +29,10 @@ ChatView::ChatView(const QRectF& frame)
     inputToolView_->sendMessage = [this](const QString& text) { sendMessage(text); };
 }
 
-void ChatView::beginVisit() { isForbiddenAll_ = isForbiddenMe_ = false; }
+void ChatView::beginVisit() {
+    isForbiddenAll_ = isForbiddenMe_ = false;
+    saidBefore_ = chatMessage_.size();
+}
 
 void ChatView::setIsForbiddenAll(bool forbidden) {
     isForbiddenAll_ = forbidden;
@@ -80,9 +83,13 @@ void ChatView::didReceiveKeptMessage(OVBroadcastManager&, const OVChatMessage& m
                                      const OVUserInfo& fromUser) {
     const auto listed =
         mayBeToldAgain_.find({fromUser.userName, ChatMessageInfo::markupOf(message)});
-    if (listed == mayBeToldAgain_.end())
-        receiveChatMessage(message, fromUser, ChatMessageInfo::Public, false);
-    else mayBeToldAgain_.erase(listed);
+    if (listed != mayBeToldAgain_.end()) {
+        mayBeToldAgain_.erase(listed);
+        return;
+    }
+    const bool isMine = fromUser.userName == myName_;
+    receiveChatMessage(message, fromUser, isMine ? ChatMessageInfo::Own : ChatMessageInfo::Public,
+                       false);
 }
 
 void ChatView::didSetChattingEnabled(OVBroadcastManager&, bool enabled) {
@@ -112,7 +119,8 @@ void ChatView::giveBack(const QString& text, const QString& reason) {
 void ChatView::receiveChatMessage(const OVChatMessage& message, const OVUserInfo& from,
                                   ChatMessageInfo::Type type, bool isSaidNow) {
     sentUnheard_.reset();
-    auto& entry = chatMessage_.emplace_back();
+    const size_t place = isSaidNow ? chatMessage_.size() : saidBefore_++;
+    auto& entry = *chatMessage_.emplace(chatMessage_.begin() + place);
     entry.senderName = from.userName;
     entry.senderID = from.userID;
     entry.role = from.role;
@@ -120,8 +128,8 @@ void ChatView::receiveChatMessage(const OVChatMessage& message, const OVUserInfo
     entry.messageType = type;
     entry.setMessage(message);
 
+    chatTableView_->insertRows({{0, int(place)}});
     const ui::IndexPath last{0, int(chatMessage_.size()) - 1};
-    chatTableView_->insertRows({last});
     // Each message begins the glide anew, so in a flood of them it would never reach the end.
     const double behind = chatTableView_->rectForRow(last).top() - chatTableView_->offset().y();
     chatTableView_->scrollToRow(last, ui::TableView::Position::Bottom, behind < 2 * height());

@@ -56,6 +56,7 @@ private:
     bool isForbiddenAll_ = false;
     bool isForbiddenMe_ = false;
     std::optional<bool> listsForbidden_; // what the list said last of a ban for all
+    size_t saidBefore_ = 0;              // how many lines are older than this visit
     // Who said what before the last join. The class tells all of that again which it knows.
     std::multiset<std::pair<QString, QString>> mayBeToldAgain_;
     std::optional<platform::Clock::time_point> sentUnheard_; // nobody has written since
