@@ -10,12 +10,16 @@ set(CMAKE_CXX_FLAGS_OPTIMISED "-O2 -g1 -D_FORTIFY_SOURCE=2")
 set(CMAKE_C_FLAGS_OPTIMISED "-O2 -g1 -D_FORTIFY_SOURCE=2")
 
 add_compile_options(-Wall -Wextra -Werror -fpch-preprocess)
+if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
+    add_compile_options("SHELL:-Xclang -fno-pch-timestamp") # or ccache knows no file again
+endif()
 # What classmates and servers send is read here, so it is hardened as distributions do it.
 add_compile_options(-fstack-protector-strong -D_GLIBCXX_ASSERTIONS)
 add_link_options(-fuse-ld=mold -Wl,-z,relro,-z,now)
 if(SANITIZE)
     # Unoptimised: that builds several times as fast, and no faulty access is optimised away.
-    add_compile_options(-O0 -fsanitize=${SANITIZE} -fno-omit-frame-pointer -fno-sanitize-recover=all)
+    add_compile_options(
+        -O0 -DSANITIZED -fsanitize=${SANITIZE} -fno-omit-frame-pointer -fno-sanitize-recover=all)
     add_link_options(-fsanitize=${SANITIZE})
 endif()
 

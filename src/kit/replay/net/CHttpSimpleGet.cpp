@@ -135,8 +135,8 @@ private:
         if (status == 206 && range.first == had_ && !isOther) return Fetched::Part;
         if (status == 416 && range.total == had_ && !isOther) return Fetched::Whole;
         if (asksForRest_ && (status == 206 || status == 416)) {
-            asksForRest_ =
-                false; // only the start of the whole tells whether it is this file at all
+            // Only the start of the whole tells whether it is this file at all.
+            asksForRest_ = false;
             Connect();
             return {};
         }
