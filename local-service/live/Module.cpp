@@ -38,8 +38,11 @@ public:
 
     /// A latecomer knows the writer only by what the line says.
     void onBroadcast(const Member& from, SendFlags flags, const std::string& bytes) override {
-        if (userIn(bytes, "senderId") == from.user.userId || conference_.rights().leads(from))
-            Recorder::onBroadcast(from, flags, bytes);
+        const auto line = xml::parse(bytes);
+        const bool isHis = userIn(bytes, "senderId") == from.user.userId &&
+                           xml::attribute(line.get(), "sender") == from.user.name &&
+                           xml::number<uint32_t>(line.get(), "senderRole") == from.user.role;
+        if (isHis || conference_.rights().leads(from)) Recorder::onBroadcast(from, flags, bytes);
     }
 };
 

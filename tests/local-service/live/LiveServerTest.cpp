@@ -1,3 +1,4 @@
+#include "kit/room/chat/ChatMessages.h"
 #include "kit/room/doc/DocMessages.h"
 #include "kit/room/module/ModuleBytes.h"
 #include "kit/room/qa/QaMessages.h"
@@ -278,6 +279,10 @@ TEST_F(LiveClass, AnAttendeeRulesNothingAndTakesNothingAway) {
     student_[docs].sendToAll(*encodeDocument({.pages = {{}}, .id = 2, .name = "cover"}));
     student_[docs].sendToAll(*toBytes(DocCommand{PD_CMD_ACTIVE, 2}));
     student_[docs].sendToAll(*toBytes(DocCommand{PD_CMD_CLOSED, 1}));
+    UserInfo liar;
+    liar.id = student_.id;
+    liar.name = "teacher";
+    student_[chat].sendToAll(chatXml(liar, true, "", ""), true);
     KitClock::settle();
 
     Participant late(3, Participant::attendee, server_.albUrl());
@@ -287,6 +292,7 @@ TEST_F(LiveClass, AnAttendeeRulesNothingAndTakesNothingAway) {
     EXPECT_THAT(late.data, IsEmpty());
     EXPECT_EQ(late.roster[teacher_.id].status, 0u);
     EXPECT_FALSE(late[chat].resources.contains("mode"));
+    EXPECT_THAT(late[chat].forMe, IsEmpty()) << "in the teacher's name";
     EXPECT_EQ(late[audio].channel("A_LIVE_ON_DEMAND"), 0u);
     EXPECT_NE(late[video].channel("VIDEO_1"), 0u);
     EXPECT_THAT(late[docs].heard, testing::IsSupersetOf({slides, page}));
