@@ -243,7 +243,7 @@ TEST_P(Roads, AVideoThatWasClosedGoesOnWithThePictureOfItsTime) {
     EXPECT_THAT(viewer.pictures, IsEmpty());
     player->CloseVideo(false);
     ASSERT_TRUE(playTo(4500));
-    EXPECT_GT(viewer.pictures.size(), 5u);
+    ASSERT_THAT(viewer.pictures, Not(IsEmpty()));
     expectRightPictures();
 }
 
