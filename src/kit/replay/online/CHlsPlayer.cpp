@@ -6,12 +6,6 @@
 #include "kit/base/files/WholeFile.h"
 #include "kit/replay/reader/FrameGroup.h"
 
-namespace {
-
-constexpr size_t segmentsAhead = 6;
-
-} // namespace
-
 CSmartPointerT<IDFlvReader> CHlsPlayer::Create(IDFlvReaderSink* sink, OnlineRecord record) {
     return new CHlsPlayer(sink, std::move(record));
 }
@@ -38,7 +32,7 @@ int CHlsPlayer::ParseRecordXml() {
         return RESULT_FAILURE;
     }
     showsMissingPages_ = false;
-    hlsBaseUrl_ = baseUrl_ + folderOf(list);
+    mediaFolder_ = folderOf(list);
     media_.Want({{baseUrl_ + list, path}, {baseUrl_ + audioList, audioPath}});
     return RESULT_OK;
 }
@@ -58,23 +52,9 @@ void CHlsPlayer::Opened(std::string_view playList) {
     ReportInit(RESULT_OK, info);
 }
 
-/// A segment whose name can't be a file counts as here, and is passed when its turn comes.
-bool CHlsPlayer::IsHere(size_t segment) const {
-    return media_.IsSettled(CacheFile(segments_[segment].uri));
-}
-
 /// To show what a seek leads to, the key frame may be needed that lies in the segment before.
 size_t CHlsPlayer::FirstNeeded() const {
     return seekTime_ && m_dwCurIndex > 0 ? m_dwCurIndex - 1 : m_dwCurIndex;
-}
-
-void CHlsPlayer::FetchMedia() {
-    size_t next = FirstNeeded();
-    const size_t end = std::min(next + segmentsAhead, segments_.size());
-    while (next < end && IsHere(next)) ++next;
-    if (next >= end) return;
-    const TsSegment& segment = segments_[next];
-    BringMedia(hlsBaseUrl_ + segment.uri, CacheFile(segment.uri), segment.stop);
 }
 
 int CHlsPlayer::Start(uint32_t position, bool, bool) {
@@ -99,7 +79,7 @@ int CHlsPlayer::Skip(uint32_t position, uint32_t& landing) {
 int CHlsPlayer::SkipByGetGroupVideo(uint32_t position, uint32_t& landing, PackageList& group) {
     const CSmartPointerT self(this);
     if (!BeginSeek()) return RESULT_NOT_INITIALIZED;
-    const auto segment = std::ranges::lower_bound(segments_, position, {}, &TsSegment::stop);
+    const auto segment = std::ranges::lower_bound(segments_, position, {}, &CSubRecord::stop);
     if (segment == segments_.end()) {
         logWarn("CHlsPlayer::Skip_i,seek too big,dwTimeStamp=", position);
         ReportEnd(segments_.empty() ? 0 : segments_.back().stop);
@@ -138,9 +118,9 @@ bool CHlsPlayer::SeekAV(PackageList& group) {
 
 void CHlsPlayer::TakeSegment(size_t segment) {
     CTsDemuxer demuxer;
-    if (demuxer.Open(CacheFile(segments_[segment].uri)) == RESULT_OK)
+    if (demuxer.Open(CacheFile(segments_[segment].file)) == RESULT_OK)
         std::ranges::move(GetAllTags(demuxer, converter_), std::back_inserter(m_tags));
-    else logError("CHlsPlayer::Play GetAllTags error,file=", segments_[segment].uri);
+    else logError("CHlsPlayer::Play GetAllTags error,file=", segments_[segment].file);
 }
 
 /// Takes segments until there is something to play. False at the end, and while one is waited for.

@@ -21,19 +21,13 @@ private:
     int OnOpeningFile(const std::string& path) override;
     int ParseRecordXml();
     void Opened(std::string_view playList);
-    void OnMediaFile(const std::string&) override { FetchMedia(); }
-    bool IsHere(size_t segment) const;
-    size_t FirstNeeded() const;
-    void FetchMedia();
+    size_t FirstNeeded() const override;
 
     void OnTick() override;
     bool Play();
     void TakeSegment(size_t segment);
     bool SeekAV(PackageList& group);
 
-    std::string hlsBaseUrl_;
-    std::vector<TsSegment> segments_;
-    size_t m_dwCurIndex = 0; // the next segment to be taken
     std::optional<uint32_t> seekTime_;
     CTs2FlvH264 converter_;
     std::deque<MediaPackage> m_tags;

@@ -35,23 +35,9 @@ int COnlineVodPlayer::OnOpeningFile(const std::string&) {
 }
 
 void COnlineVodPlayer::OnMediaFile(const std::string& path) {
-    if (path == CacheFile(segments_[current_].file)) {
-        if (m_reader) m_reader->Reopen();
-        else if (m_ps != PS_INIT) OpenSegment();
-    }
-    FetchMedia();
-}
-
-/// A file whose name can't be one counts as here, and ends when its turn comes.
-bool COnlineVodPlayer::IsHere(const CSubRecord& segment) const {
-    return media_.IsSettled(CacheFile(segment.file));
-}
-
-void COnlineVodPlayer::FetchMedia() {
-    const auto next = std::find_if(segments_.begin() + current_, segments_.end(),
-                                   [this](const CSubRecord& segment) { return !IsHere(segment); });
-    if (next != segments_.end())
-        BringMedia(baseUrl_ + next->file, CacheFile(next->file), next->stop);
+    if (path != CacheFile(segments_[m_dwCurIndex].file)) return;
+    if (m_reader) m_reader->Reopen();
+    else if (m_ps != PS_INIT) OpenSegment();
 }
 
 int COnlineVodPlayer::Start(uint32_t, bool audioIsAac, bool) {
@@ -89,7 +75,7 @@ int COnlineVodPlayer::Skip(uint32_t position, uint32_t& landing) {
 
 void COnlineVodPlayer::Play(size_t segment) {
     logInfo("COnlineVodPlayer::Play,dwIndex=", segment, ",strFlvName=", segments_[segment].file);
-    current_ = segment;
+    m_dwCurIndex = segment;
     m_reader.reset();
     pending_.reset();
     passed_ = {};
@@ -97,14 +83,14 @@ void COnlineVodPlayer::Play(size_t segment) {
 
     const bool isUnderWay = fileSize(CacheFile(segments_[segment].file)) > 0;
     FetchMedia();
-    if (isUnderWay || IsHere(segments_[segment])) OpenSegment();
+    if (isUnderWay || IsHere(segment)) OpenSegment();
     else openTimer_.Schedule(this, headStart, 1);
 }
 
 void COnlineVodPlayer::OpenSegment() {
     openTimer_.Cancel();
-    const CSubRecord& segment = segments_[current_];
-    const bool complete = IsHere(segment);
+    const CSubRecord& segment = segments_[m_dwCurIndex];
+    const bool complete = IsHere(m_dwCurIndex);
     m_reader = std::make_unique<CFlvReader>();
     FlvHeader header;
     const bool opened = m_reader->Open(CacheFile(segment.file), index_.Header().HasPlainFlv(),
@@ -133,8 +119,8 @@ void COnlineVodPlayer::OnTick() {
     if (m_reader && !seekTarget_) AppendDueItems(packages);
 
     const bool ended = !hasData && m_reader && m_reader->IsFinished();
-    const bool last = current_ + 1 >= segments_.size();
-    if (ended && !last) Play(current_ + 1);
+    const bool last = m_dwCurIndex + 1 >= segments_.size();
+    if (ended && !last) Play(m_dwCurIndex + 1);
     const bool waits = !hasData && !ended;
     if ((waits || !packages.empty()) && !Deliver(std::move(packages))) return;
     if (ended && last) ReportMediaEnd();
@@ -151,7 +137,7 @@ bool COnlineVodPlayer::ReadPackage() {
             continue;
         }
         if (!tag) break;
-        if (shift) tag->timestamp += segments_[current_].start;
+        if (shift) tag->timestamp += segments_[m_dwCurIndex].start;
         pending_ = maker_.Assign(std::move(*tag));
     }
     return pending_.has_value();

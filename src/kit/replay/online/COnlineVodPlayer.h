@@ -23,8 +23,6 @@ private:
 
     int OnOpeningFile(const std::string& path) override;
     void OnMediaFile(const std::string& path) override;
-    bool IsHere(const CSubRecord& segment) const;
-    void FetchMedia();
 
     void OnTimer(CTimerWrapper* timer) override;
     void OnTick() override;
@@ -34,8 +32,6 @@ private:
     bool SeekAV(PackageList& packages);
 
     int redirects_ = 0;
-    std::vector<CSubRecord> segments_;
-    size_t current_ = 0;
     std::unique_ptr<CFlvReader> m_reader; // none while the current segment is waited for
     FlvPackageMaker maker_;
     std::optional<MediaPackage> pending_; // read, and not yet due

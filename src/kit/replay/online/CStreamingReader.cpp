@@ -1,5 +1,6 @@
 #include "kit/replay/online/CStreamingReader.h"
 
+#include <algorithm>
 #include <cstdio>
 
 #include "kit/base/files/Paths.h"
@@ -61,9 +62,15 @@ void CStreamingReader::FetchChatHistory() {
 
 void CStreamingReader::OnChatGetEnd(const std::string& path) { LoadSideFile(path); }
 
-void CStreamingReader::BringMedia(const std::string& url, const std::string& path, uint32_t end) {
-    media_.Want({{url, path}});
-    mediaEnd_ = end;
+void CStreamingReader::FetchMedia() {
+    constexpr size_t segmentsAhead = 6;
+    size_t next = FirstNeeded();
+    const size_t end = std::min(next + segmentsAhead, segments_.size());
+    while (next < end && IsHere(next)) ++next;
+    if (next >= end) return;
+    const CSubRecord& segment = segments_[next];
+    media_.Want({{baseUrl_ + mediaFolder_ + segment.file, CacheFile(segment.file)}});
+    mediaEnd_ = segment.stop;
     FetchFiles();
 }
 
@@ -93,7 +100,8 @@ void CStreamingReader::OnFile(Fetched what, const std::string& path, Loader& loa
     if (!isHere && !isMissing) return;
     if (&loader == &media_) {
         hasMedia_ |= isHere && fileSize(path) > 0;
-        return OnMediaFile(path);
+        OnMediaFile(path);
+        return FetchMedia();
     }
     if (isHere) return LoadSideFile(path);
 

@@ -28,14 +28,19 @@ protected:
     /// A file has come that opening the record needs. Its failures are reported.
     virtual int OnOpeningFile(const std::string& path) = 0;
     /// A media file is here, or not to be had.
-    virtual void OnMediaFile(const std::string& path) = 0;
+    virtual void OnMediaFile(const std::string&) {}
+    virtual size_t FirstNeeded() const { return m_dwCurIndex; }
 
     void FetchIndex(const std::string& url);
     int ReadIndex();
     /// For a record without a chat file.
     void FetchChatHistory();
-    /// Brings a media file that ends at the given time, in place of the one before.
-    void BringMedia(const std::string& url, const std::string& path, uint32_t end);
+    /// A file whose name can't be one counts as here, and is passed when its turn comes.
+    bool IsHere(size_t segment) const {
+        return media_.IsSettled(CacheFile(segments_[segment].file));
+    }
+    /// Brings the next media file that is needed.
+    void FetchMedia();
 
     /// Appends the items up to the position, or to where the clock is, that are ready.
     void AppendDueItems(PackageList& packages);
@@ -47,11 +52,14 @@ protected:
 
     const OnlineRecord record_;
     std::string baseUrl_;
+    std::string mediaFolder_; // below it
     const std::string indexFile_;
     bool pagesInMemory_ = true;
     bool showsMissingPages_ = true;
-    uint32_t position_ = 0; // of the newest media that were handed out, or of the seek
-    Loader media_{*this};   // and what opening needs
+    std::vector<CSubRecord> segments_;
+    size_t m_dwCurIndex = 0; // of the segment that plays, or is taken next
+    uint32_t position_ = 0;  // of the newest media that were handed out, or of the seek
+    Loader media_{*this};    // and what opening needs
 
 private:
     void OnFile(Fetched what, const std::string& path, Loader& loader) override;

@@ -61,9 +61,9 @@ PackageList interleave(PackageList video, PackageList sound) {
 
 } // namespace
 
-std::vector<TsSegment> ParseM3u8(std::string_view text) {
+std::vector<CSubRecord> ParseM3u8(std::string_view text) {
     constexpr std::string_view mark = "#EXTINF";
-    std::vector<TsSegment> segments;
+    std::vector<CSubRecord> segments;
     uint32_t start = 0;
     while (!text.empty()) {
         const std::string_view line = takeLine(text);

@@ -2,21 +2,13 @@
 
 #include <string_view>
 
+#include "kit/replay/index/CXmlReader.h"
 #include "kit/replay/reader/MediaPackage.h"
 #include "kit/replay/ts/CTs2FlvH264.h"
 #include "kit/replay/ts/CTsDemuxer.h"
 
-/// One entry of a play list.
-struct TsSegment {
-    uint32_t start = 0;
-    uint32_t stop = 0;
-    std::string uri;
-
-    bool operator==(const TsSegment&) const = default;
-};
-
 /// Reads a plain media play list of whole files. Empty when its times don't fit a time line.
-std::vector<TsSegment> ParseM3u8(std::string_view text);
+std::vector<CSubRecord> ParseM3u8(std::string_view text);
 
 /// All that is left in a segment, at its times in the record: sound frame by frame, between the
 /// pictures to which it belongs.
