@@ -33,6 +33,7 @@ int CHlsPlayer::ParseRecordXml() {
     }
     showsMissingPages_ = false;
     mediaFolder_ = folderOf(list);
+    segmentsAhead_ = 6;
     media_.Want({{baseUrl_ + list, path}, {baseUrl_ + audioList, audioPath}});
     return RESULT_OK;
 }

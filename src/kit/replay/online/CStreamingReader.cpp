@@ -63,9 +63,8 @@ void CStreamingReader::FetchChatHistory() {
 void CStreamingReader::OnChatGetEnd(const std::string& path) { LoadSideFile(path); }
 
 void CStreamingReader::FetchMedia() {
-    constexpr size_t segmentsAhead = 6;
     size_t next = FirstNeeded();
-    const size_t end = std::min(next + segmentsAhead, segments_.size());
+    const size_t end = std::min(next + segmentsAhead_, segments_.size());
     while (next < end && IsHere(next)) ++next;
     if (next >= end) return;
     const CSubRecord& segment = segments_[next];

@@ -57,9 +57,10 @@ protected:
     bool pagesInMemory_ = true;
     bool showsMissingPages_ = true;
     std::vector<CSubRecord> segments_;
-    size_t m_dwCurIndex = 0; // of the segment that plays, or is taken next
-    uint32_t position_ = 0;  // of the newest media that were handed out, or of the seek
-    Loader media_{*this};    // and what opening needs
+    size_t segmentsAhead_ = 0xffff; // that are loaded: all
+    size_t m_dwCurIndex = 0;        // of the segment that plays, or is taken next
+    uint32_t position_ = 0;         // of the newest media that were handed out, or of the seek
+    Loader media_{*this};           // and what opening needs
 
 private:
     void OnFile(Fetched what, const std::string& path, Loader& loader) override;
