@@ -16,10 +16,8 @@
 namespace local::live {
 namespace {
 
-/// In whose name an XML message speaks.
-std::optional<UserId> userIn(const std::string& message, const char* attribute) {
-    const uint64_t user = xml::number<uint64_t>(xml::parse(message).get(), attribute);
-    return user == 0 ? std::nullopt : std::optional(UserId{user});
+UserId userIn(const xml::Element* element, const char* attribute) {
+    return UserId{xml::number<uint64_t>(element, attribute)};
 }
 
 class Chat final : public Recorder {
@@ -39,7 +37,7 @@ public:
     /// A latecomer knows the writer only by what the line says.
     void onBroadcast(const Member& from, SendFlags flags, const std::string& bytes) override {
         const auto line = xml::parse(bytes);
-        const bool isHis = userIn(bytes, "senderId") == from.user.userId &&
+        const bool isHis = userIn(line.get(), "senderId") == from.user.userId &&
                            xml::attribute(line.get(), "sender") == from.user.name &&
                            xml::number<uint32_t>(line.get(), "senderRole") == from.user.role;
         if (isHis || conference_.rights().leads(from)) Recorder::onBroadcast(from, flags, bytes);
@@ -102,9 +100,22 @@ private:
         const auto vote = read<pdu_vote_command>(bytes);
         if (!vote) return {EVERYONE};
         if (vote->command == VOTE_CMD_FEEDBACK || vote->command == CARD_CMD_SUBMIT)
-            return {userIn(vote->xml, "userid")};
+            return {voterIn(*vote)};
         if (vote->command >= CARD_CMD_PUBLISH) return {EVERYONE};
         return {vote->owner, vote->id};
+    }
+
+    /// It may be named in several places. Where these differ, the vote is nobody's own.
+    static std::optional<UserId> voterIn(const pdu_vote_command& vote) {
+        std::set<UserId> named{vote.owner};
+        for (const auto& module : xml::parseAll(vote.xml)) {
+            named.insert(userIn(module.get(), "userid"));
+            for (const xml::Element* command : xml::children(module.get(), "command"))
+                named.insert(userIn(command, "userid"));
+        }
+        named.erase(UserId{});
+        if (named.size() > 1) return EVERYONE;
+        return named.empty() ? std::nullopt : std::optional(*named.begin());
     }
 };
 

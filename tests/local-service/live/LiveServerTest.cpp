@@ -2,6 +2,7 @@
 #include "kit/room/doc/DocMessages.h"
 #include "kit/room/module/ModuleBytes.h"
 #include "kit/room/qa/QaMessages.h"
+#include "kit/room/vote/VoteMessages.h"
 #include "local-service/live/LiveServer.h"
 
 #include <zlib.h>
@@ -23,7 +24,8 @@ using testing::IsEmpty;
 using testing::Key;
 using Step = local::LiveServer::Step;
 
-constexpr uint16_t audio = 1, video = 2, docs = 3, chat = 4, qa = 5, files = 8, broadcast = 16;
+constexpr uint16_t audio = 1, video = 2, docs = 3, chat = 4, qa = 5, vote = 6, files = 8,
+                   broadcast = 16;
 
 std::string sample(size_t length) {
     std::string bytes(length, 0);
@@ -283,6 +285,8 @@ TEST_F(LiveClass, AnAttendeeRulesNothingAndTakesNothingAway) {
     liar.id = student_.id;
     liar.name = "teacher";
     student_[chat].sendToAll(chatXml(liar, true, "", ""), true);
+    student_[vote].sendToAll(*toBytes(pdu_vote_command{
+        VOTE_CMD_FEEDBACK, "g", student_.id, R"(<module><command userid="1"/></module>)"}));
     KitClock::settle();
 
     Participant late(3, Participant::attendee, server_.albUrl());
@@ -293,6 +297,7 @@ TEST_F(LiveClass, AnAttendeeRulesNothingAndTakesNothingAway) {
     EXPECT_EQ(late.roster[teacher_.id].status, 0u);
     EXPECT_FALSE(late[chat].resources.contains("mode"));
     EXPECT_THAT(late[chat].forMe, IsEmpty()) << "in the teacher's name";
+    EXPECT_THAT(late[vote].heard, IsEmpty()) << "in the teacher's name";
     EXPECT_EQ(late[audio].channel("A_LIVE_ON_DEMAND"), 0u);
     EXPECT_NE(late[video].channel("VIDEO_1"), 0u);
     EXPECT_THAT(late[docs].heard, testing::IsSupersetOf({slides, page}));
