@@ -202,6 +202,10 @@ TEST_P(Modules, AVoteCountsEachUserOnceAndACardShowsItsResult) {
         R"(<module name="vote"><command id="g" type="submit"><question id="q"><item id="y"/>)"
         "</question></command></module>"}));
     deliver();
+    another.meeting->Leave(false);
+    enterLatecomer();
+    EXPECT_THAT(latecomer.vote.users,
+                testing::UnorderedElementsAre(teacherId, studentId, another.id));
     EXPECT_TRUE(teacher->VotePublishResultGroup("g"));
     deliver();
     EXPECT_EQ(student.vote.questions.at(0).options.at(1).total, 3u);

@@ -329,7 +329,9 @@ void ModuleVote::HandleSubmission(const pdu_vote_command& message, UserId sender
     const UserMgr& users = routine_.GetUserTable();
     const auto modules = xml::parseAll(message.xml);
     if (modules.empty()) return;
-    const UserId user = userOf(modules[0].get(), sender);
+    // Who votes may have left: then it comes signed by somebody else.
+    const UserId author = message.owner == UserId{} ? sender : message.owner;
+    const UserId user = userOf(modules[0].get(), author);
     if (!users.HasSay(sender, user)) return;
     const xml::Element* first = xml::child(modules[0].get(), "command");
     if (message.command == CARD_CMD_SUBMIT || xml::attribute(first, "type") == "submit_card")
