@@ -547,6 +547,8 @@ TEST_F(Playback, WithoutAnyOfItsMediaARecordCannotBePlayed) {
     }
     site.trouble("/parts/part8.flv", {.status = 404});
     EXPECT_EQ(outcome("parts", 0), "init -20014");
+    site.trouble("/parts/part0.flv", {.stallAt = 30'000});
+    EXPECT_EQ(outcome("parts", 9000), "ended") << "the first part is on its way";
 }
 
 TEST_F(Playback, APageThatNeverComesHoldsUpNothingBehindIt) {

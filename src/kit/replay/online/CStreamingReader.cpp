@@ -98,7 +98,6 @@ void CStreamingReader::OnFile(Fetched what, const std::string& path, Loader& loa
     }
     if (!isHere && !isMissing) return;
     if (&loader == &media_) {
-        hasMedia_ |= isHere && fileSize(path) > 0;
         OnMediaFile(path);
         return FetchMedia();
     }
@@ -129,7 +128,11 @@ void CStreamingReader::MoveItemsTo(uint32_t time) {
 }
 
 void CStreamingReader::ReportMediaEnd() {
-    if (hasMedia_) ReportEnd(position_);
+    const bool mayPlay = std::ranges::any_of(segments_, [this](const CSubRecord& segment) {
+        const std::string path = CacheFile(segment.file);
+        return !media_.IsSettled(path) || fileSize(path) > 0;
+    });
+    if (mayPlay) ReportEnd(position_);
     else ReportInit(RESULT_HTTP_STATUS);
 }
 

@@ -77,7 +77,6 @@ private:
     Loader files_{*this}; // of all else
     bool pageSource_ = false;
     uint32_t mediaEnd_ = 0;
-    bool hasMedia_ = false; // at least one file
     CVodChat chat_;
     const DataItem* pendingItem_ = nullptr;
     std::set<const DataItem*> told_;    // since the last seek
