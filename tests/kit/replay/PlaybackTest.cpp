@@ -524,6 +524,16 @@ TEST_F(Playback, PassesSegmentsAndPagesThatAreOfNoUse) {
     EXPECT_NEAR(viewer.sound.size() / 32.0, 8000, 300);
 }
 
+TEST_F(Playback, ASeekBehindTheLastMediaEndsARecordThatIsSaidToBeLonger) {
+    const std::string index = sample("/parts/record.xml");
+    site.answer("/parts/record.xml", {replaced(index, "duration=\"12\"", "duration=\"20\"")});
+    play("parts");
+    ASSERT_TRUE(playTo(1000));
+    player->Pause();
+    player->Seek1(15'000);
+    EXPECT_TRUE(KitClock::passUntil([&] { return viewer.stopped; }, 1s));
+}
+
 TEST_F(Playback, WithoutAnyOfItsMediaARecordCannotBePlayed) {
     site.answer("/empty/record.xml", {sample("/speex/record.xml")});
     site.answer("/empty/media.flv", {""});

@@ -54,15 +54,14 @@ int COnlineVodPlayer::Skip(uint32_t position, uint32_t& landing) {
     const CSmartPointerT self(this);
     if (!BeginSeek()) return RESULT_NOT_INITIALIZED;
     landing = position;
-    if (position >= index_.GetDuration()) {
+    const auto part = std::ranges::find_if(
+        segments_, [position](const CSubRecord& one) { return position < one.stop; });
+    if (position >= index_.GetDuration() || part == segments_.end()) {
         logWarn("COnlineVodPlayer::Skip_i,seek too big,dwTimeStamp=", position,
                 ", total=", index_.GetDuration());
         endTimer_.Schedule(this, 0s, 1);
         return RESULT_OK;
     }
-    const auto part = std::ranges::find_if(
-        segments_, [position](const CSubRecord& one) { return position < one.stop; });
-    if (part == segments_.end()) return RESULT_FAILURE;
 
     endTimer_.Cancel();
     seekTarget_ = position == 0 ? std::nullopt : std::optional(position);
