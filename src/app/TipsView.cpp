@@ -38,7 +38,7 @@ TipsView::TipsView(const Tips& tips, const QSizeF& room, std::function<void()> o
     const double hintBottom = addLine(titleBottom + 10, tips.hint, artwork::gray, 12);
 
     setHeight(hintBottom + 10);
-    setCenterY(room.height() / 2 - 32);
+    setY(std::max(0.0, (room.height() - height()) / 2 - 32)); // what lies above keeps its place
 }
 
 LoadingView::LoadingView() : ImageView(QRectF(0, 0, 120, 140)) {
