@@ -99,10 +99,10 @@ void LXOrderAddViewController::pickCoupon() {
         order_.goodsArray, coupon_ ? coupon_->coupon_id : QString(), weakly(this, picked)}));
 }
 
-/// So that no order that is there already is taken for the one that is sent here.
+/// So that no order that is there already is taken for the one that is sent here, nor paid twice.
 void LXOrderAddViewController::load() {
     const auto loaded = [this](auto* output, bool failed) {
-        if (!failed) orders_ = idsOf(output->list.list);
+        if (!failed) orders_ = output->list.list;
     };
     LXOrderListCommand command;
     command.isForPage = false; // a guest may look at the form
@@ -113,6 +113,9 @@ void LXOrderAddViewController::submit() {
     if (platform::isBlank(name_->text())) return ui::toast("请填写姓名");
     if (!acceptsPhone(phone_->text())) return;
     ui::InputPanel::shared().dismiss();
+    for (const auto& order : orders_)
+        if (isSame(order) && orders::isBeingConfirmed({order.ordersn, order.state}))
+            return tellOfOrder(order);
     const auto earlierTry = ledger::find(entry());
     if (!earlierTry) return send();
     lookForOrder(*earlierTry, [this, signIn = UserDataCenter::signIn()] {
@@ -128,7 +131,8 @@ QString LXOrderAddViewController::entry() const {
 }
 
 void LXOrderAddViewController::send() {
-    ledger::note(entry(), orders_);
+    const auto before = idsOf(orders_);
+    ledger::note(entry(), before);
     QVariantMap fields{{"realname", name_->text().trimmed()},
                        {"phone", phone_->text()},
                        {"qq", qq_->text()},
@@ -140,8 +144,8 @@ void LXOrderAddViewController::send() {
         fields["gids"] = idsOf(order_.goodsArray);
     }
     ui::showBusy(view());
-    const auto answered = [this, orders = orders_](auto* output, bool failed) {
-        submitted(output, failed, orders);
+    const auto answered = [this, before](auto* output, bool failed) {
+        submitted(output, failed, before);
     };
     // Comes without an answer when the sign-in has ended, and then nothing is ordered.
     const auto ended = [this] {
@@ -176,7 +180,7 @@ void LXOrderAddViewController::lookForOrder(const QStringList& before,
         for (const auto& order : output->list.list) {
             if (!before.contains(order.order_id) && isSame(order)) return tellOfOrder(order);
         }
-        orders_ = idsOf(output->list.list);
+        orders_ = output->list.list;
         ifNone();
     };
     LXOrderListCommand().getOrderListWith(0, true, waiting(this, loaded));

@@ -34,7 +34,7 @@ private:
 
     routes::OrderForm order_;
     std::optional<LXCouponData> coupon_;
-    QStringList orders_; // ids of those that were there before this one
+    QList<LXOrderFatherData> orders_; // that were there before this one
     shop::Form* form_ = nullptr;
     ui::TextField* name_ = nullptr;
     ui::TextField* phone_ = nullptr;

@@ -369,6 +369,22 @@ TEST_F(Paying, ARefusalEndsOnlyThePaymentThatItIsFor) {
     }
 }
 
+TEST_F(Paying, ACourseThatMayBePaidIsNotOrderedAgainUntilItsOrderIsCancelled) {
+    platform::Partners::shared().alipay.reset(new SlowPartner);
+    openPayScreen().tap("确认支付");
+    const auto order = [this]() -> App& {
+        LXShopCartData first, second;
+        first.good_id = "106";
+        second.good_id = "105";
+        app.open(routes::OrderForm{.goodsArray = {first, second}}).type("请输入真实姓名", "林");
+        return app.tap("提交订单").pass(1s);
+    };
+    EXPECT_TRUE(order().shows("支付确认中"));
+    EXPECT_EQ(sent("/shop/order/add"), 0);
+    app.tap("取消订单").tap("确定");
+    EXPECT_TRUE(order().shows("确认支付"));
+}
+
 TEST_F(Paying, EveryPurchaseInTheStorePaysTheOrderThatItWasMadeFor) {
     auto* store = new SlowStore;
     platform::Partners::shared().store.reset(store);
