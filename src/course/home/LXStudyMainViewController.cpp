@@ -80,7 +80,6 @@ void LXStudyMainViewController::addTableEvent() {
 
 void LXStudyMainViewController::scrollViewSetPage(Page page) {
     currentPage_ = page;
-    removeTipsView();
     ui::animate(0.5, [this] { placePages(); });
     if (page == Page::Recommended) loadRecommandData();
 }
@@ -112,8 +111,8 @@ void LXStudyMainViewController::reloadHomeData(const LXPurchasedData& data) {
 }
 
 void LXStudyMainViewController::loadRecommandData() {
+    content().filled(); // from now on they say themselves what failed
     const auto show = [this](auto& output) {
-        content().filled();
         const auto& answer = output.recommandList;
         recommandTableView_->show(answer.list, isShowADs_ ? answer.ads : QList<LXAdvObject>());
     };
