@@ -35,7 +35,13 @@ LXPlayerControlView::LXPlayerControlView(const QRectF& frame)
     addTitleBar();
     playButton_ = addButton(this, {30, 30}, "video_bigPlayButton", Event::PlayOrPause);
     playButton_->setHitMargin(10);
-    activityView_ = add<ui::ActivityIndicator>(20, Qt::white);
+    activityShade_ = add<ui::View>(QRectF(0, 0, 40, 40));
+    activityShade_->setTouchable(false);
+    activityShade_->setCornerRadius(20);
+    activityShade_->setBackgroundColor(ui::rgb(0, 0, 0, 0.4));
+    activityView_ = activityShade_->add<ui::ActivityIndicator>(20, Qt::white);
+    activityView_->setCenter(activityShade_->bounds().center());
+    showHUD(false);
     addBottomBar();
     addGesture<ui::TapGesture>([this] { hiddenTitleInfo(); });
     addGesture<ui::PanGesture>([this](ui::PanGesture& pan) { panGesture(pan); });
@@ -85,7 +91,7 @@ ui::Button* LXPlayerControlView::addButton(ui::View* parent, const QSizeF& size,
 void LXPlayerControlView::layoutSubviews() {
     placeBars();
     playButton_->setCenter(bounds().center());
-    activityView_->setCenter(bounds().center());
+    activityShade_->setCenter(bounds().center());
     if (progressView_) progressView_->setCenter(bounds().center());
 
     correctButton_->setRight(width() - 10);

@@ -31,6 +31,7 @@ public:
     bool isFullScreen() const { return isFullScreen_; }
     void hideFullScreenButton();
     void showHUD(bool shown) {
+        activityShade_->setHidden(!shown);
         if (shown) activityView_->start();
         else activityView_->stop();
     }
@@ -63,6 +64,7 @@ private:
     ui::Label* titleLabel_ = nullptr;
     ui::Button* correctButton_ = nullptr;
     ui::Button* playButton_ = nullptr;
+    ui::View* activityShade_ = nullptr; // behind the white wheel: slides are often white
     ui::ActivityIndicator* activityView_ = nullptr;
     ui::View* bottomView_ = nullptr;
     ui::Button* pauseButton_ = nullptr;
