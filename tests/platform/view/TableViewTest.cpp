@@ -149,10 +149,16 @@ TEST_F(TableTest, TwentyThousandRowsNeedNoMoreCellsThanTwenty) {
     EXPECT_LE(lists.cellsMade, 7);
     EXPECT_EQ(lists.heightsAsked, 20000);
 
+    lists.sections[0].insert(15003, "new");
+    table->insertRows({{0, 15003}});
+    Clock::advance(1s);
+    EXPECT_EQ(rows(), "0 15001, 30 15002, 100 new, 130 15003, 160 15004");
+    EXPECT_EQ(lists.heightsAsked, 20001);
+
     table->setRowHeight(50);
     table->setOffset({0, 1000});
     EXPECT_EQ(rows(), "0 20, 50 21, 100 22, 150 23");
-    EXPECT_EQ(lists.heightsAsked, 20000);
+    EXPECT_EQ(lists.heightsAsked, 20001);
 }
 
 TEST_F(TableTest, TheHeaderOfTheTopSectionStaysInView) {

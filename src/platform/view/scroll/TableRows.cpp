@@ -21,12 +21,13 @@ void TableRows::addSection(double header, const std::vector<double>& rowHeights,
     sections_.push_back({bottom(), header, footer, int(rowHeights.size()), 0, std::move(ends)});
 }
 
-void TableRows::appendRow(double height) {
+void TableRows::insertRow(int row, double height) {
     auto& section = sections_.back();
     auto& ends = section.ends;
     while (int(ends.size()) < section.rows)
         ends.push_back(double(ends.size() + 1) * section.rowHeight);
-    ends.push_back((ends.empty() ? 0 : ends.back()) + height);
+    ends.insert(ends.begin() + row, row ? ends[row - 1] : 0);
+    std::for_each(ends.begin() + row, ends.end(), [height](double& end) { end += height; });
     ++section.rows;
 }
 

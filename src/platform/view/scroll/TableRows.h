@@ -25,7 +25,7 @@ public:
     void clear(double top);
     void addSection(double header, int rows, double rowHeight, double footer);
     void addSection(double header, const std::vector<double>& rowHeights, double footer);
-    void appendRow(double height); // to the last section
+    void insertRow(int row, double height); // into the last section
 
     int sections() const { return int(sections_.size()); }
     int rows(int section) const;

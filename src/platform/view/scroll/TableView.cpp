@@ -133,7 +133,7 @@ void TableView::insertRows(const std::vector<IndexPath>& paths) {
         p.cells.emplace(cell->indexPath_, cell);
     }
     if (p.selected) p.selected = moved(*p.selected);
-    if (paths.size() != 1 || !p.measureAppendedRow(paths.front())) p.measured = false;
+    if (paths.size() != 1 || !p.measureInsertedRow(paths.front())) p.measured = false;
     p.change({});
 }
 

@@ -47,12 +47,12 @@ void TableView::Private::measureSection(int section) {
 
 /// A chat grows by a row at a time, and asking for all the others again would take ever longer.
 /// False when that isn't what has happened.
-bool TableView::Private::measureAppendedRow(IndexPath path) {
-    if (!measured || rows.sections() != 1 || path != IndexPath{0, rows.rows(0)}) return false;
-    if (!source() || source()->numberOfRows(table, 0) != path.row + 1) return false;
+bool TableView::Private::measureInsertedRow(IndexPath path) {
+    if (!measured || rows.sections() != 1 || path > IndexPath{0, rows.rows(0)}) return false;
+    if (!source() || source()->numberOfRows(table, 0) != rows.rows(0) + 1) return false;
     const double height = rowHeightAt(path);
     if (!measured) return false; // the delegate has reloaded
-    rows.appendRow(height);
+    rows.insertRow(path.row, height);
     setContentHeight();
     return true;
 }

@@ -22,7 +22,7 @@ struct TableView::Private {
 
     void measure();
     void measureSection(int section);
-    bool measureAppendedRow(IndexPath path);
+    bool measureInsertedRow(IndexPath path);
     double rowHeightAt(IndexPath path) const;
     double bandHeight(double asked, double set, bool titled, bool first) const;
     double width() const { return table.bounds().width(); }
