@@ -77,6 +77,9 @@ struct LiveClass : testing::Test {
         app.pass(2s);
         return routine;
     }
+    void hostSays(const std::string& text) {
+        host->routine->ChatSendToPublic("<span>" + text + "</span>", "<SPAN>" + text + "</SPAN>");
+    }
     void say(const QString& text) {
         app.type("说点什么吧", text);
         hands::press(Qt::Key_Return);
@@ -140,7 +143,7 @@ TEST_F(LiveClass, ShowsTheTeacherHerSlidesAndHerDesktop) {
 TEST_F(LiveClass, ChatsBothWaysUnlessBanned) {
     enter();
     auto& teacher = hostJoins();
-    teacher.ChatSendToPublic("<span>大家好</span>", "<SPAN>大家好</SPAN>");
+    hostSays("大家好");
     teacher.ChatSendToUser("<span>在吗</span>", "<SPAN>在吗</SPAN>", *student());
     say("1<2");
     for (const auto name : {"王老师 :", "王老师对我 :", "小雨 :"})
@@ -331,17 +334,14 @@ TEST_F(LiveClass, ShowsTheCameraThatBecameTheMainOneDuringADesktopOrAFilm) {
 TEST_F(LiveClass, EndsTheBansOfAVisitWithItAndListsWhatWasSaidOnce) {
     enter();
     auto& teacher = hostJoins();
-    const auto speak = [&](const std::string& text) {
-        teacher.ChatSendToPublic("<span>" + text + "</span>", "<SPAN>" + text + "</SPAN>");
-    };
-    speak("大家好");
+    hostSays("大家好");
     say("甲");
     teacher.RoomSetUserChatEnabled(*student(), false);
     app.pass(1s);
     say("乙");
 
     Reachability::shared().set(Reach::Cellular);
-    speak("大家好");
+    hostSays("大家好");
     app.pass(1s).tap("继续观看").pass(2s);
     say("丙");
     EXPECT_THAT(host->heard.filter(QRegularExpression("[甲乙丙]")), testing::SizeIs(2));
@@ -359,15 +359,12 @@ TEST_F(LiveClass, EndsTheBansOfAVisitWithItAndListsWhatWasSaidOnce) {
 TEST_F(LiveClass, ListsWhatAClassmateSaidDuringAnOutageAlsoWhenHeRepeatsHimself) {
     enter();
     auto& classmate = hostJoins();
-    const auto speak = [&](const std::string& text) {
-        classmate.ChatSendToPublic("<span>" + text + "</span>", "<SPAN>" + text + "</SPAN>");
-    };
-    speak("一");
+    hostSays("一");
     app.pass(25s);
     app.service().live().stall(local::LiveServer::Step::Join);
     app.service().live().drop(*student());
     app.pass(1s);
-    for (const auto text : {"一", "二", "一"}) speak(text);
+    for (const auto text : {"一", "二", "一"}) hostSays(text);
     classmate.RoomLeave(false);
     app.pass(1s);
     app.service().live().recover();

@@ -229,7 +229,8 @@ TEST_F(Paying, EveryPageHearsOfAPaymentThatAnyOfThemLearns) {
 TEST_F(Paying, AnAmountThatHasChangedIsShownFirst) {
     for (const bool isStore : {false, true}) {
         const QString price = isStore ? "3999.00" : "2999.00";
-        isStore ? openStore() : openPayScreen();
+        if (isStore) openStore();
+        else openPayScreen();
         setOrder("7013", "price", price);
         EXPECT_TRUE(app.tap("确认支付").shows("¥" + price));
         EXPECT_EQ(sent("/partner/pay") + sent("/partner/store/buy"), 0);
@@ -356,8 +357,8 @@ TEST_F(Paying, ARefusalEndsOnlyThePaymentThatItIsFor) {
     platform::Partners::shared().alipay.reset(partner);
     platform::Partners::shared().store.reset(store);
     for (const bool isStore : {false, true}) {
-        isStore ? openStore() : openPayScreen();
-        if (!isStore) app.tap("确认支付").pass(10s);
+        if (isStore) openStore();
+        else openPayScreen().tap("确认支付").pass(10s);
         app.tap("返回支付").tap("返回支付").tap("确认支付");
         if (isStore) {
             refuse("/partner/store/buy");

@@ -58,8 +58,8 @@ void ModuleChat::OnSessionData(SendFlags flags, UserId sender, std::string_view 
         for (const CHAT_CACHE_INFO& entry : cache.entries) {
             const auto ems = parseLine(entry.xml);
             if (!ems) continue;
-            const UserInfo writer = WriterNamedIn(*ems);
-            if (writer.id != UserId{}) Report(Kind::Kept, writer, *ems);
+            UserInfo writer = WriterNamedIn(*ems);
+            if (writer.id != UserId{}) Report(Kind::Kept, std::move(writer), *ems);
         }
     });
 }
@@ -100,20 +100,20 @@ void ModuleChat::OnLine(Kind kind, UserId sender, std::string_view text) {
         Report(kind, named, *ems);
 }
 
-void ModuleChat::Report(Kind kind, const UserInfo& writer, const TiXmlElement& ems) {
+// The writer is a copy: the sink may leave the room, which empties the table.
+void ModuleChat::Report(Kind kind, UserInfo writer, const TiXmlElement& ems) {
     const xml::Element* rich = xml::child(&ems, "richtext");
     const std::string richText = rich ? NormalizeRichText(xml::text(rich)) : "";
     const std::string display = "<span>" + ReplaceAll(xml::text(&ems), "\n", "<br>") + "</span>";
-    const UserInfo from = writer; // the sink may leave the room, which empties the table
     const auto sink = routine_.Sink<IChatEvent>();
     switch (kind) {
         case Kind::Private:
-            return sink->OnChatPrivate(from, display, richText);
+            return sink->OnChatPrivate(writer, display, richText);
         case Kind::Public:
-            return sink->OnChatPublic(from, display, richText);
+            return sink->OnChatPublic(writer, display, richText);
         case Kind::Panelist:
-            return sink->OnChatPanelist(from, display, richText);
+            return sink->OnChatPanelist(writer, display, richText);
         case Kind::Kept:
-            return sink->OnChatKept(from, display, richText);
+            return sink->OnChatKept(writer, display, richText);
     }
 }

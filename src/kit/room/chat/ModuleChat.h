@@ -29,5 +29,5 @@ private:
     void FollowResources();
     void OnLine(Kind kind, UserId sender, std::string_view text); // a live one
     UserInfo WriterNamedIn(const TiXmlElement& ems) const;        // who may have left
-    void Report(Kind kind, const UserInfo& writer, const TiXmlElement& ems);
+    void Report(Kind kind, UserInfo writer, const TiXmlElement& ems);
 };
