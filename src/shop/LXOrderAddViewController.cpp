@@ -99,28 +99,11 @@ void LXOrderAddViewController::pickCoupon() {
         order_.goodsArray, coupon_ ? coupon_->coupon_id : QString(), weakly(this, picked)}));
 }
 
-/// So that no order that is there already is taken for the one that is sent here, nor paid twice.
-void LXOrderAddViewController::load() {
-    const auto loaded = [this](auto* output, bool failed) {
-        if (!failed) orders_ = output->list.list;
-    };
-    LXOrderListCommand command;
-    command.isForPage = false; // a guest may look at the form
-    command.getOrderListWith(0, true, weakly(this, loaded));
-}
-
 void LXOrderAddViewController::submit() {
     if (platform::isBlank(name_->text())) return ui::toast("请填写姓名");
     if (!acceptsPhone(phone_->text())) return;
     ui::InputPanel::shared().dismiss();
-    for (const auto& order : orders_)
-        if (isSame(order) && orders::isBeingConfirmed({order.ordersn, order.state}))
-            return tellOfOrder(order);
-    const auto earlierTry = ledger::find(entry());
-    if (!earlierTry) return send();
-    lookForOrder(*earlierTry, [this, signIn = UserDataCenter::signIn()] {
-        if (signIn == UserDataCenter::signIn()) send();
-    });
+    lookForOrder([this](const QStringList& orders) { send(orders); });
 }
 
 /// Without the coupon and the price, which may be others at the next try.
@@ -130,8 +113,7 @@ QString LXOrderAddViewController::entry() const {
     return ledger::nameOf(goods.join(',') + ' ' + order_.aids);
 }
 
-void LXOrderAddViewController::send() {
-    const auto before = idsOf(orders_);
+void LXOrderAddViewController::send(const QStringList& before) {
     ledger::note(entry(), before);
     QVariantMap fields{{"realname", name_->text().trimmed()},
                        {"phone", phone_->text()},
@@ -162,7 +144,7 @@ void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, boo
     const bool isLost = !output || (!failed && id.isEmpty());
     // Who has left the form doesn't hear of the order either.
     if (isLost || ((!failed || isFree) && !isOnStack())) ledger::note(entry(), orders);
-    if (isLost) return lookForOrder(orders, [] { toastFailure(nullptr); });
+    if (isLost) return lookForOrder([](auto&) { toastFailure(nullptr); });
     if (isFree) {
         ui::toast("提交报名成功");
         giveWayTo(screens::make(routes::Orders{}), order_.parentVC.get());
@@ -172,34 +154,43 @@ void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, boo
     giveWayTo(std::make_shared<LXPayViewController>(id, output->res["ordersn"].toString()));
 }
 
-/// For one whose answer was lost. Only one that wasn't there before can be it.
-void LXOrderAddViewController::lookForOrder(const QStringList& before,
-                                            const std::function<void()>& ifNone) {
-    const auto loaded = [=, this](auto* output, bool failed) {
-        if (failed) return tellOfDoubt();
+/// Nothing is ordered before the service has said that it isn't there already, in an order whose
+/// answer was lost, nor may be paid, in any order.
+void LXOrderAddViewController::lookForOrder(
+    const std::function<void(const QStringList& orders)>& ifNone) {
+    const auto loaded = [=, this, signIn = UserDataCenter::signIn()](auto* output, bool failed) {
+        if (signIn != UserDataCenter::signIn()) return;
+        const auto earlierTry = ledger::find(entry()); // the orders that were there before it
+        if (failed) return earlierTry ? tellOfDoubt() : toastFailure(output);
         for (const auto& order : output->list.list) {
-            if (!before.contains(order.order_id) && isSame(order)) return tellOfOrder(order);
+            const bool mayBePaid = orders::isBeingConfirmed({order.ordersn, order.state});
+            if (mayBePaid && inCommon(order) > 0)
+                return tellOfOrder(order, "所选课程可能已付款，请勿重复下单");
+            if (earlierTry && !earlierTry->contains(order.order_id) && isSame(order))
+                return tellOfOrder(order, "订单已提交，请勿重复下单");
         }
-        orders_ = output->list.list;
-        ifNone();
+        ifNone(idsOf(output->list.list));
     };
     LXOrderListCommand().getOrderListWith(0, true, waiting(this, loaded));
 }
 
-/// As far as the service tells. One that was paid or closed since keeps nobody from ordering.
-bool LXOrderAddViewController::isSame(const LXOrderFatherData& order) const {
-    const auto& goods = order_.goodsArray;
-    const auto isOrdered = [&order](const QString& id) {
-        return std::ranges::find(order.goods, id, &LXOrderGoodData::gid) != order.goods.end();
-    };
-    const bool isFree = order.state == orders::Paid && Money(order.price) == Money();
-    return (order.state == orders::Unpaid || isFree) && order.goods.size() == goods.size() &&
-           std::ranges::all_of(goods, isOrdered, &LXShopCartData::good_id);
+qsizetype LXOrderAddViewController::inCommon(const LXOrderFatherData& order) const {
+    const auto ids = idsOf(order_.goodsArray).split(',');
+    return std::ranges::count_if(order.goods,
+                                 [&](const auto& goods) { return ids.contains(goods.gid); });
 }
 
-void LXOrderAddViewController::tellOfOrder(const LXOrderFatherData& order) {
+/// As far as the service tells. One that was paid or closed since keeps nobody from ordering.
+bool LXOrderAddViewController::isSame(const LXOrderFatherData& order) const {
+    const auto size = order_.goodsArray.size();
+    const bool isFree = order.state == orders::Paid && Money(order.price) == Money();
+    return (order.state == orders::Unpaid || isFree) && order.goods.size() == size &&
+           inCommon(order) == size;
+}
+
+void LXOrderAddViewController::tellOfOrder(const LXOrderFatherData& order, const QString& text) {
     if (order.state == orders::Paid) ledger::end(entry());
-    ui::toast("订单已提交，请勿重复下单");
+    ui::toast(text);
     giveWayTo(screens::make(routes::Orders{}), order_.parentVC.get());
     orders::announcePurchase(); // one without payment is one
 }

@@ -15,7 +15,6 @@ public:
     explicit LXOrderAddViewController(routes::OrderForm order) : order_(std::move(order)) {}
 
     void viewDidLoad() override;
-    void load() override;
 
 private:
     void addContact();
@@ -25,16 +24,16 @@ private:
     void submit();
     Money toPay() const;
     QString entry() const; // in the ledger, the same for a second order like this one
-    void send();
-    void lookForOrder(const QStringList& before, const std::function<void()>& ifNone);
+    void lookForOrder(const std::function<void(const QStringList& orders)>& ifNone);
+    void send(const QStringList& before); // the orders that are there
     void submitted(const LXBaseCommand_output* output, bool failed, const QStringList& orders);
+    qsizetype inCommon(const LXOrderFatherData& order) const; // goods that are ordered here, too
     bool isSame(const LXOrderFatherData& order) const;
-    void tellOfOrder(const LXOrderFatherData& order);
+    void tellOfOrder(const LXOrderFatherData& order, const QString& text);
     void tellOfDoubt();
 
     routes::OrderForm order_;
     std::optional<LXCouponData> coupon_;
-    QList<LXOrderFatherData> orders_; // that were there before this one
     shop::Form* form_ = nullptr;
     ui::TextField* name_ = nullptr;
     ui::TextField* phone_ = nullptr;

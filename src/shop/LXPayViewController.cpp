@@ -27,10 +27,6 @@ static QVariantMap weChatRequest(const LXWXPayData& prepared) {
             {"sign", prepared.sign}};
 }
 
-static void takeAnswer(const QString& payment, int errorCode) {
-    ledger::paymentAnswered(payment, errorCode != 0 && errorCode != platform::Payment::unheard);
-}
-
 LXPayViewController::LXPayViewController(QString oid, QString ordersn)
     : oid_(std::move(oid)),
       ordersn_(std::move(ordersn)),
@@ -174,32 +170,36 @@ void LXPayViewController::preparePayment() {
 
 void LXPayViewController::handOver(const LXOrderPayCommand_output& prepared) {
     if (hasLeft()) return;
-    payment_ = ledger::beginPayment(entry_);
+    const auto payment = ledger::beginPayment(entry_);
+    if (payment.isNull()) return;
     show(Step::Paying);
     // A student who closes the partner's application comes back without any answer.
     patience_.once(10s, [this] { askStatus(); });
-    // Should the answer come by an address.
+    // Should an answer come that doesn't say for which payment it is.
     AppDelegate::shared().payViewController =
         std::static_pointer_cast<LXPayViewController>(shared_from_this());
 
     auto& partners = platform::Partners::shared();
-    const auto answer = [payment = payment_](int errorCode) { takeAnswer(payment, errorCode); };
+    const auto answer = [payment](int errorCode) {
+        ledger::paymentAnswered(payment, errorCode != 0 && errorCode != platform::Payment::unheard);
+    };
     bool isUnderWay = false;
     if (way_ == Way::Alipay && prepared.alipayData) {
         isUnderWay = partners.alipay->pay({{"order", prepared.alipayData->orderText()}}, answer);
     } else if (way_ == Way::WeChat && prepared.wxpayData) {
         isUnderWay = partners.wechat->pay(weChatRequest(*prepared.wxpayData), answer);
     }
-    if (!isUnderWay) ledger::paymentAnswered(payment_, true);
+    if (!isUnderWay) ledger::paymentAnswered(payment, true);
 }
 
 void LXPayViewController::buyInStore() {
     if (hasLeft()) return;
-    show(Step::Paying);
-    LXStoreObserver::buy(ordersn_, Money(order_.info.price).text());
+    if (LXStoreObserver::buy(ordersn_, Money(order_.info.price).text())) show(Step::Paying);
 }
 
-void LXPayViewController::onResp(int errorCode) { takeAnswer(payment_, errorCode); }
+void LXPayViewController::onResp(int) {
+    if (ledger::find(entry_)) askStatus();
+}
 
 void LXPayViewController::askStatus() {
     patience_.stop();
@@ -220,12 +220,13 @@ void LXPayViewController::askStatus() {
 void LXPayViewController::warn() {
     auto* alert =
         new LXAlertView("订单可能已付款", "支付结果可能会延迟。\n如已扣款，再次支付会重复扣款。");
-    alert->addAction({"返回支付", LXAlertAction::Outlined, [this](auto&) {
-                          knownPayments_ = ledger::find(entry_);
-                          show(Step::Choosing);
-                      }});
+    alert->addAction(
+        {"返回支付", LXAlertAction::Outlined, [this, known = ledger::find(entry_)](auto&) {
+             knownPayments_ = known;
+             show(Step::Choosing);
+         }});
     alert->addAction({"稍后再查", LXAlertAction::Filled});
-    alert->show(this);
+    orders::ask(alert, this, ordersn_);
 }
 
 void LXPayViewController::paid() {

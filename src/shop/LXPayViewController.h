@@ -47,7 +47,6 @@ private:
     QString oid_;
     QString ordersn_;
     QString entry_;                            // in the ledger
-    QString payment_;                          // the last that began here
     std::optional<QStringList> knownPayments_; // that may have been made, as she was told
     LXOrderDetailObject order_;
     Way way_;

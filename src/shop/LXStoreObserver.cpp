@@ -86,17 +86,19 @@ void LXStoreObserver::startPostIAPData() {
     for (const auto& receipt : receiptsOf(currentUser())) send(receipt.toMap());
 }
 
-void LXStoreObserver::buy(const QString& ordersn, const QString& amount) {
+bool LXStoreObserver::buy(const QString& ordersn, const QString& amount) {
     const auto entry = ledger::nameOf(ordersn);
     const auto payment = ledger::beginPayment(entry);
+    if (payment.isNull()) return false;
     const int signIn = UserDataCenter::signIn();
     startPostIAPData();
     store().requestProducts({amount}, [=](const auto& products) {
         // It was bought already, and the receipt has been sent just now.
         if (hasReceipt(ordersn) || !ledger::find(entry)) return;
         const bool isSold = products && !products->isEmpty();
-        if (!isSold || !ledger::isSaved() || signIn != UserDataCenter::signIn())
+        if (!isSold || signIn != UserDataCenter::signIn())
             return ledger::paymentAnswered(payment, true);
         store().addPayment(amount, payment);
     });
+    return true;
 }

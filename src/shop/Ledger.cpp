@@ -4,6 +4,7 @@
 
 #include "api/client/UserDataCenter.h"
 #include "platform/core/Files.h"
+#include "platform/view/screens/Dialogs.h"
 
 using platform::UserDefaults;
 
@@ -19,6 +20,18 @@ void save(const QVariantMap& entries) {
     const bool isSaved = UserDefaults::value(key).toMap() == entries;
     unsaved = isSaved ? std::nullopt : std::optional(entries);
     ledger::changed();
+}
+
+QString entryOf(const QString& payment) { return payment.section(':', 0, 1); }
+
+/// False: it isn't there any more.
+bool withdraw(const QString& payment) {
+    const auto entry = entryOf(payment);
+    auto payments = ledger::find(entry).value_or(QStringList());
+    if (!payments.removeOne(payment)) return false;
+    if (payments.isEmpty()) ledger::end(entry);
+    else ledger::note(entry, payments);
+    return true;
 }
 
 } // namespace
@@ -44,23 +57,17 @@ void end(const QString& name) {
     if (all.remove(name) > 0) save(all);
 }
 
-bool isSaved() { return !unsaved; }
-
 QString beginPayment(const QString& name) {
     const auto payment = name + ':' + QUuid::createUuid().toString(QUuid::WithoutBraces);
     note(name, find(name).value_or(QStringList()) << payment);
-    return payment;
+    if (!unsaved) return payment;
+    withdraw(payment);
+    ui::toast("存储空间不足，暂时无法支付");
+    return {};
 }
 
 void paymentAnswered(const QString& payment, bool isRefused) {
-    const auto name = payment.section(':', 0, 1);
-    if (isRefused) {
-        auto payments = find(name).value_or(QStringList());
-        if (!payments.removeOne(payment)) return;
-        if (payments.isEmpty()) end(name);
-        else note(name, payments);
-    }
-    answered(name);
+    if (!isRefused || withdraw(payment)) answered(entryOf(payment));
 }
 
 } // namespace ledger

@@ -19,9 +19,10 @@ QString nameOf(const QString& order);
 std::optional<QStringList> find(const QString& name);
 void note(const QString& name, const QStringList& details);
 void end(const QString& name);
-bool isSaved(); // false: some of it is only known until the application ends
 
-/// From now on the order may be paid. Returns the name of this payment, ENTRY:PAYMENT.
+/// From now on the order may be paid. Returns the name of this payment, ENTRY:PAYMENT. Null, and
+/// the student is told: the disk is full, and a restart would forget it. Then nobody may take her
+/// money.
 QString beginPayment(const QString& name);
 /// Who takes the money has answered, or can't be reached. A refusal ends this payment, and no other
 /// one of the order.

@@ -40,6 +40,18 @@ QColor stateColor(int state) {
     return state == Paid ? artwork::blue : state == Unpaid ? artwork::priceRed : artwork::gray;
 }
 
+static QString questionAbout(const Order& order) {
+    if (order.state == Closed) return "是否确认删除？";
+    return isBeingConfirmed(order) ? "订单可能已付款，是否确认取消？" : "是否确认取消订单？";
+}
+
+void ask(LXAlertView* question, LXViewController* screen, const QString& ordersn) {
+    platform::observe(question, stateNotify, [=](const Order& order) {
+        if (order.ordersn == ordersn) question->removeFromSuperview();
+    });
+    question->show(screen);
+}
+
 void showActions(ui::View* strip, LXViewController* screen, const Order& order) {
     const auto change = [=](State state) {
         LXOrderCancelCommand().startCancelOrderWith(
@@ -51,12 +63,13 @@ void showActions(ui::View* strip, LXViewController* screen, const Order& order) 
                 settled(order.ordersn, state);
             }));
     };
-    const auto askFirst = [=](const QString& question, State state) {
+    const auto askFirst = [=](State state) {
         return [=] {
-            auto* alert = new LXAlertView("提示", question);
+            auto* alert = new LXAlertView("提示", questionAbout(order));
             alert->addAction({"取消", LXAlertAction::Outlined});
             alert->addAction({"确定", LXAlertAction::Filled, [=](auto&) { change(state); }});
-            alert->show(screen);
+            ledger::changed.connect(alert, [=] { alert->setMessage(questionAbout(order)); });
+            ask(alert, screen, order.ordersn);
         };
     };
 
@@ -68,13 +81,11 @@ void showActions(ui::View* strip, LXViewController* screen, const Order& order) 
         button->setCenterY(strip->height() / 2);
         right = button->left() - shop::gap;
     };
-    if (order.state == Closed) add("删除订单", false, askFirst("是否确认删除？", Deleted));
+    if (order.state == Closed) add("删除订单", false, askFirst(Deleted));
     if (order.state != Unpaid) return;
     add("去付款", true,
         [=] { screen->pushView(std::make_shared<LXPayViewController>(order.id, order.ordersn)); });
-    const auto question =
-        isBeingConfirmed(order) ? "订单可能已付款，是否确认取消？" : "是否确认取消订单？";
-    add("取消订单", false, askFirst(question, Closed));
+    add("取消订单", false, askFirst(Closed));
 }
 
 } // namespace orders

@@ -3,6 +3,8 @@
 #include "app/LXViewController.h"
 #include "platform/core/Notifications.h"
 
+class LXAlertView;
+
 /// What the list and the detail both know about an order.
 namespace orders {
 
@@ -29,6 +31,8 @@ inline constexpr platform::Notification<Order> stateNotify{"OrderStateNotify"}; 
 inline constexpr auto changedNotify = "OrdersChangedNotify"; // some orders have other states
 void announcePurchase(); // to the orders, and to the screens that show what was bought
 
+/// Shows a question about an order, until it is answered or the order gets another state.
+void ask(LXAlertView* question, LXViewController* screen, const QString& ordersn);
 /// Fills a strip with the buttons that the order's state offers, from the right.
 void showActions(ui::View* strip, LXViewController* screen, const Order& order);
 inline bool hasActions(int state) { return state == Unpaid || state == Closed; }

@@ -93,9 +93,7 @@ TEST_F(Ordering, TheFormKeepsWhatWasTypedAndIsSentOnceWithItsCoupon) {
 
 TEST_F(Ordering, ALostAnswerMakesNoSecondOrder) {
     app.open(routes::Cart{}).tap("去结算(2)").type("请输入真实姓名", "林小雨");
-    app.service().trouble("/shop/order/add", {.cutAt = 2});
-    app.service().trouble("/shop/order/list", {.refuse = true});
-    EXPECT_TRUE(app.tap("提交订单").shows("没有收到提交结果"));
+    EXPECT_TRUE(submitUnheard().shows("没有收到提交结果"));
     EXPECT_TRUE(app.tap("取消").tap("提交订单").shows("没有收到提交结果"));
     EXPECT_EQ(app.tap("我的订单").screen()->title(), "我的订单");
 
@@ -113,16 +111,14 @@ TEST_F(Ordering, ANewFormKnowsOfAnOrderThatTheStudentHasNotHeardOf) {
         app.open(routes::OrderForm{.goodsArray = {goods}}).type("请输入真实姓名", "林");
     };
     open("106");
-    app.service().trouble("/shop/order/add", {.cutAt = 2});
-    app.service().trouble("/shop/order/list", {.refuse = true});
-    app.tap("提交订单").tap("取消").restart().service().recover();
+    submitUnheard().tap("取消").restart().service().recover();
     open("106");
     EXPECT_EQ(app.tap("提交订单").screen()->title(), "我的订单");
 
     open("108");
     app.service().trouble("/shop/order/add", {.delay = 100});
-    const auto* send = app.find("提交订单");
-    hands::tap(send->convertTo(nullptr, send->bounds()).center());
+    touch("提交订单");
+    waitFor([&] { return sent("/shop/order/add") == 2; });
     app.screen()->popView(); // before the answer
     app.pass(1s);
     open("108");
@@ -157,19 +153,14 @@ TEST_F(Ordering, AnOrderThatWasThereBeforeIsNotTheOneWhoseAnswerWasLost) {
 }
 
 TEST_F(Ordering, ALostOrderIsKnownByItsGoodsWhateverTheyCost) {
-    const auto order = [&](const QString& price, const QString& coupon) {
+    const auto open = [&](const QString& price) -> App& {
         auto goods = goodsOf("108", price);
         goods.good_template = "13";
-        app.open(routes::OrderForm{.goodsArray = {goods}}).type("请输入真实姓名", "林");
-        if (!coupon.isEmpty()) app.tap("选择优惠券").tap(coupon);
-        app.tap("提交订单");
+        return app.open(routes::OrderForm{.goodsArray = {goods}}).type("请输入真实姓名", "林");
     };
-    app.service().trouble("/shop/order/add", {.cutAt = 2});
-    app.service().trouble("/shop/order/list", {.refuse = true});
-    order("1980", "数学满1000减100"); // it costs 1680 by now
-    app.tap("取消").service().recover();
-    order("1680", {});
-    EXPECT_EQ(app.screen()->title(), "我的订单");
+    open("1980").tap("选择优惠券").tap("数学满1000减100"); // it costs 1680 by now
+    submitUnheard().tap("取消").service().recover();
+    EXPECT_EQ(open("1680").tap("提交订单").screen()->title(), "我的订单");
     EXPECT_EQ(sent("/shop/order/add"), 1);
 }
 
@@ -177,7 +168,8 @@ TEST_F(Ordering, ATapWithoutANetworkHasOrderedNothing) {
     const QList sameAsAnUnpaidOrder{goodsOf("105", "1380"), goodsOf("106", "99")};
     app.open(routes::OrderForm{.goodsArray = sameAsAnUnpaidOrder}).type("请输入真实姓名", "林");
     app.service().trouble("", {.refuse = true});
-    app.tap("提交订单").tap("取消").service().recover();
+    EXPECT_EQ(app.tap("提交订单").toast(), "网络链接失败");
+    app.service().recover();
     EXPECT_TRUE(app.tap("提交订单").pass(1s).shows("确认支付"));
 }
 
@@ -191,6 +183,8 @@ TEST_F(Ordering, ARefusalLeavesNoDoubtBehind) {
     app.type("密码", "123456").tap("登录").pass(1s);
     app.service().recover();
     refuse("/shop/order/list");
+    EXPECT_EQ(app.tap("提交订单").toast(), "服务繁忙");
+    app.service().recover();
     EXPECT_TRUE(app.tap("提交订单").pass(1s).shows("确认支付"));
 }
 

@@ -53,9 +53,8 @@ protected:
         app.service().recover();
         return app;
     }
-    App& comeBackFromWeChat(int code) {
-        AppDelegate::shared().openUrl(platform::setting("wechatId") +
-                                      "://pay/?code=" + QString::number(code));
+    App& comeBackFromWeChat(const QString& result) {
+        AppDelegate::shared().openUrl(platform::setting("wechatId") + "://pay/?code=" + result);
         return app.pass(1s);
     }
     void setOrder(const QString& id, const QString& field, const QJsonValue& value) {
@@ -95,7 +94,7 @@ TEST_F(Paying, WithWeChatAfterACancelledTryAndWhateverComesLater) {
     EXPECT_TRUE(openPayScreen().tap("微信").tap("确认支付").shows("支付未完成，请重新支付"));
     app.service().recover();
     EXPECT_TRUE(app.tap("确认支付").pass(1s).shows("支付成功"));
-    for (const int code : {0, -1}) EXPECT_TRUE(comeBackFromWeChat(code).shows("支付成功"));
+    for (const auto* code : {"0", "-1"}) EXPECT_TRUE(comeBackFromWeChat(code).shows("支付成功"));
     EXPECT_EQ(announced, 1);
     EXPECT_EQ(app.tap("开始学习").screen(), AppDelegate::shared().studyMainVC.get());
 }
@@ -131,6 +130,20 @@ TEST_F(Paying, NobodyIsToldToPayAgainWithoutThePartnersWord) {
     app.service().recover();
     partner->tell(0);
     EXPECT_TRUE(app.settle().shows("暂未查到支付结果")) << "whichever answer comes last";
+}
+
+TEST_F(Paying, AnAddressEndsNoPaymentThatItDoesNotName) {
+    app.service().trouble("/partner/pay", {.delay = 500});
+    openPayScreen().tap("微信");
+    touch("确认支付");
+    waitFor([&] { return sent("/partner/pay") > 0; });
+    app.service().answer("/shop/order/getstate", R"({"state": 0})");
+    for (const auto* result : {"-2", "-2&payment=1", "0"}) {
+        AppDelegate::shared().openUrl(platform::setting("wechatId") + "://pay/?code=" + result);
+        waitFor([&] { return sent("/shop/order/getstate") > 0 && !app.busy(); });
+        EXPECT_TRUE(app.shows("暂未查到支付结果")) << result;
+        app.service().forgetRequests();
+    }
 }
 
 TEST_F(Paying, WhatAPartnerCallsPaidIsNotOfferedAgainWhereverItIsOpened) {
@@ -206,7 +219,7 @@ TEST_F(Paying, WhenThePartnersAnswerIsLost) {
 }
 
 TEST_F(Paying, OnlyTheServiceCanSayThatAnOrderIsPaid) {
-    EXPECT_TRUE(comeBackFromWeChat(0).toast().isNull());
+    EXPECT_TRUE(comeBackFromWeChat("0").toast().isNull());
     app.service().answer("/partner/pay", R"({"code": 0})");
     EXPECT_TRUE(openPayScreen().tap("确认支付").pass(1s).shows("暂未查到支付结果"));
     EXPECT_EQ(announced, 0);
@@ -372,18 +385,42 @@ TEST_F(Paying, ARefusalEndsOnlyThePaymentThatItIsFor) {
 
 TEST_F(Paying, ACourseThatMayBePaidIsNotOrderedAgainUntilItsOrderIsCancelled) {
     platform::Partners::shared().alipay.reset(new SlowPartner);
-    openPayScreen().tap("确认支付");
-    const auto order = [this]() -> App& {
-        LXShopCartData first, second;
-        first.good_id = "106";
-        second.good_id = "105";
-        app.open(routes::OrderForm{.goodsArray = {first, second}}).type("请输入真实姓名", "林");
-        return app.tap("提交订单").pass(1s);
+    const auto fillForm = [this](const QStringList& ids) {
+        QList<LXShopCartData> goods;
+        for (const auto& id : ids) goods.emplace_back().good_id = id;
+        app.open(routes::OrderForm{.goodsArray = goods}).type("请输入真实姓名", "林");
     };
-    EXPECT_TRUE(order().shows("支付确认中"));
+    fillForm({"106"}); // before the payment
+    openPayScreen().tap("确认支付");
+    for (int screens = 0; screens < 2; ++screens) app.screen()->popView(), app.pass(1s);
+    EXPECT_TRUE(app.tap("提交订单").pass(1s).shows("支付确认中"));
+    for (const auto& ids : {QStringList{"106", "105"}, {"105"}, {"105", "110"}}) {
+        fillForm(ids);
+        EXPECT_EQ(app.tap("提交订单").toast(), "所选课程可能已付款，请勿重复下单");
+        EXPECT_TRUE(app.pass(1s).shows("支付确认中"));
+    }
     EXPECT_EQ(sent("/shop/order/add"), 0);
     app.tap("取消订单").tap("确定");
-    EXPECT_TRUE(order().shows("确认支付"));
+    fillForm({"106", "105"});
+    EXPECT_TRUE(app.tap("提交订单").pass(1s).shows("确认支付"));
+}
+
+TEST_F(Paying, AQuestionThatStandsOpenKnowsWhatOtherPagesHaveDone) {
+    auto* partner = new SlowPartner;
+    platform::Partners::shared().alipay.reset(partner);
+    app.open(routes::OrderDetail{"7013"}).tap("取消订单");
+    openPayScreen().tap("确认支付").pass(10s);
+    const auto back = [this] {
+        for (int screens = 0; screens < 2; ++screens) app.screen()->popView(), app.pass(1s);
+    };
+    back();
+    EXPECT_TRUE(app.shows("订单可能已付款，是否确认取消？"));
+
+    app.open(routes::OrderDetail{"7013"}).tap("去付款");
+    setOrder("7013", "state", 1);
+    EXPECT_TRUE(app.tap("重新查询").shows("支付成功"));
+    back();
+    EXPECT_FALSE(app.shows("确定")) << "it can't be cancelled any more";
 }
 
 TEST_F(Paying, EveryPurchaseInTheStorePaysTheOrderThatItWasMadeFor) {
@@ -427,6 +464,21 @@ TEST_F(Paying, InTheStoreOnceAlsoWithAFullDisk) {
     EXPECT_EQ(sent("/partner/store/buy"), 1);
 }
 
+TEST_F(Paying, NobodyTakesMoneyThatARestartWouldForget) {
+    for (const auto* way : {"支付宝", "微信", "苹果"}) {
+        app.service().forgetRequests();
+        LXStartupCommand::defaultCommand().output->iospay = way == QString("苹果");
+        openPayScreen().tap(way);
+        {
+            const FullDisk full;
+            EXPECT_EQ(app.tap("确认支付").toast(), "存储空间不足，暂时无法支付") << way;
+            EXPECT_EQ(sent("/partner/pay") + sent("/partner/store/buy"), 0) << way;
+        }
+        EXPECT_TRUE(app.shows("确认支付")) << way;
+    }
+    EXPECT_TRUE(app.tap("确认支付").shows("支付成功"));
+}
+
 TEST_F(Paying, NobodyTakesMoneyForAnOrderThatWasClosedMeanwhile) {
     openStore();
     LXOrderCancelCommand().startCancelOrderWith(9, "7013", [](auto*, bool) {});
@@ -451,8 +503,7 @@ TEST_F(Paying, ClosesAnotherOrderOfTheSameCourse) {
 }
 
 TEST_F(Paying, AnEndedSessionLeavesTheReceiptToBeSentWhenTheStudentIsBack) {
-    for (const auto* path : {"/shop/pay/applecheck", "/shop/order/getstate"})
-        app.service().answer(path, R"({"state": -100000})");
+    app.service().answer("/shop/pay/applecheck", R"({"state": -100000})");
     openStore().tap("确认支付").pass(1s);
     EXPECT_TRUE(hasReceipt());
     app.service().recover();
@@ -474,8 +525,8 @@ TEST_F(Paying, APurchaseThatIsHeardOfLaterLeavesAGuestWhereHeIs) {
 
 TEST_F(Paying, NothingIsPaidAfterTheSignInHasEnded) {
     app.service().trouble("/shop/pay/add", {.delay = 200});
-    const auto* button = openPayScreen().find("确认支付");
-    hands::tap(button->convertTo(nullptr, button->bounds()).center());
+    openPayScreen();
+    touch("确认支付");
     waitFor([&] { return sent("/shop/pay/add") > 0; });
     UserDataCenter::endSession();
     EXPECT_TRUE(app.settle().shows("确认支付"));

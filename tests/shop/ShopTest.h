@@ -13,11 +13,22 @@ protected:
     void refuse(const QString& path) {
         app.service().answer(path, R"({"state": 0, "errmsg": "服务繁忙"})");
     }
-    App& tapTwice(const QString& text) {
+    /// Doesn't wait for what follows.
+    QPointF touch(const QString& text) {
         const auto* view = app.find(text);
         const auto at = view->convertTo(nullptr, view->bounds()).center();
         hands::tap(at);
-        return app.tap(at);
+        return at;
+    }
+    App& tapTwice(const QString& text) { return app.tap(touch(text)); }
+    /// Nothing is heard any more as soon as the order has arrived.
+    App& submitUnheard() {
+        const int before = sent("/shop/order/add");
+        app.service().trouble("/shop/order/add", {.delay = 100, .cutAt = 2});
+        touch("提交订单");
+        waitFor([&] { return sent("/shop/order/add") > before; });
+        app.service().trouble("/shop/order/list", {.refuse = true});
+        return app.pass(1s);
     }
 
     App app{{.signedIn = true}};

@@ -16,7 +16,7 @@ using LXAppleCheckCommand_output = LXBaseCommand_output;
 class LXAppleCheckCommand
     : public LXCommand<LXAppleCheckCommand_input, LXAppleCheckCommand_output> {
 public:
-    LXAppleCheckCommand() : LXCommand("/shop/pay/applecheck") { isForPage = false; }
+    LXAppleCheckCommand() : LXCommand("/shop/pay/applecheck") {}
     void startAppleCheckWith(const QVariantMap& fields, Completion complete) {
         input = {};
         fillParameters(input, fields);

@@ -1,6 +1,7 @@
 #include "platform/partners/LocalPartners.h"
 
 #include <QUrlQuery>
+#include <QUuid>
 
 #include "platform/core/Clock.h"
 #include "platform/partners/LocalLessonHost.h"
@@ -72,7 +73,7 @@ class LocalSocialSignIn : public SocialSignIn {
     bool handleUrl(const QString&) override { return false; } // it answers directly
 };
 
-/// Pays at once and comes back with SCHEME://HOST/?code=N&payment=M.
+/// Pays at once and comes back with SCHEME://HOST/?code=N&payment=NAME.
 class LocalPayment : public Payment, public Living {
 public:
     LocalPayment(const QString& name, const QString& host) : name_(name), host_(host) {}
@@ -81,7 +82,8 @@ private:
     void start(const QString& id, const QString&) override { scheme_ = id; }
 
     bool pay(const QVariantMap& order, Result done) override {
-        const auto payment = QString::number(++payments_);
+        // Addresses of an earlier run may still come, and must not answer for this one.
+        const auto payment = QUuid::createUuid().toString(QUuid::WithoutBraces);
         waiting_[payment] = std::move(done);
         askPartner("pay", Fields{{"by", name_}} + fieldsOf(order),
                    weakly(this, [this, payment](const QVariantMap& answer) {
@@ -106,8 +108,7 @@ private:
     QString name_;
     QString host_;
     QString scheme_ = "local";
-    int payments_ = 0;
-    QHash<QString, Result> waiting_; // by the number of the payment
+    QHash<QString, Result> waiting_; // by the name of the payment
 };
 
 class LocalPatches : public Patches {

@@ -64,8 +64,8 @@ public:
     virtual ~Payment() = default;
     virtual void start(const QString& id, const QString& description) = 0;
     virtual bool pay(const QVariantMap& order, Result done) = 0; // `done` may be empty
-    /// True for the address of a result. That goes to the payment call that it answers, or else to
-    /// the receiver, if there is one.
+    /// True for the address of a result. It counts only for the payment call that it names. One
+    /// that names none may be old or forged: the receiver, if there is one, asks the service.
     virtual bool handleUrl(const QString& url, const Result& receiver) = 0;
 };
 
