@@ -51,6 +51,15 @@ TEST_F(Home, SwitchesPagesPastTheEndsByWheelAndByFinger) {
     EXPECT_EQ(sent(purchased), 2);
 }
 
+TEST_F(Home, LeadsToWhatWasBoughtWhileThatIsAskedFor) {
+    notify(subjectsChanged);
+    app.service().trouble(purchased, {.delay = 300});
+    hands::drag({187, 350}, {187, 500});
+    platform::Clock::advance(1s);
+    EXPECT_TRUE(app.shows("考研政治全程班"));
+    EXPECT_TRUE(notify(subjectsChanged).shows("一起报更省心")) << "the answer comes later";
+}
+
 TEST_F(Home, WithoutPurchasesRecommendsBelowAdvertsThatStayOn) {
     answer(purchased, R"({"list": []})");
     reload().tap(advert);

@@ -6,6 +6,7 @@
 #include "api/account/LXUserDataCommand.h"
 #include "api/client/HostApplication.h"
 #include "app/Failure.h"
+#include "app/Waiting.h"
 #include "app/routes/AccountRoutes.h"
 #include "platform/core/Text.h"
 
@@ -104,20 +105,19 @@ QString LXCompleteInfoViewController::missing() const {
 
 void LXCompleteInfoViewController::studyButtonMethod() {
     if (const auto text = missing(); !text.isNull()) return ui::toast(text);
-    if (sending_.isUnderWay()) return;
     LXChangeUserDataCommand().requestWithUserInfo(
         {{"preschid", localSchoolData_.id},
          {"speid", selectMajorData_.id},
          {"schids", listOf(selecetSchoolsArray_, &Choice::id).join(',')},
          {"year", examYear_}},
-        sending_.begin([this](auto* output, bool failed) {
+        waiting(this, [this](auto* output, bool failed) {
             if (failed) toastFailure(output);
             else saved();
         }));
 }
 
 void LXCompleteInfoViewController::saved() {
-    LXUserDataCommand().getMyInfo(sending_.begin([this](auto* output, bool failed) {
+    LXUserDataCommand().getMyInfo(waiting(this, [this](auto* output, bool failed) {
         if (failed) return toastFailure(output);
         ui::toast("资料完善成功!");
         dismiss(true, [] { HostApplication::current().addUserLoginStateObserver(); });

@@ -28,5 +28,4 @@ private:
     QString examYear_;
     QString selectSubjectNameStr_;
     LXCompleteInfoTableView* myCompleteInfoTableView_ = nullptr;
-    account::Sending sending_;
 };

@@ -68,8 +68,9 @@ void LXStudyMainViewController::addTableEvent() {
     };
 
     recommandTableView_->onPastEnd = [this] {
-        currentPage_.reset(); // the answer picks it
-        loadHomeData();
+        scrollViewSetPage(Page::Purchased);
+        if (homeTableView_->count() > 0) loadHomeData();
+        else homeTableView_->refreshHeader()->begin(); // so that a blank page says that it loads
     };
     recommandTableView_->onCellSelect = [this](const QString& url) { openLink(url, this); };
     recommandTableView_->onAdsSelect = [this](const QString& url) {
