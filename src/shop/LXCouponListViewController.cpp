@@ -35,7 +35,8 @@ public:
         worth_->setBackgroundColor(isExpired ? ui::rgb(200, 204, 208) : artwork::blue);
         name_->setText(coupon.tname);
         name_->setTextColor(isExpired ? artwork::gray : artwork::ink);
-        expiry_->setText("过期时间 : " + coupon.eday + (coupon.state == "2" ? "(已使用)" : ""));
+        expiry_->setText(captioned("过期时间 : ", coupon.eday) +
+                         (coupon.state == "2" ? "(已使用)" : ""));
         info_->setText(coupon.info);
         tick_->setHidden(!isPicked);
     }

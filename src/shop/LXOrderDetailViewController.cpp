@@ -17,6 +17,14 @@ static QString payTypeText(const QString& type) {
     return texts.value(type);
 }
 
+/// Of the lines that say something, if there are any.
+static void addGroup(Form& form, QStringList lines) {
+    lines.removeAll(QString());
+    if (lines.isEmpty()) return;
+    form.addGap();
+    form.addLines(lines);
+}
+
 void LXOrderDetailViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
     setTitle("订单详情");
@@ -50,15 +58,16 @@ void LXOrderDetailViewController::show() {
     const auto& info = order_.info;
     form_->clear();
     addState();
-    addBuyer();
+    addGroup(*form_, {captioned("姓名：", info.realname), captioned("手机号：", info.phone),
+                      captioned("QQ：", info.qq), captioned("收货地址：", info.address)});
     form_->addGap();
     for (const auto& goods : order_.list) {
         addGoods(*form_, goods.name, goods.price,
                  [this, id = goods.good_id] { pushView(screens::make(routes::CourseDetail{id})); });
     }
     addAmounts();
-    form_->addGap();
-    form_->addLines({"订单号：" + info.ordersn, "下单时间：" + LXIntToDate(qint64(info.ctime))});
+    addGroup(*form_,
+             {"订单号：" + info.ordersn, captioned("下单时间：", LXIntToDate(qint64(info.ctime)))});
 
     bar_->setHidden(!orders::hasActions(info.state));
     orders::showActions(actions_, this, {info.ordersn, info.state, oid_});
@@ -87,26 +96,13 @@ void LXOrderDetailViewController::showTimeLeft() {
     tick_.once(std::min<Clock::duration>(left, 1s), [this] { showTimeLeft(); });
 }
 
-void LXOrderDetailViewController::addBuyer() {
-    const auto& info = order_.info;
-    QStringList lines;
-    for (const auto& [caption, value] : {std::pair{"姓名：", info.realname},
-                                         {"手机号：", info.phone},
-                                         {"QQ：", info.qq},
-                                         {"收货地址：", info.address}}) {
-        if (!platform::isBlank(value)) lines << caption + value;
-    }
-    if (lines.isEmpty()) return;
-    form_->addGap();
-    form_->addLines(lines);
-}
-
 void LXOrderDetailViewController::addAmounts() {
     const auto& info = order_.info;
     form_->addGap();
     if (!info.paytype.isNull()) form_->addValue("支付方式", payTypeText(info.paytype));
-    form_->addValue("优惠金额", "-¥" + (Money(info.oprice) - Money(info.price)).text());
-    form_->addValue({}, {})->setStyledText(sum("实付款：", "¥" + info.price));
+    const auto off = Money::isAmount(info.price) ? Money(info.oprice) - Money(info.price) : Money();
+    form_->addValue("优惠金额", "-¥" + off.text());
+    form_->addValue({}, {})->setStyledText(sum("实付款：", priceText(info.price, "¥")));
 }
 
 void LXOrderDetailViewController::showState(int state) {

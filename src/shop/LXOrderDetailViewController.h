@@ -16,7 +16,6 @@ public:
 private:
     void show();
     void addState();
-    void addBuyer();
     void addAmounts();
     void showTimeLeft();
     void showState(int state);

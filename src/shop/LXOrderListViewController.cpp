@@ -46,8 +46,8 @@ public:
         for (const auto& goods : order.goods)
             addPair(goods.name, 15, artwork::ink, priceText(goods.price), artwork::darkGray);
         addText(card_, {margin, y, card_->width() - 2 * margin, lineHeight}, {}, 14)
-            ->setStyledText(
-                sum(QString("共%1件商品，合计：").arg(order.goods.size()), "¥" + order.price));
+            ->setStyledText(sum(QString("共%1件商品，合计：").arg(order.goods.size()),
+                                priceText(order.price, "¥")));
         y += lineHeight;
         if (orders::hasActions(order.state)) addLine(card_, y);
         return card_->add<ui::View>(QRectF(0, y, card_->width(), card_->height() - y));

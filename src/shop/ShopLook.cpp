@@ -30,10 +30,6 @@ ui::StyledText sum(const QString& caption, const QString& amount) {
     return text;
 }
 
-QString priceText(const QString& price) {
-    return Money::isAmount(price) ? "￥" + price : "价格待确认";
-}
-
 QString amountText(Money amount, const QList<LXShopCartData>& countedFrom) {
     const bool isKnown = std::ranges::all_of(countedFrom, Money::isAmount, &LXShopCartData::price);
     return isKnown ? "¥" + amount.text() : "待确认";

@@ -4,6 +4,7 @@
 
 #include "api/shop/LXShopCartData.h"
 #include "app/views/PlainLook.h"
+#include "app/views/ValueText.h"
 
 class LXViewController;
 
@@ -20,9 +21,7 @@ ui::Button* addPill(ui::View* parent, const QString& title, bool isMain,
 void showLinkInBar(LXViewController* screen, const QString& title, const QString& url);
 /// "合计：" and the amount in red.
 ui::StyledText sum(const QString& caption, const QString& amount);
-/// A price that the service left blank, or that is no number, is never shown as free; nor is an
-/// amount that was counted from it.
-QString priceText(const QString& price);
+/// Not known while one of the prices isn't.
 QString amountText(Money amount, const QList<LXShopCartData>& countedFrom);
 void addGoods(Form& form, const QString& name, const QString& price, std::function<void()> onTap);
 

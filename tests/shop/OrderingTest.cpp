@@ -1,5 +1,8 @@
+#include <QRegularExpression>
+
 #include "api/client/UserDataCenter.h"
 #include "api/shop/LXCouponData.h"
+#include "app/routes/CourseRoutes.h"
 #include "shop/ShopTest.h"
 
 namespace {
@@ -52,6 +55,32 @@ TEST_F(Ordering, APriceThatIsNoNumberIsNeverShownAsFree) {
     EXPECT_TRUE(app.open(routes::Cart{}).shows("合计：待确认"));
     EXPECT_TRUE(app.tap("去结算(1)").shows("价格待确认"));
     EXPECT_TRUE(app.shows("应付：待确认"));
+}
+
+TEST_F(Ordering, WhatTheServiceLeavesOutIsNeitherFreeNorLongAgo) {
+    static const QRegularExpression untrue("(^|[^-])[¥￥](0|$)|1970|01月01日|报名已结束|0天");
+    const auto open = [&](const QString& path, const QString& res, const auto& route) {
+        app.service().answer(path, R"({"state": 1, "res": )" + res.toUtf8() + "}");
+        for (const auto& text : app.open(route).texts())
+            EXPECT_FALSE(text.contains(untrue)) << (res + ": " + text).toStdString();
+    };
+    open("/shop/order/list", R"({"list": [{"state": 1, "goods": [{}]}]})", routes::Orders{});
+    open("/shop/order/get", R"({"info": {"oprice": "9"}, "list": [{}]})", routes::OrderDetail{"1"});
+    open("/shop/activity/get", R"({"info": {}, "list": [{}]})", routes::JointOffer{"1"});
+    for (const auto* header : {"{}", R"({"isjoint": 1})", R"({"isbuy": 1})"}) {
+        open("/shop/goods/get",
+             QString(R"({"header": %1, "activitys": {"goodsactivity": [{}],
+                         "nohitlbactivity": [{}]}, "body": {}})")
+                 .arg(header),
+             routes::CourseDetail{"1"});
+    }
+    for (const int kind : {1, 2, 3}) {
+        open("/shop/goods/get",
+             QString(R"({"header": {"isbuy": 1}, "service": {"info": {"type": %1,
+                         "tabs": [{"list": [{"state": 1}]}]}}})")
+                 .arg(kind),
+             routes::CourseDetail{"1"});
+    }
 }
 
 TEST_F(Ordering, GoodsLeaveTheCartOnlyWhenTheServiceAgrees) {

@@ -11,12 +11,15 @@ using plain::margin;
 namespace {
 
 QString startText(const LXCourseService_list& item) {
-    return "开始时间:" + LXIntToDate(item.starttime, "yyyy年MM月dd日");
+    return item.starttime == 0 ? "即将开始"
+                               : "开始时间:" + LXIntToDate(item.starttime, "yyyy年MM月dd日");
 }
 
 QString recordedState(const LXCourseService_list& item, bool isBuy) {
-    if (item.state == LXCourseInfoCell::NotBegun)
-        return "该课程暂未上线,预计" + LXIntToDate(item.starttime, "MM月dd日") + "陆续上线";
+    if (item.state == LXCourseInfoCell::NotBegun) {
+        const auto date = LXIntToDate(item.starttime, "MM月dd日");
+        return "该课程暂未上线" + (date.isEmpty() ? date : ",预计" + date + "陆续上线");
+    }
     if (item.state != LXCourseInfoCell::Open) return "已结束";
     return isBuy ? platform::format("已学:%.0f%%", item.rate) : "购买后记录学习进度";
 }
@@ -24,7 +27,7 @@ QString recordedState(const LXCourseService_list& item, bool isBuy) {
 QString liveState(const LXCourseService_list& item) {
     switch (item.state) {
         case 0:
-            return item.starttime == 0 ? "即将开始" : startText(item);
+            return startText(item);
         case 1:
             return "正在直播:" + item.cname;
         case 2:

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/views/PlainLook.h"
+#include "app/views/ValueText.h"
 #include "platform/core/Callback.h"
 #include "platform/view/controls/Button.h"
 #include "platform/view/scroll/ScrollView.h"
@@ -46,8 +47,8 @@ double LXReplaceView::addGroup(ui::View* list, const Group& group, double top) {
     top = band->bottom();
     for (const auto& goods : group.data) {
         plain::addText(list, {margin, top + 10, room, 22}, goods.name, 15, artwork::ink);
-        plain::addText(list, {margin, top + 34, room, 20}, "现价: ￥" + goods.price, 13,
-                       artwork::priceRed);
+        plain::addText(list, {margin, top + 34, room, 20}, "现价: " + plain::priceText(goods.price),
+                       13, artwork::priceRed);
         top += 64;
     }
     return top;

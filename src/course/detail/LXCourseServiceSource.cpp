@@ -93,7 +93,7 @@ double LXCourseServiceSource::heightForHeader(ui::TableView&, int section) {
         case Privileges:
             return courseData_.servers.list.isEmpty() ? 0 : headingHeight;
         case Content:
-            return courseData_.info.type ? headingHeight : 0;
+            return courseData_.info.type || !courseData_.info.title.isEmpty() ? headingHeight : 0;
         default:
             return courseData_.info.tabs.size() < 2 ? 0 : 40;
     }

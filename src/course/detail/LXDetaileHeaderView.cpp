@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "api/client/LXSettings.h"
+#include "app/views/ValueText.h"
 #include "course/CourseLook.h"
 #include "course/offers/LXUnionView.h"
 #include "platform/core/Callback.h"
@@ -68,7 +69,7 @@ void LXDetaileHeaderView::headerForCourse(const LXCourseDetailData& goods) {
 
 void LXDetaileHeaderView::showPrices(const LXCourseIntro& header, bool hasOffer) {
     const bool isJoint = header.isjoint.value_or(0) != 0;
-    price_->setText(isJoint ? "仅限联报" : "￥" + header.price);
+    price_->setText(isJoint ? "仅限联报" : plain::priceText(header.price));
     price_->setFrame(margin, title_->bottom() + 10, widthOf(price_), 22);
     price_->setHidden(header.isbuy);
     formerPrice_->setText("市场价：￥" + header.oprice);
@@ -87,12 +88,14 @@ void LXDetaileHeaderView::showOffer(const LXActivityDetail& offer, const QString
 
     timeLabel_->setFont(ui::systemFont(12));
     timeLabel_->setFrame(margin, strip_->top() - 15 - 15, width() - 2 * margin, 15);
-    startTimer(double(offer.endtime));
+    timeLabel_->setText({});
+    if (offer.endtime != 0) startTimer(double(offer.endtime));
 }
 
 void LXDetaileHeaderView::showValidity(const LXCourseIntro& header) {
     timeLabel_->setFont(ui::systemFont(16));
-    timeLabel_->setText("有效期:" + LXIntToDate(header.deadline, "yyyy年MM月dd日"));
+    timeLabel_->setText(
+        plain::captioned("有效期:", LXIntToDate(header.deadline, "yyyy年MM月dd日")));
     timeLabel_->setFrame(margin, height() - 52, width() - 2 * margin, 21);
 }
 

@@ -1,6 +1,7 @@
 #include "course/home/LXStudyOpenClassTableViewCell.h"
 
 #include "api/client/LXSettings.h"
+#include "app/views/ValueText.h"
 #include "course/CourseLook.h"
 
 using namespace course;
@@ -62,12 +63,13 @@ void LXStudyOpenClassTableViewCell::cellForData(const LXRecommandData& goods) {
     badge_->setImage(
         ui::Image::named(goods.type == jointOffer ? "study_lianBao" : "study_xianShi"));
     badge_->setHidden(!isActivity);
-    timeLabel_->setHidden(!isActivity);
-    if (isActivity) startCountdown(goods.atime);
+    timeLabel_->setHidden(!isActivity || goods.atime == 0);
+    if (!timeLabel_->isHidden()) startCountdown(goods.atime);
     else closeTimer();
 
     ui::StyledText price(isActivity ? "活动价 " : "现价 ", ui::systemFont(12), artwork::noteGray);
-    price.append("￥" + goods.price, {.font = ui::systemFont(20), .color = artwork::priceOrange});
+    price.append(plain::priceText(goods.price),
+                 {.font = ui::systemFont(20), .color = artwork::priceOrange});
     price.alignment = ui::Alignment::Right;
     price_->setStyledText(price);
     setNeedsLayout();

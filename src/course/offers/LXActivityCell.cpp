@@ -1,5 +1,6 @@
 #include "course/offers/LXActivityCell.h"
 
+#include "app/views/ValueText.h"
 #include "course/CourseLook.h"
 #include "course/offers/JointPriceLine.h"
 #include "platform/core/Text.h"
@@ -16,8 +17,9 @@ LXActivityCell::LXActivityCell()
 
 void LXActivityCell::cellForGoodsActivity(const LXActivityDetail& offer) {
     title_->setText(offer.title);
-    prices_->show(platform::format("￥%.12g", offer.price),
-                  offer.oprice.isEmpty() ? QString() : "原价: ¥" + offer.oprice);
+    prices_->show(
+        plain::priceText(offer.price > 0 ? platform::format("%.12g", offer.price) : QString()),
+        plain::captioned("原价: ¥", offer.oprice));
 }
 
 void LXActivityCell::layoutSubviews() {

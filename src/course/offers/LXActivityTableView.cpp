@@ -1,5 +1,6 @@
 #include "course/offers/LXActivityTableView.h"
 
+#include "app/views/ValueText.h"
 #include "course/Countdown.h"
 #include "course/CourseLook.h"
 #include "course/offers/JointPriceLine.h"
@@ -18,7 +19,9 @@ constexpr double headingHeight = 45;
 constexpr double goodsHeight = 65;
 
 double textWidth() { return ui::screenWidth() - 2 * margin; }
-QString marketPrice(double yuan) { return format("市场价：￥%0.2f", yuan); }
+QString marketPrice(double yuan) { return yuan > 0 ? format("市场价：￥%0.2f", yuan) : QString(); }
+/// With two decimals.
+QString exact(const QString& yuan) { return Money::isAmount(yuan) ? Money(yuan).text() : yuan; }
 
 JointPriceLine* addPricesBelow(const ui::Label* title) {
     return title->superview()->add<JointPriceLine>(QPointF(margin, title->bottom() + 10),
@@ -31,10 +34,11 @@ public:
         auto* panel = plain::addFill(this, {0, 15, width(), 114}, Qt::white);
         auto* prices =
             addPricesBelow(addText(panel, {margin, 12, textWidth(), 22}, info.title, 20));
-        prices->show(format("￥%0.2f", doubleValue(info.price)), marketPrice(info.oprice));
+        prices->show(plain::priceText(exact(info.price)), marketPrice(info.oprice));
         deadlineLabel_ = addText(panel, {margin, prices->bottom() + 10, textWidth(), 15}, {}, 12,
                                  artwork::noteGray);
 
+        if (info.endtime == 0) return;
         const double remaining = double(info.endtime) - platform::Clock::unixTime();
         countdown_.show(deadlineLabel_, remaining);
         if (remaining > 0) countdown_.start(deadlineLabel_, remaining);
@@ -54,7 +58,7 @@ public:
 
     void cellForData(const LXGoodsDetail& goods) {
         name_->setText(goods.name);
-        prices_->show(format("¥%0.2f", doubleValue(goods.price)),
+        prices_->show(plain::priceText(exact(goods.price), "¥"),
                       marketPrice(doubleValue(goods.oprice)));
     }
 

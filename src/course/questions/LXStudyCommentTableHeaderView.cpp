@@ -1,6 +1,7 @@
 #include "course/questions/LXStudyCommentTableHeaderView.h"
 
 #include "api/client/LXSettings.h"
+#include "app/views/ValueText.h"
 #include "comments/CommentLook.h"
 #include "course/CourseLook.h"
 #include "platform/core/Text.h"
@@ -42,7 +43,8 @@ LXStudyCommentTableHeaderView::LXStudyCommentTableHeaderView(const LXAskDetailIn
     const double top =
         13 + (hasPicture ? addPictureAt(block, textBottom + 10, question.onpic) : textBottom);
 
-    const auto time = "提问时间:" + LXIntToDate(qint64(platform::doubleValue(question.ctime)));
+    const auto time =
+        plain::captioned("提问时间:", LXIntToDate(qint64(platform::doubleValue(question.ctime))));
     const double timeWidth = ui::measure(time, ui::systemFont(12)).width();
     const double timeLeft = width() - 19 - timeWidth;
     plain::addText(block, {timeLeft, top, timeWidth, 15}, time, 12, artwork::noteGray);

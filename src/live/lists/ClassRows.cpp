@@ -2,6 +2,7 @@
 
 #include "api/client/LXSettings.h"
 #include "app/views/PlainLook.h"
+#include "app/views/ValueText.h"
 #include "platform/core/Text.h"
 
 namespace {
@@ -24,8 +25,8 @@ struct StateLook {
 };
 
 StateLook lookOf(const LXLiveDetailSubSonData& data) {
-    const QString expected =
-        "[回放]预计" + LXIntToDate(data.endtime.toLongLong(), "MM月dd日") + "更新";
+    const auto date = LXIntToDate(data.endtime.toLongLong(), "MM月dd日");
+    const auto expected = date.isEmpty() ? date : "[回放]预计" + date + "更新";
     switch (data.state) {
         case ClassNotBegun:
             return {"未开始", Qt::white, timeLineGray, artwork::gray, expected};
@@ -111,7 +112,7 @@ LXVideoLiveDetailTableViewCell::LXVideoLiveDetailTableViewCell() {
 void LXVideoLiveDetailTableViewCell::cellForData(const LXLiveDetailSubSonData& data) {
     const StateLook look = lookOf(data);
     titleLabel_->setText(data.name);
-    liveLabel_->setText("[直播]" + startText(data));
+    liveLabel_->setText(plain::captioned("[直播]", startText(data)));
     playbackLabel_->setText(look.replay);
     eventButton_->setText(look.title);
     eventButton_->setTextColor(look.text);

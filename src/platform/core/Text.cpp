@@ -69,6 +69,7 @@ QString mimeType(const QString& fileName) {
 }
 
 QString formatDate(qint64 unixSeconds, const QString& pattern) {
+    if (unixSeconds == 0) return {}; // the service has left it out
     return QDateTime::fromSecsSinceEpoch(unixSeconds).toString(pattern);
 }
 
