@@ -78,7 +78,7 @@ void FileDownload::listen() {
 
 bool FileDownload::bringsFile() const {
     const auto status = statusOf(*reply_);
-    return status == 206 || (status == 200 && beginsAsFile(reply_->peek(1024).toStdString()));
+    return status == 206 || (status == 200 && !isText(reply_->peek(1024).toStdString()));
 }
 
 /// Prepares the file for the bytes that follow; false when there is nothing to keep.

@@ -18,8 +18,10 @@ protected:
         Loader loader(*this);
         last.reset();
         loader.Want({{site.url(path), folder + "a/b/file"}});
+        const auto start = steadyNow();
         EXPECT_TRUE(KitClock::passUntil(
             [&] { return last == Fetched::Whole || last == Fetched::Missing; }, 200s));
+        seconds = (steadyNow() - start) / 1s;
         return last.value_or(Fetched::Nothing);
     }
     std::vector<uint64_t> askedFrom(const std::string& path) {
@@ -29,6 +31,7 @@ protected:
     }
 
     std::optional<Fetched> last;
+    int64_t seconds = 0; // that it took
 };
 
 TEST_F(Loading, TheFileHoldsEachByteOnceWhateverTheServerDoes) {
@@ -56,12 +59,12 @@ TEST_F(Loading, TheFileHoldsEachByteOnceWhateverTheServerDoes) {
 }
 
 TEST_F(Loading, WhatWasPublishedAnewMeanwhileComesWholeWhateverTheServerSaysOfVersions) {
-    const std::string anew(2000, 'b');
+    const std::string anew(2000, '\2');
     for (const RecordSite::Trouble& says :
          {RecordSite::Trouble{}, {.noDate = true}, {.noVersion = true}}) {
         auto trouble = says;
         trouble.cutAt = 700;
-        site.answer("/file", {std::string(3000, 'a'), anew});
+        site.answer("/file", {std::string(3000, '\1'), anew});
         site.trouble("/file", trouble);
         EXPECT_EQ(get("/file"), Fetched::Whole);
         EXPECT_TRUE(read("a/b/file") == anew) << says.noDate << says.noVersion;
@@ -74,7 +77,8 @@ TEST_F(Loading, ALoginPageOfTheNetworkTouchesNothing) {
     for (const std::string& whole : {sample("/speex/media.flv"), xml + std::string(5000, ' ')}) {
         for (const char* page : {"\r\n<script>location = '//login.example'</script>",
                                  "<?xml version='1.0'?><!DOCTYPE html><html></html>",
-                                 "<!-- Portal --><HTML><p>Sign in</HTML>"}) {
+                                 "<!-- Portal --><HTML><p>Sign in</HTML>",
+                                 "\xEF\xBB\xBF<center>503</center>", R"({"code":503})"}) {
             const std::string path = "/" + std::to_string(whole.size() + std::strlen(page));
             site.answer(path, {whole, page, page, whole});
             site.trouble(path, {.cutAt = 4000, .times = 1});
@@ -100,11 +104,66 @@ TEST_F(Loading, ASilentConnectionHoldsUpOnlyItsOwnFile) {
     EXPECT_TRUE(loader.IsSettled(folder + "page4.swf")) << "the most urgent is asked for at once";
 }
 
-TEST_F(Loading, ARefusalEndsTheRequestAndLeavesNoFile) {
-    EXPECT_EQ(get("/missing"), Fetched::Missing);
-    KitClock::pass(5s);
-    EXPECT_EQ(site.requests("/missing").size(), 1u);
-    EXPECT_EQ(read("a/b/file"), "(missing)");
+TEST_F(Loading, ALineThatOftenFallsSilentCostsTheSameEachTime) {
+    site.answer("/film", {std::string(1'200'000, '\0')});
+    site.trouble("/film", {.stallAt = 100'000});
+    EXPECT_EQ(get("/film"), Fetched::Whole);
+    EXPECT_LE(seconds, 130);
+}
+
+TEST_F(Loading, AServiceWithNothingToGiveIsAskedTwiceASecondAndGivesWhatItCan) {
+    std::vector<std::string> names;
+    std::vector<RemoteFile> files;
+    for (int i = 0; i < 60; ++i) {
+        names.push_back("/" + std::to_string(i));
+        site.answer(names.back(), {std::string("\0", 1)});
+        files.push_back({site.url(names.back()), folder + names.back()});
+    }
+    const auto requests = [&] {
+        size_t count = 0;
+        for (const auto& name : names) count += askedFrom(name).size();
+        return count;
+    };
+    for (const RecordSite::Trouble& trouble :
+         {RecordSite::Trouble{.status = 503}, {.status = 403}, {.cutAt = 0}}) {
+        Loader loader(*this);
+        const auto settled = [&] {
+            return std::ranges::count_if(files,
+                                         [&](auto& file) { return loader.IsSettled(file.path); });
+        };
+        for (const auto& name : names) site.trouble(name, trouble);
+        const size_t before = requests();
+        loader.Want(files);
+        KitClock::pass(9500ms);
+        EXPECT_EQ(requests() - before, 20u);
+        EXPECT_EQ(settled(), 0);
+
+        for (const auto& name : names)
+            if (name > "/1") site.trouble(name, {});
+        KitClock::pass(4s);
+        EXPECT_EQ(settled(), 58) << "the first two hold up the others";
+        for (const auto& file : files) loader.Forget(file.path);
+    }
+}
+
+TEST_F(Loading, OnlyTheServicesOwnWordOrALastingRefusalSaysThatAFileIsMissing) {
+    const struct {
+        RecordSite::Trouble trouble;
+        Fetched end;
+        int seconds;
+    } cases[] = {{{.status = 404}, Fetched::Missing, 0},
+                 {{.status = 410}, Fetched::Missing, 0},
+                 {{.status = 403}, Fetched::Missing, 11},
+                 {{.status = 403, .times = 10}, Fetched::Whole, 10},
+                 {{.status = 503, .times = 100}, Fetched::Whole, 100}};
+    site.answer("/file", {std::string("\0", 1)});
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.trouble.status);
+        site.trouble("/file", one.trouble);
+        EXPECT_EQ(get("/file"), one.end);
+        EXPECT_EQ(seconds, one.seconds);
+        EXPECT_EQ(read("a/b/file") == "(missing)", one.end == Fetched::Missing);
+    }
 }
 
 class Download : public ReplayTest, public IDownloadSink {
@@ -210,7 +269,7 @@ TEST_F(Download, FailsWithoutOneOfItsMediaFiles) {
 TEST_F(Download, FailsWhenWhatComesCannotBePlayed) {
     site.answer("/speex/record.xml",
                 {R"(<conf duration="9" ver="2">)", sample("/speex/record.xml")});
-    site.answer("/speex/media.flv", {"", "Too many users", sample("/speex/media.flv")});
+    site.answer("/speex/media.flv", {"", "GIF89a\1", sample("/speex/media.flv")});
     for (int attempt = 0; attempt < 3; ++attempt) {
         download("speex");
         EXPECT_THAT(statuses, ElementsAre(Failed)) << attempt;
@@ -236,6 +295,14 @@ TEST_F(Download, WaitsForASlideWhoseServerIsBusyOrBehindALoginButNotForEver) {
     EXPECT_EQ(read("r/page3.swf"), "(missing)");
 }
 
+TEST_F(Download, GoesOnAsLongAsABusyServiceGivesSomething) {
+    const size_t part = sample("/speex/media.flv").size() / 130;
+    site.trouble("/speex/media.flv", {.busyBetween = true, .cutAt = part});
+    download("speex");
+    KitClock::pass(140s);
+    expectWhole("speex");
+}
+
 TEST_F(Download, FailsOnAFullDisk) {
     rlimit before{};
     getrlimit(RLIMIT_FSIZE, &before);
@@ -252,19 +319,22 @@ TEST_F(Download, FailsOnAFullDisk) {
 TEST_F(Download, FollowsAnotherIndexKeepsToItsFolderAndWaitsForTheChat) {
     site.answer("/odd/record.xml", {R"(<conf normal="new/index.xml">)"});
     site.answer("/odd/new/index.xml",
-                {R"(<conf duration="9" starttime="2026-03-05 19:00:00" flv="m.flv">
+                {R"(<conf duration="9" starttime="2026-03-05 19:00:00" flv="m.flv"
+        livetextfile="said.txt">
         <module name="document"><document id="1"><page content="../evil"/>
         <page content="a/b/1.png"/></document></module>)"});
     site.answer("/odd/new/m.flv", {sample("/speex/media.flv")});
+    site.answer("/odd/new/said.txt", {"words"});
     for (const char* name : {"../evil", "a/b/1.png"})
-        site.answer(std::string("/odd/new/") + name, {"bytes"});
+        site.answer(std::string("/odd/new/") + name, {"\x89PNG\x1A"});
     site.answer("/chat", {"<chatHistoryResponse/>"});
     site.trouble("/chat", {.stallAt = 1});
     download("odd");
     EXPECT_EQ(percent, 99);
     KitClock::pass(65s);
     EXPECT_THAT(statuses, ElementsAre(Started, Finished));
-    EXPECT_EQ(read("r/a/b/1.png.1"), "bytes");
+    EXPECT_EQ(read("r/a/b/1.png.1"), "\x89PNG\x1A");
+    EXPECT_EQ(read("r/said.txt"), "words");
     EXPECT_EQ(read("evil"), "(missing)");
 }
 

@@ -352,12 +352,14 @@ TEST_F(Playback, AServiceThatIsAwayIsAskedUntilItIsBack) {
                                        {"parts", "/parts/page3.swf"},
                                        {"segments", "/segments/page3.swf"}}) {
         SCOPED_TRACE(file);
-        viewer = {};
-        site.trouble(file, {.status = 503, .times = 5});
-        play(record);
-        ASSERT_TRUE(playToEnd());
-        EXPECT_EQ(viewer.events, wholeClass);
-        EXPECT_NEAR(viewer.sound.size() / 32.0, 12'000, 300);
+        for (const int status : {503, 403}) {
+            viewer = {};
+            site.trouble(file, {.status = status, .times = 5});
+            play(record);
+            ASSERT_TRUE(playToEnd());
+            EXPECT_EQ(viewer.events, wholeClass);
+            EXPECT_NEAR(viewer.sound.size() / 32.0, 12'000, 300);
+        }
     }
 }
 
@@ -478,7 +480,7 @@ TEST_F(Playback, LoadsNothingWhileThatIsHeld) {
 TEST_F(Playback, ReportsWhyARecordDoesNotOpenAndCanTryAgain) {
     const std::string index = sample("/parts/record.xml");
     const std::pair<std::string, std::string> cases[] = {
-        {"no index", "init -10011"},
+        {"<conf>", "init -10011"},
         {replaced(index, "audiocodec=\"10\"", ""), "init -10001"},
         {R"(<conf normal="record.xml">)", "init -10001"},
         {R"(<conf normal="../parts/record.xml">)", "init -10001"},
@@ -573,11 +575,11 @@ TEST_F(Playback, APageThatNeverComesHoldsUpNothingBehindIt) {
 TEST_F(Playback, TheNextRecordFindsNothingOfTheOneBefore) {
     play("segments");
     ASSERT_TRUE(playTo(1000));
-    site.answer("/speex/page1.swf", {"another page"});
+    site.answer("/speex/page1.swf", {"another page\1"});
     viewer = {};
     play("speex");
     ASSERT_TRUE(playTo(1000));
-    EXPECT_EQ(viewer.page, "another page");
+    EXPECT_EQ(viewer.page, "another page\1");
     EXPECT_TRUE(read("cache/media.flv") == sample("/speex/media.flv"));
 }
 

@@ -60,6 +60,7 @@ private:
         const std::string machine = std::to_string(site_.requests_.size());
         const uint64_t from = trouble.ignoresRanges ? 0 : request.from;
         int status = trouble.status ? trouble.status : !body ? 404 : from ? 206 : 200;
+        if (trouble.busyBetween && (site_.isBusy_ = !site_.isBusy_)) status = 503;
         if (status == 206 && (trouble.refusesRanges || from >= body->size())) status = 416;
 
         std::string head = "HTTP/1.1 " + std::to_string(status) + " -\r\nConnection: close\r\n";

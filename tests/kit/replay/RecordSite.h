@@ -21,6 +21,7 @@ public:
         bool noLength = false;
         bool noDate = false;
         bool noVersion = false;
+        bool busyBetween = false;           // every other request finds the server busy
         size_t cutAt = std::string::npos;   // bytes of the body before the connection closes
         size_t stallAt = std::string::npos; // the same before it falls silent
         int times = -1;                     // for so many requests
@@ -49,6 +50,7 @@ private:
 
     uint16_t port_ = 0;
     bool broken_ = false;
+    bool isBusy_ = false;
     std::unique_ptr<CTcpAcceptor> acceptor_;
     std::list<Connection> connections_;
     std::map<std::string, std::vector<std::string>> answers_;

@@ -348,6 +348,7 @@ class DownloadTest : public NetTest {
 protected:
     DownloadTest() {
         for (int i = 0; i < 300000; ++i) content_ += char('a' + i % 26);
+        content_[0] = '\0'; // which no text has, unlike the parts that follow
         answer_ = {.type = "video/mp4", .body = content_, .headers = {{"ETag", "\"1\""}}};
     }
 
@@ -483,6 +484,8 @@ TEST_F(DownloadTest, WhatAnswersInPlaceOfTheHostLeavesThePartAsItIs) {
     for (const auto& answer :
          {local::Answer{.body = "<html>welcome to this hotel</html>"},
           {.type = "video/mp4", .body = "\xEF\xBB\xBF\r\n <!doctype html><p>hello"},
+          {.body = R"({"code":503})"},
+          {.body = "<h1>busy</h1>"},
           {.body = ""},
           {.status = 302, .headers = {{"Location", "ftp://login.example"}}},
           {.status = 503, .body = "busy"}}) {

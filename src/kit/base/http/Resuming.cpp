@@ -7,7 +7,6 @@
 #include <cerrno>
 #include <charconv>
 
-#include "kit/base/core/TextUtil.h"
 #include "kit/base/http/IHttpClient.h"
 
 namespace {
@@ -19,14 +18,6 @@ int64_t numberBehind(std::string_view text, char mark) {
     return std::max<int64_t>(number, -1);
 }
 
-/// Of an element with which a web page may begin.
-bool isOfWebPages(std::string_view element) {
-    constexpr std::string_view names[] = {"!doctype", "html",  "head",   "title", "meta", "base",
-                                          "link",     "style", "script", "body",  "form", "div"};
-    return std::ranges::any_of(
-        names, [element](std::string_view name) { return equalWithoutCase(element, name); });
-}
-
 } // namespace
 
 ContentRange contentRange(const IHttpClient& client) {
@@ -35,21 +26,12 @@ ContentRange contentRange(const IHttpClient& client) {
     return {numberBehind(text, ' '), numberBehind(text, '/')};
 }
 
-bool beginsAsFile(std::string_view start) {
-    constexpr auto blanks = " \t\r\n\xEF\xBB\xBF";
-    for (;;) {
-        start.remove_prefix(std::min(start.find_first_not_of(blanks), start.size()));
-        if (!start.starts_with('<')) return !start.empty();
-        const auto nameEnd = start.find_first_of(" \t\r\n/>", 1);
-        if (nameEnd == start.npos) return false;
-        const auto name = start.substr(1, nameEnd - 1);
-        if (!name.starts_with('?') && !name.starts_with("!--")) return !isOfWebPages(name);
-
-        const std::string_view end = name.starts_with('?') ? "?>" : "-->";
-        const auto at = start.find(end);
-        if (at == start.npos) return false;
-        start.remove_prefix(at + end.size());
-    }
+bool isText(std::string_view start) {
+    constexpr size_t enough = 1024; // any other file has a zero or the like long before
+    return std::ranges::none_of(start.substr(0, enough), [](char one) {
+        const auto byte = static_cast<uint8_t>(one);
+        return byte < '\t' || (byte > '\r' && byte < ' ');
+    });
 }
 
 int openForAppending(const std::string& path) {

@@ -17,9 +17,9 @@ struct ContentRange {
 
 ContentRange contentRange(const IHttpClient& client);
 
-/// Where a network wants its users to sign in first, its page answers every address. False also
-/// while there is too little to tell the one from the other.
-bool beginsAsFile(std::string_view start);
+/// A film, a recording or a picture never begins as a text: that comes from a busy server, or from
+/// a network that wants its users to sign in first. True also while nothing tells them apart.
+bool isText(std::string_view start);
 
 /// A descriptor, or -1.
 int openForAppending(const std::string& path);

@@ -20,7 +20,6 @@ constexpr auto totalFile = ".downloadnu.max";
 constexpr auto redirectFile = ".download.path";
 constexpr size_t longestName = 0x7FFE;
 constexpr int mostRedirects = 5;
-constexpr int patience = 120; // with a file for which something else comes each second
 
 std::string baseUrlOf(const std::string& url) {
     const std::string proxy = SetupConfigGet("general", "ProxyURL");
@@ -46,7 +45,7 @@ std::optional<std::vector<std::string>> namesIn(std::string_view list) {
     return names;
 }
 
-/// Not so an empty answer, or a word of some server on the way.
+/// Not so an empty answer, or a picture that some server on the way has in place of all.
 bool beginsAsMedia(const std::string& path, bool plain) {
     CFlvReader reader;
     FlvHeader header;
@@ -153,7 +152,8 @@ void CRemotePlayback::FetchFiles() {
 
 void CRemotePlayback::WantMissing() {
     std::vector<RemoteFile> files;
-    for (const auto& name : missing_) files.push_back({baseUrl_ + name, PathOf(name)});
+    for (const auto& name : missing_)
+        files.push_back({baseUrl_ + name, PathOf(name), index_.IsText(name)});
     loader_.Want(std::move(files));
 }
 
@@ -181,7 +181,7 @@ void CRemotePlayback::OnFile(Fetched what, const std::string& path, Loader&) {
         if (indexKnown_ && !startedOver_) StartOver();
         return;
     }
-    if (what == Fetched::Unfit && ++inVain_[path] < patience) return;
+    if (what == Fetched::Unfit) return;
     if (!indexKnown_ && !isHere) return Fail("can't get xml file");
     if (!indexKnown_) return OnIndex();
 

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <map>
-
 #include "kit/replay/index/CXmlReader.h"
 #include "kit/replay/net/CVodChat.h"
 #include "kit/replay/net/Loader.h"
@@ -58,9 +56,8 @@ private:
     bool failed_ = false;
     bool startedOver_ = false;
 
-    std::vector<std::string> missing_;  // media first
-    std::map<std::string, int> inVain_; // answers, by the path that was asked for
-    uint32_t total_ = 0;                // of the media files
-    Loader loader_{*this};
+    std::vector<std::string> missing_; // media first
+    uint32_t total_ = 0;               // of the media files
+    Loader loader_{*this, 120};
     CVodChat chat_;
 };

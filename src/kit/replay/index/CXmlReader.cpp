@@ -82,7 +82,7 @@ int CXmlReader::ParseHeader(std::string_view text, bool chatFromHeader) {
         header_.flvStart = conf.MediaTime("flvstarttimestamp");
     }
     header_.audioCodec = static_cast<int>(conf.Integer("audiocodec", 2));
-    if (!conf.Value("livetextfile").empty()) files_.push_back(conf.Text("livetextfile"));
+    if (!conf.Value("livetextfile").empty()) texts_.insert(conf.Text("livetextfile"));
     header_.annoFile = conf.Text("annofile");
     header_.chatFile = chatFromHeader ? conf.Text("chatfile") : "chat.xml";
     header_.namesChatFile = chatFromHeader && !header_.chatFile.empty();

@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -79,6 +80,8 @@ public:
     /// Reads the file when it is the one with the annotations or the chat, and says whether it did.
     bool NotifyFileDownload(const std::string& path);
     bool IsSideFile(const std::string& path) const;
+    /// What was said or written, in words without any form.
+    bool IsText(const std::string& name) const { return texts_.contains(name); }
 
     /// Of a local date and time; 0 for an empty text.
     static std::time_t GetTime(const std::string& text);
@@ -155,7 +158,7 @@ private:
     std::vector<ScreenRange> screens_;
     std::vector<const DataItem*> photos_;
     std::vector<const DataItem*> videoParams_;
-    std::vector<std::string> files_; // beside media, pages and side files
+    std::set<std::string> texts_;
     std::map<std::pair<uint32_t, uint32_t>, std::string> animations_; // by document and page
     std::string pendingAnnotation_; // a stroke that was begun and not ended
     uint32_t lastMadeId_ = 0;

@@ -143,7 +143,7 @@ void CXmlReader::ParseDocument(std::string_view element) {
                  .height = page.Integer("height"),
                  .step = static_cast<uint16_t>(page.Integer("step")),
                  .speedUp = page.Value("speedup") == "true"}});
-        if (!page.Value("text").empty()) files_.push_back(page.Text("text"));
+        if (!page.Value("text").empty()) texts_.insert(page.Text("text"));
     });
 }
 
@@ -171,7 +171,6 @@ void CXmlReader::ParsePhoto(Attributes photo) {
              .text = photo.Text("file"),
              .details = PictureInfo{static_cast<uint16_t>(photo.Integer("width")),
                                     static_cast<uint16_t>(photo.Integer("height"))}}));
-    files_.push_back(photo.Text("file"));
 }
 
 void CXmlReader::ParseVideoParams(std::string_view content) {

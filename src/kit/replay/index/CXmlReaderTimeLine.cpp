@@ -107,7 +107,7 @@ void CXmlReader::GetAllFiles(std::vector<std::string>& names) const {
     list.Add(header_.chatFile);
     for (const auto& [key, item] : items_)
         if (item.kind == DataKind::Photo || item.kind == DataKind::Page) list.Add(item.text);
-    for (const auto& file : files_) list.Add(file);
+    for (const auto& text : texts_) list.Add(text);
 }
 
 std::string CXmlReader::GetDocumentXml(bool withHeader) const {

@@ -50,10 +50,17 @@ Version readVersion(const std::string& path) {
 }
 
 /// A server that is busy, or one on the way that can't reach it, says nothing of the file.
-bool isRefusal(int httpStatus) {
-    constexpr int timeout = 408, tooManyRequests = 429;
-    return httpStatus >= 400 && httpStatus < 500 && httpStatus != timeout &&
-           httpStatus != tooManyRequests;
+Fetched meaningOf(int httpStatus) {
+    constexpr int notFound = 404, timeout = 408, gone = 410, tooManyRequests = 429;
+    if (httpStatus == notFound || httpStatus == gone) return Fetched::Missing;
+    const bool isBusy = httpStatus == timeout || httpStatus == tooManyRequests;
+    return httpStatus >= 400 && httpStatus < 500 && !isBusy ? Fetched::Refused : Fetched::Unfit;
+}
+
+/// What is looked for in an index, in the files beside it and in play lists. No web page has it.
+bool isOfRecord(std::string_view text) {
+    constexpr std::string_view marks[] = {"<conf", "<module", "<command", "<chat", "#EXT"};
+    return std::ranges::any_of(marks, [text](auto mark) { return text.find(mark) != text.npos; });
 }
 
 } // namespace
@@ -61,10 +68,12 @@ bool isRefusal(int httpStatus) {
 /// One request. It lives on the network thread, but for `owner_`, which is the user thread's.
 class CHttpSimpleGet::CTransfer final : public CReferenceControlT<>, private IHttpClientSink {
 public:
-    CTransfer(CHttpSimpleGet* getter, std::string url, std::string file)
+    CTransfer(CHttpSimpleGet* getter, const RemoteFile& file)
         : owner_(getter),
-          m_strURL(std::move(url)),
-          file_(std::move(file)),
+          // The time keeps caches on the way from answering.
+          m_strURL(file.url + "?time=" + std::to_string(GetTickCount())),
+          file_(file.path),
+          isPlain_(file.isPlain),
           versionFile_(file_ + versionEnding),
           had_(fileSize(file_)) {}
 
@@ -72,12 +81,13 @@ public:
         network_->GetMsgQueue()->Post([self = CSmartPointerT(this)] { self->Connect(); });
     }
 
-    void Abandon() {
+    bool Abandon() {
         owner_ = nullptr;
         network_->GetMsgQueue()->Send([this] {
             Disconnect();
             SaveData(false);
         });
+        return m_dwRecved > had_;
     }
 
     uint32_t Silence() const { return GetTickCount() - m_dwLastRecvTick; }
@@ -140,10 +150,10 @@ private:
             Connect();
             return {};
         }
-        if (status != 200) return isRefusal(status) ? Fetched::Missing : Fetched::Unfit;
+        if (status != 200) return meaningOf(status);
 
         const bool isEmpty = ended && m_strBuffer.empty();
-        if (!isEmpty && !beginsAsFile(m_strBuffer)) {
+        if (!isEmpty && !isPlain_ && isText(m_strBuffer) && !isOfRecord(m_strBuffer)) {
             if (ended || m_strBuffer.size() >= writeSize) return Fetched::Unfit;
             return {};
         }
@@ -201,6 +211,7 @@ private:
         CThreadManager::Instance()->GetDefaultNetworkThread();
     const std::string m_strURL;
     const std::string file_;
+    const bool isPlain_;
     const std::string versionFile_; // beside it, for who goes on later
     const int64_t had_;             // bytes in the file before
 
@@ -216,20 +227,18 @@ private:
 CHttpSimpleGet::CHttpSimpleGet() = default;
 CHttpSimpleGet::~CHttpSimpleGet() { Destroy(); }
 
-void CHttpSimpleGet::Init(const std::string& url, const std::string& saveFile,
-                          IHttpSimpleGetSink* sink) {
+void CHttpSimpleGet::Init(const RemoteFile& file, IHttpSimpleGetSink* sink) {
     Destroy();
-    logInfo("CHttpSimpleGet::Init, strSaveFile=", saveFile, ", strURL1=", loggableUrl(url));
+    logInfo("CHttpSimpleGet::Init, strSaveFile=", file.path, ", strURL1=", loggableUrl(file.url));
     m_pSink = sink;
-    m_strSaveFile = saveFile;
-    // The time keeps caches on the way from answering.
-    transfer_ =
-        makeCounted<CTransfer>(this, url + "?time=" + std::to_string(GetTickCount()), saveFile);
+    m_strSaveFile = file.path;
+    transfer_ = makeCounted<CTransfer>(this, file);
     transfer_->Begin();
 }
 
-void CHttpSimpleGet::Destroy() {
-    if (const auto transfer = std::exchange(transfer_, nullptr)) transfer->Abandon();
+bool CHttpSimpleGet::Destroy() {
+    const auto transfer = std::exchange(transfer_, nullptr);
+    return transfer && transfer->Abandon();
 }
 
 std::chrono::milliseconds CHttpSimpleGet::GetSilence() const {

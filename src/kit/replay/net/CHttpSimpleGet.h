@@ -7,12 +7,19 @@
 
 class CHttpSimpleGet;
 
+struct RemoteFile {
+    std::string url;
+    std::string path;     // where it is kept; empty for a name that can't be a file's
+    bool isPlain = false; // any text may be it
+};
+
 /// What has become of a request.
 enum class Fetched {
     Whole,   // the file is complete
     Part,    // more of it is there than before
     Nothing, // the line is broken
     Unfit,   // a busy server has answered, or a network that wants a login first
+    Refused, // to her or, as networks with a login do, to everybody for a while
     Missing, // the service itself says that there is no such file
     Changed, // what the file held was of an older version, and is gone
     NoRoom   // on the disk
@@ -34,9 +41,10 @@ public:
     ~CHttpSimpleGet();
 
     /// In place of a request that is under way.
-    void Init(const std::string& url, const std::string& saveFile, IHttpSimpleGetSink* sink);
-    /// Ends a request without a call. The file doesn't change any more when this returns.
-    void Destroy();
+    void Init(const RemoteFile& file, IHttpSimpleGetSink* sink);
+    /// Ends a request without a call, and says whether it has brought anything. The file doesn't
+    /// change any more when this returns.
+    bool Destroy();
 
     bool IsBusy() const { return bool(transfer_); }
     const std::string& GetSaveFile() const { return m_strSaveFile; }

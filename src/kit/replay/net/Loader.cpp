@@ -10,6 +10,7 @@ void Loader::Want(std::vector<RemoteFile> files) {
     };
     const bool isOther = first(files) != first(wanted_);
     wanted_ = std::move(files);
+    if (isOther) failed_.erase(first(wanted_));
     const RemoteFile* const next = MostUrgent();
     if (isOther && !(next && next->path == getter_.GetSaveFile())) getter_.Destroy();
     Next();
@@ -29,21 +30,30 @@ void Loader::Hold(bool hold) {
 
 void Loader::Forget(const std::string& path) {
     settled_.erase(path);
+    useless_.erase(path);
     std::remove(path.c_str());
 }
 
-/// A file whose connection is silent lets the others go first, and the next one has more time.
+/// Each round begins with the most urgent file, and goes on where the last one stopped. A file
+/// whose connection is silent lets the others go first; after one that has brought nothing, the
+/// next has more time.
 void Loader::OnTimer(CTimerWrapper*) {
-    if (getter_.GetSilence() < patience_) return TryAll();
-    patience_ = std::min(2 * patience_, longestPatience);
-    getter_.Destroy();
-    failed_ = {getter_.GetSaveFile()};
+    ++round_;
+    failures_ = 0;
+    const bool isSilent = getter_.GetSilence() >= patience_;
+    if (isSilent) {
+        patience_ = getter_.Destroy() ? shortestPatience : std::min(2 * patience_, longestPatience);
+        failed_.insert(getter_.GetSaveFile());
+        useless_.clear();
+    }
+    if (!MostUrgent()) failed_.clear();
+    else if (!isSilent) failed_.erase(wanted_.front().path);
     Next();
 }
 
 void Loader::TryAll() {
     failed_.clear();
-    breaks_ = 0;
+    failures_ = 0;
     Next();
 }
 
@@ -53,10 +63,9 @@ void Loader::Next() {
         return;
     }
     if (!timer_.IsScheduled()) timer_.Schedule(this, pause_);
-    constexpr int breaksOfALine = 2; // one may be the fault of the file
+    constexpr int mostFailures = 2; // one may be the fault of the file
     const RemoteFile* const next = MostUrgent();
-    if (next && !getter_.IsBusy() && breaks_ < breaksOfALine)
-        getter_.Init(next->url, next->path, this);
+    if (next && !getter_.IsBusy() && failures_ < mostFailures) getter_.Init(*next, this);
 }
 
 const RemoteFile* Loader::MostUrgent() const {
@@ -65,15 +74,28 @@ const RemoteFile* Loader::MostUrgent() const {
     return next == wanted_.end() ? nullptr : &*next;
 }
 
+/// Who has nothing to give says little of the file, unless that goes on.
+Fetched Loader::Weigh(Fetched useless, const std::string& path) {
+    constexpr int roundsOfARefusal = 10;
+    auto& first = useless_.try_emplace(path, useless, round_).first->second;
+    if (first.what != useless) first = {useless, round_};
+    const int patience = useless == Fetched::Refused ? roundsOfARefusal : roundsWithOthers_;
+    return round_ - first.round > patience ? Fetched::Missing : Fetched::Unfit;
+}
+
 void Loader::OnEnd(Fetched what, CHttpSimpleGet& getter) {
     const std::string path = getter.GetSaveFile();
-    if (what == Fetched::Whole || what == Fetched::Missing) {
+    if (what == Fetched::Unfit || what == Fetched::Refused) what = Weigh(what, path);
+    else if (what != Fetched::Missing) useless_.clear();
+
+    const bool isSettled = what == Fetched::Whole || what == Fetched::Missing;
+    const bool isInVain = !isSettled && what != Fetched::Part;
+    failures_ = isInVain ? failures_ + 1 : 0;
+    if (isInVain) failed_.insert(path);
+    if (isSettled) {
         settled_.insert(path);
         std::erase_if(wanted_, [&](const RemoteFile& file) { return file.path == path; });
-    } else if (what != Fetched::Part) {
-        failed_.insert(path);
     }
-    breaks_ = what == Fetched::Nothing ? breaks_ + 1 : 0;
 
     auto pause = pause_;
     if (what == Fetched::Whole) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <limits>
+#include <map>
 #include <set>
 #include <vector>
 
@@ -7,11 +9,6 @@
 #include "kit/replay/net/CHttpSimpleGet.h"
 
 class Loader;
-
-struct RemoteFile {
-    std::string url;
-    std::string path; // where it is kept; empty for a name that can't be a file's
-};
 
 class ILoaderSink {
 public:
@@ -22,10 +19,15 @@ public:
 };
 
 /// Brings files one after the other, the most urgent first. It goes on where a connection has
-/// ended, and asks until the file is here or the service itself says that there is none.
+/// ended, and asks until the file is here or the service itself says that there is none. So does a
+/// refusal that lasts.
+///
+/// A service with nothing to give is left alone after two requests, until the next round.
 class Loader final : private IHttpSimpleGetSink, private CTimerWrapperSink {
 public:
-    explicit Loader(ILoaderSink& sink) : sink_(sink) {}
+    /// What answers in place of a file for so many rounds, one a second, counts as its absence.
+    explicit Loader(ILoaderSink& sink, int roundsWithOthers = std::numeric_limits<int>::max())
+        : sink_(sink), roundsWithOthers_(roundsWithOthers) {}
 
     /// What is wanted from now on, the most urgent first.
     void Want(std::vector<RemoteFile> files);
@@ -46,6 +48,7 @@ private:
     void OnTimer(CTimerWrapper*) override;
     void TryAll();
     void Next();
+    Fetched Weigh(Fetched useless, const std::string& path);
     const RemoteFile* MostUrgent() const;
 
     static constexpr CTimeValueWrapper shortestPause = 1s, longestPause = 60s;
@@ -54,8 +57,17 @@ private:
     ILoaderSink& sink_;
     std::vector<RemoteFile> wanted_;
     std::set<std::string> settled_;
-    std::set<std::string> failed_; // since the timer's last turn
-    int breaks_ = 0;               // without anything else between them, since then
+    std::set<std::string> failed_; // since the last time that all were asked for
+    int failures_ = 0;             // in this round, without anything else between them
+
+    struct Useless {
+        Fetched what;
+        int round; // in which it came first
+    };
+    std::map<std::string, Useless> useless_; // all that comes for a file, while nothing new does
+    const int roundsWithOthers_;
+    int round_ = 0;
+
     CHttpSimpleGet getter_;
     CTimerWrapper timer_;                           // runs while something is wanted
     CTimeValueWrapper pause_ = shortestPause;       // between its turns
