@@ -14,7 +14,7 @@ public:
     virtual void onDLStart(const QString& /*id*/) {}
     virtual void onDLPosition(const QString& /*id*/, float /*percent*/) {}
     virtual void onDLFinish(const QString& /*id*/) {}
-    virtual void onDLError(const QString& /*id*/, int /*status*/) {}
+    virtual void onDLError(const QString& /*id*/, int /*status: always 0*/) {}
     virtual void onDLStop(const QString& /*id*/) {}
 
 protected:

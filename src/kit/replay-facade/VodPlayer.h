@@ -21,8 +21,8 @@ class HYOpenALHelper;
 ///
 /// A program links kit-replay-facade and includes this header, VodDownLoader.h, which finds the
 /// item to play, and items/VodManage.h, which lists the known ones. What these include is public,
-/// too; the rest is the kit's own. Delegates and views are platform::Living, and {} takes them
-/// away.
+/// too; the rest is the kit's own. The window for the views is in platform/view/base/Window.h.
+/// Delegates and views are platform::Living, and {} takes them away.
 class VodPlayer : public platform::Living, private IOfflinePlayerSink {
 public:
     enum class DocType { None, Picture, Swf };

@@ -3,6 +3,7 @@
 #include "kit/replay-facade/FacadeTest.h"
 #include "kit/replay-facade/items/VodManage.h"
 #include "platform/core/Device.h"
+#include "support/WaitFor.h"
 
 using testing::ElementsAre;
 
@@ -83,9 +84,6 @@ TEST_F(Site, WhatGoesWrongEndsWithItsCodeAndStoresNothing) {
         {loginPath, R"({"result": 1})", VodRequestFailed},
         {loginPath, R"({"result": 1, "xmlUrl": "file://)" SAMPLE_RECORDS "/parts/record.xml\"}",
          VodRequestFailed},
-        {"/replay/records/lecture/record.xml", "<conf><open></conf>", VodRequestFailed},
-        {"/replay/records/lecture/record.xml", QByteArray("<a>").repeated(100000),
-         VodRequestFailed},
     };
     for (const auto& [path, answer, result] : cases) {
         service->recover();
@@ -97,13 +95,30 @@ TEST_F(Site, WhatGoesWrongEndsWithItsCodeAndStoresNothing) {
     EXPECT_EQ(idsOf(store().getListDownItem()), "");
 }
 
-TEST_F(Site, AnIndexThatDoesNotComeAtOnceIsLeftToThePlayer) {
+TEST_F(Site, AnIndexThatDoesNotComeAtOnceOrHasAFaultIsLeftToThePlayer) {
     const QString index = "/replay/records/parts/record.xml";
+    const QByteArray root = "<conf storage='12' endtime='today'>";
+    for (const QByteArray& fault : {root + "<open></conf>", root + "a & b", root, QByteArray()}) {
+        service->answer(index, local::Answer{.body = fault});
+        ASSERT_EQ(add(loginTo("parts")), VodSuccess);
+        EXPECT_EQ(item->fileSize, fault.isEmpty() ? "0" : "12");
+    }
+    service->recover();
     for (const local::Trouble& trouble : {local::Trouble{.refuse = true}, {.cutAt = 100}}) {
         service->trouble(index, trouble);
         ASSERT_EQ(add(loginTo("parts")), VodSuccess);
         EXPECT_TRUE(item->strURL.endsWith(index));
     }
+
+    results.clear();
+    service->forgetRequests();
+    service->trouble(index, {.delay = 60'000});
+    downloader.addItem(loginTo("parts"), 1);
+    waitFor([&] { return !service->requests(index).isEmpty(); });
+    platform::Clock::advance(9s);
+    EXPECT_THAT(results, testing::IsEmpty());
+    platform::Clock::advance(1s);
+    EXPECT_THAT(results, ElementsAre(VodSuccess));
 }
 
 TEST_F(Site, TwoReplaysAtOnceKeepTheirOwnAnswers) {

@@ -2,11 +2,13 @@
 
 #include <QJsonObject>
 #include <QUrl>
+#include <QXmlStreamReader>
 
 #include "kit/facade-base/SiteValues.h"
-#include "kit/replay-facade/XmlPharse.h"
 #include "kit/replay-facade/items/VodRequireNet.h"
 #include "platform/core/Files.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -97,18 +99,26 @@ void VodItem::requireMoreByXml(const QJsonObject& login) {
     found_.sc = login.contains("sc") ? longValue(replyText(login["sc"]))
                                      : qint64(vodItem_.serverType == "training");
     if (!found_.strURL.startsWith("http")) return showErrorMsg(VodRequestFailed);
-    VodRequireNet::shareNet().requireUrl(
-        found_.strURL, [self = shared_from_this()](const auto& text) {
-            if (text) return self->anyniseXml(*text);
-            self->mBlock_(VodSuccess, self->found_); // who plays it asks until the index is there
+    auto& net = VodRequireNet::shareNet();
+    const auto request =
+        net.requireUrl(found_.strURL, [self = shared_from_this()](const auto& index) {
+            self->anyniseXml(index.value_or(QString()));
         });
+    patience_.once(10s, [this, &net, request] {
+        const auto self = shared_from_this(); // which the request held
+        net.requestCancel(request);
+        anyniseXml({});
+    });
 }
 
+/// Who plays the record asks until its index is there, and takes it up to any fault.
 void VodItem::anyniseXml(const QString& index) {
-    const auto root = XmlPharse::pharseXml(index);
-    if (!root) return showErrorMsg(VodRequestFailed);
-    found_.fileSize = (*root)["storage"];
-    found_.starttime = (*root)["starttime"];
-    found_.endtime = (*root)["endtime"];
+    QXmlStreamReader reader(index);
+    reader.setNamespaceProcessing(false);
+    reader.readNextStartElement();
+    const auto root = reader.attributes();
+    if (root.hasAttribute("storage")) found_.fileSize = root.value("storage").toString();
+    found_.starttime = root.value("starttime").toString();
+    found_.endtime = root.value("endtime").toString();
     mBlock_(VodSuccess, found_);
 }

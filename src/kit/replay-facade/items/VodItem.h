@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "kit/replay-facade/items/downItem.h"
+#include "platform/core/Clock.h"
 
 class QJsonObject;
 
@@ -30,8 +31,8 @@ struct vodItem {
     QString nickName{};
     QString vodPassword{};
     QString loginPassword{};
-    QString serverType{};
-    bool oldVersion = false; // the plain login; the enhanced one takes the token
+    QString serverType = "training"; // where the site keeps its records
+    bool oldVersion = false;         // the plain login; the enhanced one takes the token
     QString token{};
     bool isBox = false; // may also watch what isn't open to mobile devices
 
@@ -67,4 +68,5 @@ private:
     vodItem vodItem_;
     Block mBlock_;
     downItem found_;
+    platform::Timer patience_; // with the index
 };

@@ -12,20 +12,20 @@ VodRequireNet& VodRequireNet::shareNet() {
     return shared;
 }
 
-void VodRequireNet::requireUrlImageData(const QString& url, Block<QByteArray> block) {
-    if (url.isNull()) return block({});
-    const auto id = std::make_shared<quint64>();
-    *id = platform::HttpClient::shared().send(
+quint64 VodRequireNet::requireUrlImageData(const QString& url, Block<QByteArray> block) {
+    if (url.isNull()) {
+        block({});
+        return 0;
+    }
+    return platform::HttpClient::shared().send(
         {.url = QUrl(url).toString(QUrl::FullyEncoded)},
-        [this, id, block = std::move(block)](const platform::HttpAnswer& answer) {
-            running_.erase(*id);
+        [block = std::move(block)](const platform::HttpAnswer& answer) {
             block(answer.ok ? std::optional(answer.body) : std::nullopt);
         });
-    running_.insert(*id);
 }
 
-void VodRequireNet::requireUrl(const QString& url, Block<QString> block) {
-    requireUrlImageData(url, [block = std::move(block)](const auto& bytes) {
+quint64 VodRequireNet::requireUrl(const QString& url, Block<QString> block) {
+    return requireUrlImageData(url, [block = std::move(block)](const auto& bytes) {
         const QString text = bytes ? strictUtf8(*bytes) : QString();
         block(text.isNull() ? std::nullopt : std::optional(text));
     });
@@ -39,6 +39,6 @@ void VodRequireNet::requireUrlJson(const QString& url, Block<QJsonValue> block) 
     });
 }
 
-void VodRequireNet::requestCancel() {
-    for (const quint64 id : std::exchange(running_, {})) platform::HttpClient::shared().cancel(id);
+void VodRequireNet::requestCancel(quint64 request) {
+    platform::HttpClient::shared().cancel(request);
 }

@@ -5,7 +5,6 @@
 #include <QString>
 #include <functional>
 #include <optional>
-#include <set>
 
 /// Plain GET requests to the replay site. Each ends in its own block, later on the main thread, and
 /// with nothing when it failed; without an address that is at once.
@@ -19,11 +18,8 @@ public:
 
     static VodRequireNet& shareNet();
 
-    void requireUrlImageData(const QString& url, Block<QByteArray> block);
-    void requireUrl(const QString& url, Block<QString> block); // UTF-8
+    quint64 requireUrlImageData(const QString& url, Block<QByteArray> block);
+    quint64 requireUrl(const QString& url, Block<QString> block); // UTF-8
     void requireUrlJson(const QString& url, Block<QJsonValue> block);
-    void requestCancel(); // the requests under way never answer
-
-private:
-    std::set<quint64> running_;
+    void requestCancel(quint64 request); // which never answers
 };
