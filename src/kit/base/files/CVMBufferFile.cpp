@@ -5,7 +5,6 @@
 #include <cstring>
 
 #include "kit/base/core/ResultCodes.h"
-#include "kit/base/core/TimeValue.h"
 
 int CVMBufferFile::fopen(const std::string& name, const std::string& mode) {
     if (file_) return assertFailed("!m_fp", RESULT_NOT_INITIALIZED);
@@ -13,7 +12,7 @@ int CVMBufferFile::fopen(const std::string& name, const std::string& mode) {
     // Our own buffer is the only one, so that a full disk shows at once.
     std::setvbuf(file_.get(), nullptr, _IONBF, 0);
     reading_ = mode.find('r') != std::string::npos;
-    writtenOut_ = GetTickCount();
+    writtenOut_ = steadyNow();
     return RESULT_OK;
 }
 
@@ -57,7 +56,7 @@ int64_t CVMBufferFile::write(const void* data, size_t size) {
         held_ += part;
         taken += part;
     }
-    if (held_ == size_ || GetTickCount() - writtenOut_ > 5000) writeOut();
+    if (held_ == size_ || steadyNow() - writtenOut_ > 5s) writeOut();
     return static_cast<int64_t>(taken);
 }
 
@@ -109,7 +108,7 @@ int CVMBufferFile::writeOut() {
     const size_t written = CVMFileSimple::write(buffer_.data(), held_);
     std::memmove(buffer_.data(), buffer_.data() + written, held_ - written);
     held_ -= written;
-    writtenOut_ = GetTickCount();
+    writtenOut_ = steadyNow();
     return held_ == 0 ? RESULT_OK : RESULT_FAILURE;
 }
 

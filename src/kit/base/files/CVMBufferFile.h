@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "kit/base/core/TimeValue.h"
 #include "kit/base/files/CVMFileSimple.h"
 
 /// A file that gathers many small writes, or reads ahead for many small reads. What was written
@@ -32,5 +33,5 @@ private:
     size_t position_ = 0;   // of the next byte to hand out
     size_t held_ = 0;
     bool reading_ = false;
-    uint32_t writtenOut_ = 0; // tick
+    CTimeValueWrapper writtenOut_{};
 };

@@ -1,7 +1,6 @@
 #include "kit/base/http/CHttpBase.h"
 
 #include "kit/base/core/TextUtil.h"
-#include "kit/base/core/TimeValue.h"
 
 int CHttpBase::SetOption(uint32_t option, void* argument) {
     if (!argument) return RESULT_INVALID_ARGUMENT;
@@ -92,7 +91,7 @@ int CHttpBase::UseTransport(ITransport* transport) {
     if (result != RESULT_OK) return result;
     transport_ = transport;
     tune<uint8_t>(*transport, TP_OPT_TRANSPORT_TELL_END, true);
-    lastReceived_ = GetTickCount();
+    lastReceived_ = steadyNow();
     return RESULT_OK;
 }
 
@@ -125,7 +124,7 @@ void CHttpBase::OnReceive(CDataPackage& package, ITransport* transport) {
 
 void CHttpBase::ReceiveBlock(std::string_view data) {
     const auto transport = transport_;
-    lastReceived_ = GetTickCount();
+    lastReceived_ = steadyNow();
     answered_ = true;
     if (std::exchange(resetParser_, false)) parser_.Reset();
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kit/base/core/TimeValue.h"
 #include "kit/base/http/CHttpHeaderMgr.h"
 #include "kit/base/http/CHttpParserT.h"
 #include "kit/base/http/IHttpClient.h"
@@ -51,5 +52,5 @@ private:
     CDataPackage pending_; // not taken by the transport yet
     uint32_t pendingLimit_ = 0x100000;
     bool blocked_ = false;
-    uint32_t lastReceived_ = 0;
+    CTimeValueWrapper lastReceived_{};
 };

@@ -14,7 +14,7 @@ constexpr size_t writeSize = 32768;
 // How much waits in memory for a file that can't be opened at the moment.
 constexpr size_t waitLimit = 1 << 20;
 constexpr int64_t memoryLimit = 1 << 28;
-constexpr uint32_t silenceLimit = 60'000; // ms
+constexpr auto silenceLimit = 60s;
 constexpr int stallLimit = 10;
 constexpr int setbackLimit = 10;
 
@@ -114,7 +114,7 @@ void CHttpGetFile::SendRequest() {
     }
     askedFrom_ = stored_;
     expectStatus_ = true;
-    lastData_ = GetTickCount();
+    lastData_ = steadyNow();
     watchdogTimer_.Schedule(this, 30s);
     CDataPackage nothing;
     const int sent = client_->SendData(nothing);
@@ -122,7 +122,7 @@ void CHttpGetFile::SendRequest() {
 }
 
 void CHttpGetFile::OnReceive(CDataPackage& data, ITransport*) {
-    lastData_ = GetTickCount();
+    lastData_ = steadyNow();
     const bool ended = getFlag(*client_, HTTP_OPT_RESPONSE_ENDED);
     const bool begins = std::exchange(expectStatus_, false);
     if (begins && !TakeHead()) return;
@@ -291,7 +291,7 @@ void CHttpGetFile::StartNext() {
 }
 
 void CHttpGetFile::CheckForStall() {
-    if (GetTickCount() - lastData_ < silenceLimit) return;
+    if (steadyNow() - lastData_ < silenceLimit) return;
     logInfo("CHttpGetFile::OnTimer, too long don't get data, some wrong, re-connect this=", this);
     if (++stalls_ > stallLimit) request_.keepRetrying = false;
     Dropped(RESULT_TIMEOUT);

@@ -75,7 +75,7 @@ private:
     bool canContinue_ = true;
     int stalls_ = 0;
     int setbacks_ = 0; // requests that left no more than there was
-    uint32_t lastData_ = 0;
+    CTimeValueWrapper lastData_{};
 
     CTimerWrapper reconnectTimer_;
     CTimerWrapper watchdogTimer_;

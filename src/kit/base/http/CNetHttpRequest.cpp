@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr uint32_t silenceLimit = 60'000; // ms
+constexpr auto silenceLimit = 60s;
 
 } // namespace
 
@@ -66,7 +66,7 @@ int CNetHttpRequest::Send() {
     tune<uint8_t>(*request_, HTTP_OPT_RESPONSE_IN_PARTS, inParts_);
     request_->SetMethod(isGet_ ? "GET" : "POST");
     request_->SetRequestHeader("Content-Type", isGet_ ? "" : "application/x-www-form-urlencoded");
-    silenceTimer_.Schedule(this, std::chrono::milliseconds(silenceLimit), 1);
+    silenceTimer_.Schedule(this, silenceLimit, 1);
     return request_->SendData(body_);
 }
 
@@ -111,11 +111,11 @@ void CNetHttpRequest::OnTimer(CTimerWrapper* timer) {
         if (Open() != RESULT_OK) End(RESULT_FAILURE, nothing);
         return;
     }
-    uint32_t lastReceived = 0;
+    CTimeValueWrapper lastReceived{};
     request_->GetOption(HTTP_OPT_LAST_RECEIVED, &lastReceived);
-    const uint32_t silent = GetTickCount() - lastReceived;
+    const auto silent = steadyNow() - lastReceived;
     if (silent < silenceLimit) {
-        silenceTimer_.Schedule(this, std::chrono::milliseconds(silenceLimit - silent), 1);
+        silenceTimer_.Schedule(this, silenceLimit - silent, 1);
         return;
     }
     DropClient();

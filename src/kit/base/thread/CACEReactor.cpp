@@ -124,7 +124,7 @@ void CACEReactor::HandleEvents(CTimeValueWrapper timeLimit) {
 }
 
 void CACEReactor::ProcessHandleEvent(int handle, uint32_t generation, uint32_t event) {
-    const uint32_t start = GetTickCount();
+    const auto start = steadyNow();
     // Every call may remove the handler, or register another one for a new socket.
     int answer = 0;
     if (ActiveEvents(handle, generation, event) & inputEvents)
@@ -136,9 +136,9 @@ void CACEReactor::ProcessHandleEvent(int handle, uint32_t generation, uint32_t e
         Forget(handle);
         failed.handler->OnClose(handle, failed.mask);
     }
-    if (const uint32_t spent = GetTickCount() - start; spent > 500)
+    if (const auto spent = steadyNow() - start; spent > 500ms)
         logWarn("CACEReactor::ProcessHandleEvent,process network event too slowly,network_spend=",
-                spent, ",inFd=", handle, ",inMask=", event, " this=", this);
+                spent / 1ms, ",inFd=", handle, ",inMask=", event, " this=", this);
 }
 
 uint32_t CACEReactor::ActiveEvents(int handle, uint32_t generation, uint32_t event) const {

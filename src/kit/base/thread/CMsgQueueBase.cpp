@@ -111,14 +111,14 @@ MsgList CMsgQueueBase::Take(size_t limit) {
 }
 
 void CMsgQueueBase::ProcessMsgs(MsgList msgs) {
-    const uint32_t start = GetTickCount();
+    const auto start = steadyNow();
     const size_t count = msgs.size();
     for (auto& msg : msgs) {
         if (!IsClosed()) msg->OnMsgHandled();
         msg.reset();
     }
-    if (const uint32_t spent = GetTickCount() - start; spent > 1000)
-        logInfo("CMsgQueueBase::ProcessMsgs,spend too many time=", spent, ",msg size=", count,
+    if (const auto spent = steadyNow() - start; spent > 1s)
+        logInfo("CMsgQueueBase::ProcessMsgs,spend too many time=", spent / 1ms, ",msg size=", count,
                 " this=", this);
 }
 

@@ -38,15 +38,15 @@ void CReactorThread::OnThreadRun() {
 
 // In small batches and not for ever: the sockets wait meanwhile.
 void CReactorThread::HandleMsgs() {
-    const uint32_t start = GetTickCount();
+    const auto start = steadyNow();
     size_t handled = 0;
-    while (GetTickCount() - start < 500) {
+    while (steadyNow() - start < 500ms) {
         MsgList msgs = msgs_->PopPendingMsgs(10);
         if (msgs.empty()) break;
         handled += msgs.size();
         msgs_->ProcessMsgs(std::move(msgs));
     }
-    if (const uint32_t spent = GetTickCount() - start; spent >= 100)
-        logError("CACEReactor::ProcessHandleEvent(),handle msg too long,dwNow=", spent,
+    if (const auto spent = steadyNow() - start; spent >= 100ms)
+        logError("CACEReactor::ProcessHandleEvent(),handle msg too long,dwNow=", spent / 1ms,
                  ", remain=", msgs_->GetPendingCount(), ",nMsgSize=", handled, " this=", this);
 }

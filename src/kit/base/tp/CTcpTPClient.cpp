@@ -8,7 +8,7 @@ static constexpr int mostUnsentPdus = 1000;
 int CTcpTPClient::SendConnReq() {
     if (!multicastId_.empty() && static_cast<uint8_t>(multicastId_[0]) < 0x20)
         return assertFailed("m_multicastId.at(0)>=0x20", RESULT_INVALID_ARGUMENT);
-    requestTime_ = GetTickCount();
+    requestTime_ = steadyNow();
     Send(CTPPduConnReq{.id = multicastId_});
     return RESULT_OK;
 }
@@ -21,7 +21,7 @@ void CTcpTPClient::OnRecvConnResp() {
             [self = CSmartPointerT(this)] { self->OnRecvConnResp(); });
         return;
     }
-    roundTrip_ = GetTickCount() - requestTime_;
+    roundTrip_ = (steadyNow() - requestTime_) / 1ms;
     logInfo("CTcpTPClient::OnRecvConnResp, m_dwCurrentRTT=", roundTrip_.load(), " this=", this);
     CTPBase::OnRecvConnResp();
 }

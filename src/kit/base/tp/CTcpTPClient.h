@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kit/base/core/TimeValue.h"
 #include "kit/base/tp/CTPBase.h"
 
 /// TP over the byte stream of a TCP transport.
@@ -35,8 +36,8 @@ private:
     std::optional<uint64_t> LengthOfPdu(std::string_view start);
     void LogCutHeader() const;
 
-    CDataPackage sendData_;    // accepted, but not yet taken by the lower transport
-    int unsentPdus_ = 0;       // in it, besides the caller's message
-    std::string cutPdu_;       // the start of a message whose end hasn't come yet
-    uint32_t requestTime_ = 0; // tick
+    CDataPackage sendData_; // accepted, but not yet taken by the lower transport
+    int unsentPdus_ = 0;    // in it, besides the caller's message
+    std::string cutPdu_;    // the start of a message whose end hasn't come yet
+    CTimeValueWrapper requestTime_{};
 };

@@ -12,10 +12,9 @@ constexpr int piecesAtOnce = 3;
 constexpr SendFlags fileData{6};
 constexpr uint32_t largestBlock = 64 << 20;
 
-// In ms.
-constexpr uint32_t pauseAfterRefusal = 30000;
-constexpr uint32_t queryAfter = 20000;
-constexpr uint32_t resendAfter = 300000;
+constexpr auto pauseAfterRefusal = 30s;
+constexpr auto queryAfter = 20s;
+constexpr auto resendAfter = 300s;
 
 } // namespace
 
@@ -51,7 +50,7 @@ int CArmCacheMgr::SendCacheData(Owner owner, FileBlockId block, CDataPackage dat
 /// Starts on the next block, unless one still waits for its confirmation.
 int CArmCacheMgr::SendCache() {
     if (upload_) {
-        if (!upload_->lastPieceTick || GetTickCount() - *upload_->lastPieceTick <= resendAfter)
+        if (!upload_->lastPieceAt || steadyNow() - *upload_->lastPieceAt <= resendAfter)
             return RESULT_NOT_INITIALIZED;
         logWarn("CCacheMgr::SendCache, too long, send the block again this=", this);
         Interrupt();
@@ -76,8 +75,8 @@ void CArmCacheMgr::SendWaitData() {
     if (upload_->allSent) return QueryConfirmation();
 
     // Files give way when the connection has been too slow for the class.
-    const auto refusal = conf_.GetSendFailureTick();
-    if (!first_ && refusal && GetTickCount() - *refusal < pauseAfterRefusal) return;
+    const auto refusal = conf_.GetSendFailureTime();
+    if (!first_ && refusal && steadyNow() - *refusal < pauseAfterRefusal) return;
     for (int piece = 0; piece < piecesAtOnce; ++piece)
         if (!SendNextPiece() || upload_->allSent) return;
 }
@@ -98,13 +97,13 @@ bool CArmCacheMgr::SendNextPiece() {
     upload_->rest = std::move(rest);
     upload_->position += size;
     upload_->allSent = size == left;
-    upload_->lastPieceTick = upload_->waitingSince = GetTickCount();
+    upload_->lastPieceAt = upload_->waitingSince = steadyNow();
     return true;
 }
 
 void CArmCacheMgr::QueryConfirmation() {
-    if (GetTickCount() - upload_->waitingSince <= queryAfter) return;
-    upload_->waitingSince = GetTickCount();
+    if (steadyNow() - upload_->waitingSince <= queryAfter) return;
+    upload_->waitingSince = steadyNow();
     const FileBlockId block = upload_->block;
     const int result = conf_.Send(CVmSvrCacheDataQueryRqst{.userId = OwnerOf(block.fileHandle),
                                                            .fileHandle = block.fileHandle,

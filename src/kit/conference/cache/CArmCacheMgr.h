@@ -4,6 +4,7 @@
 #include <map>
 #include <memory>
 
+#include "kit/base/core/TimeValue.h"
 #include "kit/conference/cache/CCacheRequestQueue.h"
 #include "kit/conference/cache/CHttpDownload.h"
 
@@ -64,8 +65,8 @@ private:
         uint32_t position = 0;
         uint32_t totalLength = 0;
         bool allSent = false;
-        std::optional<uint32_t> lastPieceTick{};
-        uint32_t waitingSince = 0; // the last piece, or the last query
+        std::optional<CTimeValueWrapper> lastPieceAt{};
+        CTimeValueWrapper waitingSince{}; // the last piece, or the last query
     };
 
     int SendCache();

@@ -33,7 +33,7 @@ void CCacheRequestQueue::RemoveFile(uint32_t fileHandle) {
 }
 
 std::optional<CCacheRequestQueue::Request> CCacheRequestQueue::Pick() {
-    if (!current_ || requests_.empty() || GetTickCount() - lastPick_ < interval_) return {};
+    if (!current_ || requests_.empty() || steadyNow() - lastPick_ < interval_) return {};
     if (const auto next = TakeWithin(2)) return Request{next->block, 0};
     if (!wideWindow_) return {};
     const auto further = TakeWithin(5);
@@ -50,7 +50,7 @@ std::optional<CCacheRequestQueue::Request> CCacheRequestQueue::TakeWithin(uint32
 
     const Request request = *near;
     requests_.erase(near);
-    lastPick_ = GetTickCount();
-    interval_ = interval_ >= 15000 ? shortestInterval : interval_ + 1000;
+    lastPick_ = steadyNow();
+    interval_ = interval_ >= 15s ? shortestInterval : interval_ + 1s;
     return request;
 }

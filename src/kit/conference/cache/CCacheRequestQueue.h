@@ -26,13 +26,13 @@ public:
     std::optional<Request> Pick();
 
 private:
-    static constexpr uint32_t shortestInterval = 5000;
+    static constexpr CTimeValueWrapper shortestInterval = 5s;
 
     std::optional<Request> TakeWithin(uint32_t distance);
 
     std::vector<Request> requests_;
     std::optional<FileBlockId> current_;
     bool wideWindow_ = true;
-    uint32_t lastPick_ = GetTickCount();
-    uint32_t interval_ = shortestInterval;
+    CTimeValueWrapper lastPick_ = steadyNow();
+    CTimeValueWrapper interval_ = shortestInterval;
 };

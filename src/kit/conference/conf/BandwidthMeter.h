@@ -7,12 +7,12 @@ class BandwidthMeter {
 public:
     void Add(uint32_t bytes) {
         bytes_ += bytes;
-        if (GetTickCount() - since_ >= 5000) Compute();
+        if (steadyNow() - since_ >= 5s) Compute();
     }
 
     /// Before the first stretch has ended, what there is so far.
     uint32_t Get() {
-        if (bandwidth_ == 0 || GetTickCount() - since_ >= 5000) Compute();
+        if (bandwidth_ == 0 || steadyNow() - since_ >= 5s) Compute();
         return bandwidth_;
     }
 
@@ -20,14 +20,14 @@ public:
 
 private:
     void Compute() {
-        const uint32_t now = GetTickCount();
-        if (now == since_) return;
-        bandwidth_ = bytes_ * 8000 / (now - since_);
+        const auto now = steadyNow();
+        if (now - since_ < 1ms) return;
+        bandwidth_ = bytes_ * 8000 / ((now - since_) / 1ms);
         bytes_ = 0;
         since_ = now;
     }
 
-    uint32_t since_ = GetTickCount();
+    CTimeValueWrapper since_ = steadyNow();
     uint64_t bytes_ = 0;
     uint32_t bandwidth_ = 0;
 };

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "kit/base/core/TimeValue.h"
 #include "kit/conference/cache/CArmCacheMgr.h"
 #include "kit/conference/common/ClosedOnRelease.h"
 #include "kit/conference/conf/BandwidthMeter.h"
@@ -78,7 +79,7 @@ public:
     bool IsJoined() const { return status_ >= CONF_JOINED && status_ <= CONF_OPEN; }
     /// The last join has found the conference on another server than the one before.
     bool IsFailover() const { return failover_; }
-    std::optional<uint32_t> GetSendFailureTick() const { return sendFailureTick_; }
+    std::optional<CTimeValueWrapper> GetSendFailureTime() const { return sendFailureTime_; }
     CArmCacheMgr& GetCache() { return cache_; }
     HongbaoIdentity GetHongbaoIdentity() const;
 
@@ -217,8 +218,8 @@ private:
 
     bool noPace_ = false;
     bool sendBlocked_ = false;
-    std::optional<uint32_t> sendFailureTick_;
+    std::optional<CTimeValueWrapper> sendFailureTime_;
     BandwidthMeter sent_;
     BandwidthMeter received_;
-    uint32_t bandwidthLogTick_ = GetTickCount();
+    CTimeValueWrapper bandwidthLoggedAt_ = steadyNow();
 };

@@ -21,7 +21,7 @@ int CArmConf::SendData(CDataPackage& package, SendFlags flags) {
         LogBandwidth();
         return RESULT_OK;
     }
-    sendFailureTick_ = GetTickCount();
+    sendFailureTime_ = steadyNow();
     const bool wasBlocked = std::exchange(sendBlocked_, true);
     if (!wasBlocked && sink_) sink_->OnNetworkReport(true, true);
     return result;
@@ -33,9 +33,9 @@ void CArmConf::OnSend(bool) {
 }
 
 void CArmConf::LogBandwidth() {
-    const uint32_t now = GetTickCount();
-    if (now - bandwidthLogTick_ < 5000) return;
-    bandwidthLogTick_ = now;
+    const auto now = steadyNow();
+    if (now - bandwidthLoggedAt_ < 5s) return;
+    bandwidthLoggedAt_ = now;
     logInfo("CConf::CalBW, m_dwRecvBW=", received_.Last(), ", m_dwSendBW=", sent_.Last(),
             " this=", this);
 }

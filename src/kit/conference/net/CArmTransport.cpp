@@ -92,7 +92,7 @@ int CArmTransport::SendData(CDataPackage& package, SendFlags flags) {
                 ", nFlag=", kindOf(flags), ", bForce=", isForced(flags),
                 ", cmd save num=", commands_.size(), ",voip save num=", voice_.size(),
                 ", package len=", package.GetPackageLength(), " this=", this);
-        blockedSince_ = GetTickCount();
+        blockedSince_ = steadyNow();
     }
 
     if (asCommand) {
@@ -180,11 +180,11 @@ void CArmTransport::OnReceive(CDataPackage& package, ITransport*) {
 
 void CArmTransport::OnSend(ITransport*) {
     if (writable_) return;
-    logInfo("CTransport::OnSend, time=", GetTickCount() - blockedSince_, ", bCmd=", command_,
+    logInfo("CTransport::OnSend, time=", (steadyNow() - blockedSince_) / 1ms, ", bCmd=", command_,
             " SAVE cmd=", commands_.size(), ",save voip=", voice_.size(), " this=", this);
     writable_ = Flush(true) == RESULT_OK;
-    blockedSince_ = writable_ ? 0 : GetTickCount();
     if (writable_) owner_.OnSend(command_);
+    else blockedSince_ = steadyNow();
 }
 
 void CArmTransport::OnDisconnect(int reason, ITransport*) {

@@ -2,6 +2,7 @@
 
 #include <deque>
 
+#include "kit/base/core/TimeValue.h"
 #include "kit/base/net/IConnector.h"
 #include "kit/conference/net/IArmTransport.h"
 
@@ -54,7 +55,7 @@ private:
     CSmartPointerT<ITransport> transport_;
     std::deque<CDataPackage> commands_;
     std::deque<CDataPackage> voice_;
-    uint32_t blockedSince_ = 0;
+    CTimeValueWrapper blockedSince_{};
     uint32_t sentBytes_ = 0;
     uint32_t discardedVoice_ = 0;
     size_t dropIndex_ = 0;

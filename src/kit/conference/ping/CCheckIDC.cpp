@@ -61,7 +61,7 @@ int CCheckIDC::CheckIDC(const std::vector<IdcInfo>& idcs, const std::string& mai
 
 void CCheckIDC::StartPass() {
     --passesLeft_;
-    passStart_ = GetTickCount();
+    passStart_ = steadyNow();
     for (Probe& probe : probes_) {
         if (CHttpFactory::Instance().CreateHttpClient(probe.client, probe.url, 1) != RESULT_OK ||
             probe.client->AsyncOpen(this) != RESULT_OK)
@@ -111,7 +111,7 @@ void CCheckIDC::EndPassIfAllFailed() {
 // The first good answer ends the pass.
 void CCheckIDC::Answered(const IdcInfo& idc) {
     CloseAll();
-    if (const uint32_t elapsed = GetTickCount() - passStart_; elapsed < bestTime_) {
+    if (const uint32_t elapsed = (steadyNow() - passStart_) / 1ms; elapsed < bestTime_) {
         bestTime_ = elapsed;
         best_ = idc;
     }

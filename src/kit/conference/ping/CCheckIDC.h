@@ -58,8 +58,8 @@ private:
     uint16_t passesLeft_;
     std::vector<Probe> probes_;
     IdcInfo fallback_;
-    uint32_t passStart_ = 0;
-    uint32_t bestTime_ = 0xFFFFFFFF;
+    CTimeValueWrapper passStart_{};
+    uint32_t bestTime_ = 0xFFFFFFFF; // ms
     IdcInfo best_;
     CTimerWrapper timer_;
 };

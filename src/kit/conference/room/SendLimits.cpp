@@ -5,11 +5,11 @@
 
 int SendLimits::Admit(SendFlags flags, uint32_t length) {
     std::scoped_lock lock(lock_);
-    const uint32_t now = GetTickCount();
+    const auto now = steadyNow();
     const bool exempt = kindOf(flags) == 1 || hasAny(flags, SendFlags::Exempt);
 
     if (!exempt && kindOf(flags) != 2) {
-        if (burstCount_ == 0 || now - burstStart_ >= 5) {
+        if (burstCount_ == 0 || now - burstStart_ >= 5ms) {
             burstStart_ = now;
             burstCount_ = 0;
         } else if (burstCount_ >= 3) {
@@ -20,7 +20,7 @@ int SendLimits::Admit(SendFlags flags, uint32_t length) {
     ++burstCount_;
 
     if (exempt || bytesPerSecond_ == 0) return RESULT_OK;
-    if (now - budgetStart_ > 1000) {
+    if (now - budgetStart_ > 1s) {
         budgetStart_ = now;
         bytesLeft_ = bytesPerSecond_;
     }

@@ -15,9 +15,9 @@ public:
 
 private:
     std::mutex lock_;
-    uint32_t burstStart_ = 0;
+    CTimeValueWrapper burstStart_{};
     uint32_t burstCount_ = 0;
-    uint32_t budgetStart_ = GetTickCount();
+    CTimeValueWrapper budgetStart_ = steadyNow();
     int64_t bytesPerSecond_ = 0;
     int64_t bytesLeft_ = 0;
 };

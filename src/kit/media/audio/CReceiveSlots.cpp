@@ -4,20 +4,19 @@
 #include <utility>
 
 #include "kit/base/core/CLogWrapper.h"
-#include "kit/base/core/TimeValue.h"
 #include "kit/media/voice/IVOE_Engine.h"
 
 namespace {
 
 constexpr int reportedTicks = 4;
-constexpr uint32_t silentAfterMs = 800;
+constexpr auto silentAfter = 800ms;
 
 } // namespace
 
 CReceiveSlots::CReceiveSlots(IVOE_Engine& voice) : voice_(voice) {
     for (Slot& slot : slots_) {
         voice_.CreateWriteChann(slot.channel);
-        slot.counter.Start("webrtc_receive channel " + std::to_string(slot.channel), 3000);
+        slot.counter.Start("webrtc_receive channel " + std::to_string(slot.channel), 3s);
     }
 }
 
@@ -40,7 +39,7 @@ int CReceiveSlots::Receive(std::span<const uint8_t> packet, uint32_t source) {
     const int level = levelOf(packet);
     Slot* slot = SlotFor({streamKeyOf(packet), source}, level);
     if (!slot) return -1;
-    std::fill_n(slot->lastTicks.begin(), level + 1, GetTickCount());
+    std::fill_n(slot->lastTimes.begin(), level + 1, steadyNow());
     slot->countdown = reportedTicks;
     slot->counter.Count();
     return Play(*slot, packet);
@@ -53,14 +52,14 @@ CReceiveSlots::Slot* CReceiveSlots::SlotFor(const Stream& stream, int level) {
         return own;
     }
 
-    const auto silence = [level, now = GetTickCount()](const Slot& slot) {
-        return slot.stream ? now - slot.lastTicks[level] : UINT32_MAX;
+    const auto silence = [level, now = steadyNow()](const Slot& slot) {
+        return slot.stream ? now - slot.lastTimes[level] : noTimeLimit;
     };
     Slot* slot = std::ranges::max_element(slots_, {}, silence);
-    if (silence(*slot) <= silentAfterMs) return nullptr;
+    if (silence(*slot) <= silentAfter) return nullptr;
     slot->stream = stream;
     slot->legacy = {};
-    slot->lastTicks.fill(GetTickCount());
+    slot->lastTimes.fill(steadyNow());
     return slot;
 }
 

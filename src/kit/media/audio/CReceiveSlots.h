@@ -3,6 +3,7 @@
 #include <array>
 #include <optional>
 
+#include "kit/base/core/TimeValue.h"
 #include "kit/media/CFrameCounter.h"
 #include "kit/media/audio/AudioPacket.h"
 
@@ -43,7 +44,8 @@ private:
     struct Slot {
         int channel = -1;
         std::optional<Stream> stream;
-        std::array<uint32_t, loudestSpeech + 1> lastTicks{}; // by level: when it was so loud
+        std::array<CTimeValueWrapper, loudestSpeech + 1>
+            lastTimes{}; // by level: when it was so loud
         int countdown = 0;
         CLegacySplitter legacy;
         CFrameCounter counter;

@@ -35,7 +35,7 @@ int CVmAudioEngine::Init(IAudioEngineSink* sink, int codecType) {
         voice_->SetSSRC(sourceId_);
         voice_->SetAgcFlag(true);
         voice_->CreateReaderChann(sendChannel_, speexWideband.payloadType, 1, soundRate);
-        sent_.Start("webrtc_send channel " + std::to_string(sendChannel_), 60'000);
+        sent_.Start("webrtc_send channel " + std::to_string(sendChannel_), 60s);
         slots_.emplace(*voice_);
         voice_->CreateWriteChann(testChannel_);
         ListDevices(mic_, AV_DEVICE_TYPE_MICROPHONE);
@@ -89,10 +89,10 @@ int CVmAudioEngine::SetSrcId(uint32_t sourceId) {
 int CVmAudioEngine::StartSpeaker() {
     logInfo("CVmAudioEngine::StartSpeaker()");
     if (!CheckInitialized()) return RESULT_FAILURE;
-    const uint32_t start = GetTickCount();
+    const auto start = steadyNow();
     const bool opened = UseActiveDevice(speaker_) && slots_->StartPlayout();
     if (!opened) logError("CVmAudioEngine do not has a spk device");
-    logInfo("Profiling: open speaker cost time: t1=", GetTickCount() - start);
+    logInfo("Profiling: open speaker cost time: t1=", (steadyNow() - start) / 1ms);
     return Opened(speaker_, opened);
 }
 

@@ -1,7 +1,6 @@
 #include "kit/media/video/CVmVideoChannel.h"
 
 #include "kit/base/codec/CRTPPacket.h"
-#include "kit/base/core/TimeValue.h"
 #include "kit/base/core/WireMessage.h"
 #include "kit/media/codec/CVmVideoCodec.h"
 #include "kit/media/video/VideoPacket.h"
@@ -19,7 +18,7 @@ CRTPPacket viewOf(std::vector<uint8_t>& bytes) {
 
 CVmVideoChannel::CVmVideoChannel(uint64_t userId, IRenderer* renderer) : userId_(userId) {
     renderer_.SetRenderer(renderer);
-    counter_.Start("video_channel " + std::to_string(userId), 10'000);
+    counter_.Start("video_channel " + std::to_string(userId), 10s);
 }
 
 CVmVideoChannel::~CVmVideoChannel() { logInfo("CVmVideoChannel::~CVmVideoChannel() this=", this); }
@@ -82,7 +81,7 @@ std::optional<CVmVideoChannel::Packet> CVmVideoChannel::TakePacket(Turn& turn) {
         if (turn == Turn::Early) return {};
         lastSequence_ = frame.GetSequence();
         playedTimestamp_ = frame.GetTimestamp();
-        playedTick_ = GetTickCount();
+        playedAt_ = steadyNow();
     }
     Packet packet = std::move(queue_.front());
     queue_.pop_front();
@@ -91,9 +90,9 @@ std::optional<CVmVideoChannel::Packet> CVmVideoChannel::TakePacket(Turn& turn) {
 
 CVmVideoChannel::Turn CVmVideoChannel::CheckPlayTime(bool isKey, uint32_t timestamp) {
     if (isKey) ++keyFrames_;
-    if (isKey || playedTimestamp_ == 0 || playedTick_ == 0) return Turn::Show;
+    if (isKey || playedTimestamp_ == 0 || playedAt_ == 0s) return Turn::Show;
 
-    const uint64_t elapsed = GetTickCount() - playedTick_;
+    const uint64_t elapsed = (steadyNow() - playedAt_) / 1ms;
     const uint64_t step = timestamp - playedTimestamp_;
     // Whoever joins late gets everything since the last key frame at once: no need to see it race.
     if (keyFrames_ < 2) return elapsed < 10 || step > 5 * elapsed ? Turn::DecodeOnly : Turn::Show;

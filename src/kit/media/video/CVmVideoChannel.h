@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "kit/base/codec/IColorSpaceZoom.h"
+#include "kit/base/core/TimeValue.h"
 #include "kit/media/CFrameCounter.h"
 #include "kit/media/video/CDecoratorRender.h"
 
@@ -63,5 +64,5 @@ private:
     std::unique_ptr<CVmVideoCodec> decoder_;
     uint16_t lastSequence_ = 0;
     uint32_t playedTimestamp_ = 0;
-    uint32_t playedTick_ = 0;
+    CTimeValueWrapper playedAt_{};
 };

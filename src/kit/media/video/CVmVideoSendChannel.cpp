@@ -12,8 +12,8 @@ namespace {
 
 constexpr int highestFrameRate = 30;
 constexpr size_t fullQueue = 3;
-constexpr uint32_t longestStallMs = 5000;
-constexpr uint32_t longestKeyGapMs = 10'000;
+constexpr auto longestStall = 5s;
+constexpr auto longestKeyGap = 10s;
 
 } // namespace
 
@@ -32,10 +32,10 @@ void CVmVideoSendChannel::StartSend(int frameRate) {
     if (run_) return;
 
     run_ = std::make_shared<char>();
-    lastRunTick_ = GetTickCount();
+    lastRun_ = steadyNow();
     forceKey_ = false;
-    sent_.Start("CVmVideoSendChannel stat send", 60'000);
-    encoded_.Start("CVmVideoSendChannel stat encode", 60'000);
+    sent_.Start("CVmVideoSendChannel stat send", 60s);
+    encoded_.Start("CVmVideoSendChannel stat encode", 60s);
     timer_.Schedule(this, 50ms);
 
     std::scoped_lock lock(lock_);
@@ -84,8 +84,8 @@ bool CVmVideoSendChannel::TakeFrame(CTimeValueWrapper& wait) {
         return false;
     }
     wait = CVMLnxThreadTaskImpl::idleWait;
-    const uint32_t now = GetTickCount();
-    if (now - std::exchange(lastRunTick_, now) > longestStallMs) DropStalePackets();
+    const auto now = steadyNow();
+    if (now - std::exchange(lastRun_, now) > longestStall) DropStalePackets();
     if (!std::exchange(hasPending_, false)) return false;
     std::swap(work_, pending_);
     return true;
@@ -105,7 +105,7 @@ bool CVmVideoSendChannel::PrepareCodec() {
     setsSent_ = false;
     codecWidth_ = format.Width;
     codecHeight_ = format.Height;
-    lastKeyTick_ = GetTickCount(); // it begins with one
+    lastKey_ = steadyNow(); // it begins with one
     codec_ = CreateVideoCodec(VideoCodecKind::Encoder);
     return codec_->Init({.width = format.Width,
                          .height = format.Height,
@@ -114,9 +114,9 @@ bool CVmVideoSendChannel::PrepareCodec() {
 }
 
 void CVmVideoSendChannel::EncodeBlock_t() {
-    const uint32_t now = GetTickCount();
-    if (forceKey_.exchange(false) || now - lastKeyTick_ > longestKeyGapMs) {
-        lastKeyTick_ = now;
+    const auto now = steadyNow();
+    if (forceKey_.exchange(false) || now - lastKey_ > longestKeyGap) {
+        lastKey_ = now;
         codec_->ForceKey();
     }
 
@@ -125,8 +125,8 @@ void CVmVideoSendChannel::EncodeBlock_t() {
     if (type == FRAME_NONE) return;
     if (type == FRAME_KEY) {
         if (!setsSent_.exchange(true)) SendParameterSets();
-        lastKeyTick_ = now;
-        logInfo("CVmVideoSendChannel::SendVideoData, Key Frame dwrtptimestamp ", now);
+        lastKey_ = now;
+        logInfo("CVmVideoSendChannel::SendVideoData, Key Frame dwrtptimestamp ", now / 1ms);
     }
     encoded_.Count();
     SendVideoData(type == FRAME_KEY ? VIDEO_KEY_FRAME : VIDEO_DELTA_FRAME, frame);

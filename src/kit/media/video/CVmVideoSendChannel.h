@@ -86,7 +86,7 @@ private:
     int codecWidth_ = 0;
     int codecHeight_ = 0;
     uint16_t sequence_ = 0;
-    uint32_t lastRunTick_ = 0;
-    uint32_t lastKeyTick_ = 0;
+    CTimeValueWrapper lastRun_{};
+    CTimeValueWrapper lastKey_{};
     CFrameCounter encoded_;
 };

@@ -103,7 +103,7 @@ int CDFlvReaderImp::Start(uint32_t gatherSeconds, bool audioIsAac, bool deliverE
     m_dwLastTimeStamp = 0;
     startOffset_ = request_.vod ? 0 : gatherSeconds;
     gathered_ = gatherSeconds * 1000;
-    startTick_ = GetTickCount();
+    started_ = steadyNow();
     pending_.reset();
     local_.Reset(audioIsAac);
     clock_.Anchor(0);
@@ -174,7 +174,7 @@ bool CDFlvReaderImp::HandOn(PackageList packages, bool ended) {
 int CDFlvReaderImp::Skip(uint32_t position, uint32_t& landing) {
     // The times that are handed on run on as if nothing had been left out.
     const uint32_t reached =
-        request_.vod ? m_dwLastTimeStamp + startOffset_ : GetTickCount() - startTick_;
+        request_.vod ? m_dwLastTimeStamp + startOffset_ : (steadyNow() - started_) / 1ms;
     const int result = MoveTo(position, landing, nullptr);
     if (result == RESULT_OK) startOffset_ = reached - landing;
     return result;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kit/base/core/TimeValue.h"
 #include "kit/replay/download/CRemotePlayback.h"
 #include "kit/replay/local/CLocalPlayback.h"
 #include "kit/replay/reader/CRecordReader.h"
@@ -60,6 +61,6 @@ private:
     std::optional<MediaPackage> pending_; // read, and not yet due
     uint32_t m_dwLastTimeStamp = 0;       // of the newest media that were read
     uint32_t startOffset_ = 0;
-    uint32_t startTick_ = 0;
+    CTimeValueWrapper started_{};
     uint32_t gathered_ = 0; // the length of the first stretch of VOD
 };
