@@ -93,7 +93,11 @@ TEST_F(Replay, PlaysPausesSeeksEndsAndPlaysAgain) {
 }
 
 TEST_F(Replay, ListsTheChatPageByPageAlsoAfterAFailure) {
+    app.service().trouble("/clientapi/apichannel", {.refuse = true});
     open("2");
+    EXPECT_TRUE(chat().chatMessage.empty());
+    app.service().recover();
+    app.pass(10s);
     EXPECT_TRUE(app.shows("李明 :"));
     const qint64 first = QDateTime({2026, 3, 5}, {19, 0, 1}, Qt::UTC).toSecsSinceEpoch();
     EXPECT_TRUE(

@@ -263,6 +263,9 @@ void LXVideoReplayChatViewController::vodRecChatList(const std::vector<VodChatEn
 void LXVideoReplayChatViewController::vodRecListFailed() {
     if (vodChatView_->loadMoreFooter()->isRefreshing()) toastFailure(nullptr);
     endLoadingChat();
+    chatIsLate_.once(10s, [this] {
+        if (vodChatView_->chatMessage.empty()) loadChatData();
+    });
 }
 
 void LXVideoReplayChatViewController::endLoadingChat() {

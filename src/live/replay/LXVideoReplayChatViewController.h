@@ -78,4 +78,5 @@ private:
     int page_ = 0; // of the chat: the next one to ask for
     bool hasMore_ = true;
     bool loadsChat_ = false;
+    platform::Timer chatIsLate_; // there is none yet, and it is asked for again
 };
