@@ -162,9 +162,9 @@ void LXOrderAddViewController::lookForOrder(
         if (signIn != UserDataCenter::signIn()) return;
         const auto earlierTry = ledger::find(entry()); // the orders that were there before it
         if (failed) return earlierTry ? tellOfDoubt() : toastFailure(output);
+        const auto ids = idsOf(order_.goodsArray).split(',');
         for (const auto& order : output->list.list) {
-            const bool mayBePaid = orders::isBeingConfirmed({order.ordersn, order.state});
-            if (mayBePaid && inCommon(order) > 0)
+            if (orders::mayHavePaid(order, ids))
                 return tellOfOrder(order, "所选课程可能已付款，请勿重复下单");
             if (earlierTry && !earlierTry->contains(order.order_id) && isSame(order))
                 return tellOfOrder(order, "订单已提交，请勿重复下单");
@@ -174,18 +174,15 @@ void LXOrderAddViewController::lookForOrder(
     LXOrderListCommand().getOrderListWith(0, true, waiting(this, loaded));
 }
 
-qsizetype LXOrderAddViewController::inCommon(const LXOrderFatherData& order) const {
-    const auto ids = idsOf(order_.goodsArray).split(',');
-    return std::ranges::count_if(order.goods,
-                                 [&](const auto& goods) { return ids.contains(goods.gid); });
-}
-
 /// As far as the service tells. One that was paid or closed since keeps nobody from ordering.
 bool LXOrderAddViewController::isSame(const LXOrderFatherData& order) const {
-    const auto size = order_.goodsArray.size();
+    const auto& goods = order_.goodsArray;
+    const auto isOrdered = [&order](const QString& id) {
+        return std::ranges::find(order.goods, id, &LXOrderGoodData::gid) != order.goods.end();
+    };
     const bool isFree = order.state == orders::Paid && Money(order.price) == Money();
-    return (order.state == orders::Unpaid || isFree) && order.goods.size() == size &&
-           inCommon(order) == size;
+    return (order.state == orders::Unpaid || isFree) && order.goods.size() == goods.size() &&
+           std::ranges::all_of(goods, isOrdered, &LXShopCartData::good_id);
 }
 
 void LXOrderAddViewController::tellOfOrder(const LXOrderFatherData& order, const QString& text) {

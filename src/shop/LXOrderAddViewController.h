@@ -27,7 +27,6 @@ private:
     void lookForOrder(const std::function<void(const QStringList& orders)>& ifNone);
     void send(const QStringList& before); // the orders that are there
     void submitted(const LXBaseCommand_output* output, bool failed, const QStringList& orders);
-    qsizetype inCommon(const LXOrderFatherData& order) const; // goods that are ordered here, too
     bool isSame(const LXOrderFatherData& order) const;
     void tellOfOrder(const LXOrderFatherData& order, const QString& text);
     void tellOfDoubt();

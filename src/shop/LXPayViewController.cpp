@@ -145,13 +145,29 @@ void LXPayViewController::showResult(const QString& picture, const QString& titl
     form_->addBlank(30);
 }
 
-/// Nobody pays for a closed or a paid order, nor an amount that wasn't shown.
+/// Nobody pays for a closed or a paid order, nor an amount that wasn't shown, nor a course that may
+/// be paid with another order.
 void LXPayViewController::pay() {
     signIn_ = UserDataCenter::signIn();
     loadOrder([this] {
-        if (way_ == Way::Store) buyInStore();
-        else preparePayment();
+        if (!ledger::hasOther(entry_)) return beginPayment();
+        const auto loaded = [this](auto* output, bool failed) {
+            if (failed) return toastFailure(output);
+            QStringList goods;
+            for (const auto& item : order_.list) goods << item.good_id;
+            for (const auto& order : output->list.list) {
+                if (order.ordersn != ordersn_ && orders::mayHavePaid(order, goods))
+                    return ui::toast("所选课程可能已付款，请先确认其他订单");
+            }
+            beginPayment();
+        };
+        LXOrderListCommand().getOrderListWith(orders::Unpaid, true, waiting(this, loaded));
     });
+}
+
+void LXPayViewController::beginPayment() {
+    if (way_ == Way::Store) buyInStore();
+    else preparePayment();
 }
 
 bool LXPayViewController::hasLeft() const {

@@ -36,6 +36,7 @@ private:
 
     void pay();
     bool hasLeft() const; // the screen, or her sign-in has ended
+    void beginPayment();
     void preparePayment();
     void handOver(const LXOrderPayCommand_output& prepared);
     void buyInStore();

@@ -1,6 +1,7 @@
 #include "shop/Ledger.h"
 
 #include <QUuid>
+#include <algorithm>
 
 #include "api/client/UserDataCenter.h"
 #include "platform/core/Files.h"
@@ -44,6 +45,13 @@ std::optional<QStringList> find(const QString& name) {
     const auto all = entries();
     if (!all.contains(name)) return {};
     return all[name].toString().split(',', Qt::SkipEmptyParts);
+}
+
+bool hasOther(const QString& name) {
+    const auto names = entries().keys();
+    return std::ranges::any_of(names, [&](const auto& other) {
+        return other != name && other.startsWith(name.section(':', 0, 0) + ':');
+    });
 }
 
 void note(const QString& name, const QStringList& details) {

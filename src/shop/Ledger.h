@@ -17,6 +17,7 @@ QString nameOf(const QString& order);
 /// Of what was sent: the orders that were there before. Of an order: the payments that may have
 /// been made.
 std::optional<QStringList> find(const QString& name);
+bool hasOther(const QString& name); // of the same student
 void note(const QString& name, const QStringList& details);
 void end(const QString& name);
 

@@ -1,5 +1,7 @@
 #include "shop/Orders.h"
 
+#include <algorithm>
+
 #include "api/client/UserDataCenter.h"
 #include "api/shop/LXOrderCancelCommand.h"
 #include "app/Failure.h"
@@ -28,6 +30,12 @@ void announcePurchase() {
 
 bool isBeingConfirmed(const Order& order) {
     return order.state == Unpaid && ledger::find(ledger::nameOf(order.ordersn));
+}
+
+bool mayHavePaid(const LXOrderFatherData& order, const QStringList& goods) {
+    const auto isHere = [&](const QString& id) { return goods.contains(id); };
+    return isBeingConfirmed({order.ordersn, order.state}) &&
+           std::ranges::any_of(order.goods, isHere, &LXOrderGoodData::gid);
 }
 
 QString stateText(const Order& order) {

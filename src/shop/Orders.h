@@ -1,5 +1,6 @@
 #pragma once
 
+#include "api/shop/LXOrderListCommand.h"
 #include "app/LXViewController.h"
 #include "platform/core/Notifications.h"
 
@@ -18,6 +19,8 @@ struct Order {
 
 /// It may be paid, and the service hasn't said so.
 bool isBeingConfirmed(const Order& order);
+/// With some of these goods.
+bool mayHavePaid(const LXOrderFatherData& order, const QStringList& goods);
 QString stateText(const Order& order);
 QColor stateColor(int state);
 

@@ -400,6 +400,12 @@ TEST_F(Paying, ACourseThatMayBePaidIsNotOrderedAgainUntilItsOrderIsCancelled) {
         EXPECT_TRUE(app.pass(1s).shows("支付确认中"));
     }
     EXPECT_EQ(sent("/shop/order/add"), 0);
+
+    setOrder("7012", "goods", QJsonArray{"106"});
+    app.open(routes::OrderDetail{"7012"}).tap("去付款").tap("确认支付");
+    EXPECT_EQ(app.toast(), "所选课程可能已付款，请先确认其他订单");
+    EXPECT_EQ(sent("/shop/pay/add"), 1);
+    for (int screens = 0; screens < 2; ++screens) app.screen()->popView(), app.pass(1s);
     app.tap("取消订单").tap("确定");
     fillForm({"106", "105"});
     EXPECT_TRUE(app.tap("提交订单").pass(1s).shows("确认支付"));
