@@ -59,6 +59,35 @@ TEST(LiveCourse, SaysWhatEachClassOffers) {
     EXPECT_THAT(app.pass(1s).texts(), IsSupersetOf<QString>({"10", "章10"}));
 }
 
+TEST(LiveCourse, LetsHerInAsSoonAsTheClassIsOnAirHoweverLongTheListWasThere) {
+    const QString path = "/course/live/get";
+    App app({.signedIn = true});
+    auto& service = app.service();
+    const auto asked = [&] { return service.requests(path).size(); };
+    service.answer(path, courseOf({3, 0}));
+    auto* list = app.open(routes::LiveCourse{"401"}).screen();
+    EXPECT_EQ(app.tap("未开始").toast(), "未开始");
+    EXPECT_EQ(asked(), 2);
+
+    service.answer(path, "<html>");
+    EXPECT_NE(app.tap("未开始").toast(), "未开始");
+    EXPECT_FALSE(app.busy());
+    EXPECT_EQ(app.pass(60s).screen(), list);
+    EXPECT_EQ(asked(), 3) << "once for the tap";
+
+    service.answer(path, courseOf({3, 1}));
+    app.tap("未开始");
+    EXPECT_EQ(app.screenName(), "LXVideoLiveChatViewController");
+
+    service.answer(path, courseOf({3, 3}));
+    if (app.shows("确定")) app.tap("确定");
+    app.screen()->popView();
+    EXPECT_FALSE(app.pass(1s).shows("看直播")) << "seen again, it is new";
+    service.answer(path, courseOf({3, 2}));
+    hands::drag({180, 200}, {180, 500});
+    EXPECT_TRUE(app.pass(2s).shows("已结束"));
+}
+
 TEST(LiveCourse, ShowsAFailureAsSuchAndTriesAgain) {
     App app({.signedIn = true});
     app.service().trouble("/course/live/get", {.refuse = true});

@@ -1,5 +1,7 @@
 #include "live/lists/LXVideoLiveDetaiViewController.h"
 
+#include "app/Failure.h"
+#include "app/Waiting.h"
 #include "app/views/PlainLook.h"
 #include "live/lists/ClassRows.h"
 #include "live/replay/LXVideoReplayChatViewController.h"
@@ -13,7 +15,6 @@ void LXVideoLiveDetaiViewController::viewDidLoad() {
     table_ = view()->add<LXRefreshTableView>(view()->bounds(), ui::TableView::Style::Grouped);
     table_->setStretch(ui::FlexibleWidth | ui::FlexibleHeight);
     table_->setBackgroundColor(Qt::transparent);
-    table_->setShowHeaderView(false);
     table_->setSeparators(false);
     table_->setRowHeight(LXVideoLiveDetailTableViewCell::rowHeight);
     table_->setSectionHeights(LXVideoLiveHeader::rowHeight, 0);
@@ -26,6 +27,12 @@ void LXVideoLiveDetaiViewController::viewDidLoad() {
     chapters_->onRows = [this](int) { reloadData(); };
     table_->setDataSource(this);
     table_->setDelegate(this);
+}
+
+/// Classes begin and end meanwhile.
+void LXVideoLiveDetaiViewController::viewDidDisappear(bool animated) {
+    LXViewController::viewDidDisappear(animated);
+    loadAgain();
 }
 
 void LXVideoLiveDetaiViewController::reloadData() {
@@ -45,6 +52,21 @@ void LXVideoLiveDetaiViewController::reloadData() {
 }
 
 void LXVideoLiveDetaiViewController::open(const LXLiveDetailSubSonData& lesson) {
+    if (lesson.state != ClassNotBegun) return enter(lesson);
+    const auto enterAsItStands = [this, lesson](auto* output, bool hasFailed) {
+        if (hasFailed) return toastFailure(output);
+        chapters_->rows = output->liveList.sublist;
+        reloadData();
+        for (const auto& chapter : chapters_->rows)
+            for (const auto& now : chapter.subSonData)
+                if (now.lid == lesson.lid && now.name == lesson.name) return enter(now);
+    };
+    command_.getVideoLiveDetailByshopid(route_.shopid, route_.lessonid,
+                                        waiting(this, enterAsItStands));
+}
+
+void LXVideoLiveDetaiViewController::enter(const LXLiveDetailSubSonData& lesson) {
+    if (!isOnTop()) return;
     switch (lesson.state) {
         case ClassNotBegun:
             return ui::toast("未开始");

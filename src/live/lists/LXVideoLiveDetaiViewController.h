@@ -12,11 +12,13 @@ public:
     explicit LXVideoLiveDetaiViewController(routes::LiveCourse route) : route_(std::move(route)) {}
 
     void viewDidLoad() override;
+    void viewDidDisappear(bool animated) override;
     void load() override { chapters_->refresh(); }
 
 private:
     void reloadData();
-    void open(const LXLiveDetailSubSonData& lesson);
+    void open(const LXLiveDetailSubSonData& lesson); // one that hadn't begun may have meanwhile
+    void enter(const LXLiveDetailSubSonData& lesson);
 
     int numberOfSections(ui::TableView&) override { return int(chapters_->rows.size()); }
     int numberOfRows(ui::TableView&, int section) override;

@@ -12,7 +12,6 @@ void LXVideoLiveViewController::viewDidLoad() {
     setTitle(listsLessons ? "直播指导" : "阶段测评");
 
     auto* table = plain::addFilling<LXRefreshTableView>(view());
-    table->setShowHeaderView(false);
     table->setSeparators(false);
     table->setRowHeight(89);
     list_.emplace(
@@ -24,6 +23,12 @@ void LXVideoLiveViewController::viewDidLoad() {
     list_->onEmptyTips = [this] { list_->refresh(); };
     table->setDataSource(this);
     table->setDelegate(this);
+}
+
+/// Papers open and lessons begin meanwhile.
+void LXVideoLiveViewController::viewDidDisappear(bool animated) {
+    LXViewController::viewDidDisappear(animated);
+    loadAgain();
 }
 
 ui::TableCell* LXVideoLiveViewController::cellForRow(ui::TableView& table, ui::IndexPath path) {
