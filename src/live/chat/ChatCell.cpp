@@ -11,14 +11,31 @@ namespace {
 
 constexpr double margin = 20;
 constexpr double fontSize = 12;
-// Far beyond what anybody can type, so only a hostile message is cut.
+// Far beyond what anybody can type, so only a hostile message is cut. An emoji takes as long to lay
+// out as dozens of letters.
 constexpr int longestMarkup = 8000;
+constexpr int emojiLength = 40;
 constexpr double greatestHeight = 1000;
 
 const QColor teacherOrange(255, 86, 12);
 const QColor teacherCream(254, 252, 239);
 
 double textWidth() { return ui::screenWidth() - 2 * margin; }
+
+/// An emoji counts as that many letters.
+QString shortened(const QString& text, int letters, int emojiLength) {
+    const auto isTooMuch = [&](QChar next) {
+        const bool isEmoji = next.isHighSurrogate() || next == QChar(0xfe0f);
+        letters -= isEmoji ? emojiLength : !next.isLowSurrogate();
+        return letters < 0;
+    };
+    return text.first(std::ranges::find_if(text, isTooMuch) - text.begin());
+}
+
+QString shownName(const QString& name) {
+    const QString shown = shortened(name, 40, 2);
+    return shown.size() < name.size() ? shown + "…" : name;
+}
 
 ui::StyledText parse(const QString& markup, MarkupParser& parser) {
     auto text = parser.attrStringFromMarkup(
@@ -30,7 +47,7 @@ ui::StyledText parse(const QString& markup, MarkupParser& parser) {
 } // namespace
 
 QString ChatMessageInfo::markupOf(const OVChatMessage& message) {
-    return message.richText().left(longestMarkup);
+    return shortened(message.richText(), longestMarkup, emojiLength);
 }
 
 void ChatMessageInfo::setMessage(const OVChatMessage& message) {
@@ -73,7 +90,8 @@ void ChatCell::showSender(const ChatMessageInfo& entry) {
         setBackgroundColor(background);
     };
     const auto name = [&](const QString& ending, const QColor& color) {
-        return ui::StyledText(entry.senderName + ending, senderNameLabel_->font(), color);
+        return ui::StyledText(shownName(entry.senderName) + ending, senderNameLabel_->font(),
+                              color);
     };
 
     if (entry.messageType == ChatMessageInfo::Private) {

@@ -66,6 +66,14 @@ TEST(TextLayoutTest, ATitleThatIsCutAlwaysSaysSo) {
     }
 }
 
+TEST(TextLayoutTest, ManySignsThatMakeOneCharacterAreLeftOutAtOnce) {
+    const double before = processorMilliseconds();
+    const TextLayout layout(StyledText(QString("🏻").repeated(200) + " :", font), 200, 1);
+    EXPECT_TRUE(layout.isCut());
+    EXPECT_LE(layout.size().width(), 200);
+    EXPECT_LT(processorMilliseconds() - before, 3000) << "trying each width takes ten times that";
+}
+
 TEST(TextLayoutTest, QuotationMarksAreAsWideAsTheirLanguage) {
     const struct {
         QString text;

@@ -12,8 +12,10 @@ namespace {
 
 const std::string panelistChannelName = "PANELIST";
 constexpr uint16_t RESOURCE_CHAT_MODE = 26;
+constexpr size_t longestLine = 64 * 1024; // bytes; nobody types ten thousand characters
 
 std::shared_ptr<xml::Element> parseLine(std::string_view text) {
+    if (text.size() > longestLine) return nullptr;
     const auto ems = xml::parse(text);
     return ems && ems->ValueStr() == "ems" ? ems : nullptr;
 }

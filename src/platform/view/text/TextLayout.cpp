@@ -347,7 +347,9 @@ TextLayout::TextLayout(const StyledText& text, double width, int lines) {
     if (shape(text, width, lines)) return;
     const Line last = lines_.back();
     // Behind some letters the ellipsis takes more room than alone, and would go to the next line.
-    for (double room = width; !shape(cut(text, last, room), width, lines) && room > 1;) --room;
+    for (double room = width, less = 1; !shape(cut(text, last, room), width, lines) && room > 1;
+         less *= 2)
+        room -= less;
     cut_ = true;
 }
 
@@ -408,8 +410,13 @@ StyledText TextLayout::cut(const StyledText& text, const Line& last, double widt
     int fitting = int(line.text().size());
     if (width > 0) {
         const double room = std::max(0.0, width - measure(ellipsis, text.font()).width());
-        const int over = TextLayout(line, 0).positionAt({room, 1});
-        if (over >= 0) fitting = over;
+        const TextLayout whole(line, 0);
+        if (const int over = whole.positionAt({room, 1}); over >= 0) {
+            const auto& layout = whole.shaped_->layout;
+            // Somebody may have joined hundreds of signs into one character.
+            const bool isTooWide = layout.lineAt(0).cursorToX(over) > room;
+            fitting = isTooWide ? layout.previousCursorPosition(over) : over;
+        }
     }
     while (fitting > 0 && line.text()[fitting - 1].isSpace()) --fitting;
     auto result = part(text, 0, last.start + fitting);
