@@ -9,6 +9,8 @@ namespace live {
 
 inline const QColor smoke = ui::rgb(60, 60, 60, 0.45); // behind white signs on video and slides
 
+inline const QString weakNetwork = "当前网络不给力，正在尝试重新连接...";
+
 std::vector<ui::NamedPicture> pictures(); // those of the replay's bar are the lesson player's
 
 /// The student's text for a key; the key itself where there is none.

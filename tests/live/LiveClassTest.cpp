@@ -3,11 +3,14 @@
 #include "api/client/UserDataCenter.h"
 #include "app/routes/LiveRoutes.h"
 #include "app/routes/VideoRoutes.h"
+#include "kit/base/codec/IColorSpaceZoom.h"
 #include "kit/facade/OVBroadcastManager.h"
 #include "kit/facade/views/OVDocView.h"
 #include "kit/facade/views/OVVideoView.h"
+#include "kit/media/MediaEngines.h"
 #include "kit/room/Routine.h"
 #include "kit/room/events/IChatEvent.h"
+#include "kit/room/events/IVideoEvent.h"
 #include "live/chat/ChatMarkup.h"
 #include "live/chat/ChatView.h"
 #include "live/room/LXVideoLiveChatViewController.h"
@@ -46,14 +49,36 @@ bool isColourful(ui::View* view) {
     return colours.size() > 4;
 }
 
-/// The organizer of a class in which nothing happens but what a test lets him do.
-struct Host : IChatEvent {
+/// The organizer of a class in which nothing happens but what a test lets him do. His camera sees
+/// one shade of grey.
+struct Host : IChatEvent, IVideoEvent {
     void OnChatPublic(const UserInfo&, const std::string&, const std::string& richText) override {
         heard << QString::fromStdString(richText);
     }
 
+    int OnGetCaptureDeviceCount() override { return 1; }
+    bool OnGetCaptureDevice(int, std::string& name, std::string& id) override {
+        name = id = "front";
+        return true;
+    }
+    bool OnStartCapture(IVideoDataSink* sink, const std::string&, int, int, int) override {
+        camera = sink;
+        return true;
+    }
+    bool OnStopCapture() override {
+        camera = nullptr;
+        return true;
+    }
+    void film() const {
+        const VideoCaptureParam format{
+            .Width = 320, .Height = 240, .colorFormat = int(ColorFormat::Yuv420)};
+        if (camera) camera->OnVideoData(format, std::vector<uint8_t>(320 * 240 * 3 / 2, 128));
+    }
+
     QStringList heard;
-    RoutinePtr routine = CreateRoutine(RoutineEngines::OfProcess());
+    IVideoDataSink* camera = nullptr;
+    RoutinePtr routine =
+        CreateRoutine({.audio = RoutineEngines::OfProcess().audio, .video = CreateVideoEngine});
 };
 
 struct LiveClass : testing::Test {
@@ -67,11 +92,12 @@ struct LiveClass : testing::Test {
         app.screen()->popView();
         app.pass(2s);
     }
-    IRoutine& hostJoins() {
+    IRoutine& hostJoins(uint32_t role = ROLE_ORGANIZER) {
         auto& routine = *host.emplace().routine;
         routine.SetChatEvent(&*host);
+        routine.SetVideoEvent(&*host);
         routine.ConnectWithKeyValue(
-            local::launchText(app.service().live(), conference, UserId{7}, "王老师", 1));
+            local::launchText(app.service().live(), conference, hostId, "王老师", role));
         app.pass(1s);
         routine.RoomJoin();
         app.pass(2s);
@@ -107,6 +133,19 @@ struct LiveClass : testing::Test {
     bool lists(const QString& text) const { return app.shows(text + " "); }
     static bool waits() { return ui::isBusy(findView<LXOVSwitchView>()->backImageView()); }
 
+    /// Who is seen at the middle of the big place.
+    static bool seesHost() {
+        const QColor middle = findView<OVVideoView>()->snapshot(1).pixelColor(187, 105);
+        return middle.saturation() < 20 && std::abs(middle.value() - 128) < 10;
+    }
+    void awaitHost() {
+        app.until([this] {
+            host->film();
+            return seesHost();
+        });
+    }
+
+    static constexpr UserId hostId{7};
     App app{{.signedIn = true}};
     std::optional<Host> host;
 };
@@ -169,6 +208,20 @@ TEST_F(LiveClass, ChatsBothWaysUnlessBanned) {
     EXPECT_TRUE(lists("允许聊天") && lists("甲"));
     EXPECT_EQ(host->heard.filter("1&lt;2").size(), 1);
     EXPECT_THAT(host->heard.filter("甲"), testing::IsEmpty());
+}
+
+TEST_F(LiveClass, ListsLongMessagesWholeButNothingThatNobodyCanType) {
+    enter();
+    hostJoins();
+    const QString essay = QString("长").repeated(3000);
+    hostSays(essay.toStdString());
+    hostSays(std::string(100'000, 'x'));
+    hostSays(QString("🏻").repeated(4000).toStdString());
+    app.pass(1s);
+    EXPECT_TRUE(lists(essay));
+    const auto lengths = app.texts().filter(QRegularExpression("^(x|🏻)"));
+    ASSERT_EQ(lengths.size(), 1);
+    EXPECT_LT(lengths[0].size(), 1000);
 }
 
 TEST_F(LiveClass, SaysThatItHasNotBegunAndThatItHasEnded) {
@@ -305,6 +358,61 @@ TEST_F(LiveClass, ShowsAFilmInPlaceOfTheTeacherWhoeverElseHadACamera) {
     const QImage before = panel->snapshot(1);
     app.pass(2s);
     EXPECT_EQ(panel->snapshot(1), before);
+}
+
+TEST_F(LiveClass, ShowsTheTeacherWhenAGuestHasGoneWhoWasTheMainPicture) {
+    app.service().sampleClasses();
+    enter();
+    awaitTeacher();
+    auto& guest = hostJoins(ROLE_PRESENTER);
+    guest.VideoOpenCamera();
+    app.pass(1s);
+    guest.VideoActive(hostId, true);
+    awaitHost();
+    leave();
+    enter();
+    awaitHost();
+
+    guest.VideoActive(hostId, false);
+    awaitTeacher();
+    guest.VideoActive(hostId, true);
+    awaitHost();
+    guest.VideoCloseCamera();
+    awaitTeacher();
+    leave();
+    enter();
+    awaitTeacher();
+}
+
+TEST_F(LiveClass, SaysWhyThereIsNothingToSee) {
+    app.service().live().setSettings(
+        R"(<conf><video enable="true" maxsize="20" maxfps="5"/><chat enable="true"/></conf>)");
+    auto& teacher = hostJoins();
+    teacher.RoomPublish(STATE_RUNNING);
+    enter();
+    EXPECT_TRUE(app.pass(5s).shows("没有可以播放的视频"));
+    teacher.VideoOpenCamera();
+    awaitHost();
+    EXPECT_FALSE(app.shows("没有可以播放的视频"));
+    passSeconds([this] { return app.shows("当前网络不给力，正在尝试重新连接..."); });
+    EXPECT_FALSE(seesHost());
+    awaitHost();
+    teacher.VideoCloseCamera();
+    EXPECT_TRUE(app.pass(1s).shows("没有可以播放的视频"));
+    EXPECT_FALSE(seesHost());
+
+    for (const auto& [state, text] :
+         {std::pair{STATE_PAUSED, "已暂停"}, {STATE_STOPPED, "课程已结束"}}) {
+        teacher.RoomPublish(state);
+        EXPECT_TRUE(app.pass(1s).shows(text));
+        leave();
+        enter();
+        EXPECT_TRUE(app.pass(5s).shows(text)) << "to a latecomer";
+        teacher.RoomPublish(STATE_RUNNING);
+        EXPECT_FALSE(app.pass(1s).shows(text));
+    }
+    app.tap(QPointF{35, 42}); // the way back needs no search
+    EXPECT_FALSE(findView<LXOVSwitchView>());
 }
 
 TEST_F(LiveClass, ShowsTheCameraThatBecameTheMainOneDuringADesktopOrAFilm) {

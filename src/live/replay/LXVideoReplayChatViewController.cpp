@@ -143,7 +143,7 @@ void LXVideoReplayChatViewController::onInit(int result, bool, int duration,
     phase_ = Phase::Open;
     waits_ = false;
     switchView()->setTotalDuration(duration);
-    switchView()->removePlaceholder();
+    switchView()->setEmpty(false);
     loadChatData();
     if (result != 0) return halt(Status::NetworkFailed);
     if (position_ > 0) vodplayer_->seekTo(position_); // another replay has had the player

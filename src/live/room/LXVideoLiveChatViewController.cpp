@@ -37,9 +37,7 @@ void LXVideoLiveChatViewController::viewDidLoad() {
     videoView_ = new LXOVVideoLiveView;
     docView_ = new LXOVDocLiveView;
     setUpStage(chatView_, videoView_, docView_);
-    videoView_->onStall = [this](bool stalled) {
-        if (!patience_.isRunning()) switchView()->setBusy(stalled);
-    };
+    videoView_->onChange = [this](bool isEmpty) { switchView()->setEmpty(isEmpty); };
     platform::Reachability::shared().changed.connect(this, [this](auto) { followNetwork(); });
 }
 
@@ -97,7 +95,6 @@ void LXVideoLiveChatViewController::initBroadCastManager() {
                              .watchPassword = entry().watchPassword};
     if (!manager().connectBroadcastWithConnectInfo(info)) return showAlert("WrongConnectInfo");
     chatView_->setManager(&manager());
-    chatView_->setMyName(info.nickName);
     isAsking_ = true;
     patience_.stop();
     enterPhase(phase_);
@@ -145,12 +142,11 @@ void LXVideoLiveChatViewController::didReceiveBroadcastJoinResult(OVBroadcastMan
     isAsking_ = false;
     enterPhase(Phase::In);
     chatView_->beginVisit();
-    switchView()->removePlaceholder();
+    videoView_->beginVisit();
+    switchView()->setEmpty(true);
     showTip(Status::Clear);
-    liveStart_ = false; // the class may have ended while the line was lost
-    unStartTip_.once(3s, [this] {
-        if (!liveStart_) showTip(Status::NotStarted);
-    });
+    status_.reset(); // the class may have ended while the line was lost
+    unStartTip_.once(3s, [this] { showClass(); });
 }
 
 void LXVideoLiveChatViewController::didReceiveBroadcastInfoKey(OVBroadcastManager&,
@@ -158,16 +154,23 @@ void LXVideoLiveChatViewController::didReceiveBroadcastInfoKey(OVBroadcastManage
     if (key == "chat.mode") chatView_->setIsForbiddenAll(value < 1);
 }
 
+/// As the class writes it.
+void LXVideoLiveChatViewController::saveSettingsInfoKeyStrValue(OVBroadcastManager&,
+                                                                const QString& key,
+                                                                const QString& value) {
+    if (key == "training.user.my.name") chatView_->setMyName(value);
+}
+
 void LXVideoLiveChatViewController::broadcastManagerWillStartReconnect(OVBroadcastManager&) {
     enterPhase(Phase::Joining);
     videoView_->forgetDisplay();
     chatView_->lineWasLost();
-    ui::toast("当前网络不给力，正在尝试重新连接...");
+    ui::toast(live::weakNetwork);
 }
 
 void LXVideoLiveChatViewController::didSetStatus(OVBroadcastManager&, OVBroadcastStatus status) {
-    liveStart_ = true;
-    if (status == OVBroadcastStatus::Running) showTip(Status::Clear);
+    status_ = status;
+    showClass();
 }
 
 void LXVideoLiveChatViewController::didSelfLeaveBroadcastFor(OVBroadcastManager&,
@@ -214,7 +217,10 @@ void LXVideoLiveChatViewController::enterPhase(Phase phase) {
 }
 
 void LXVideoLiveChatViewController::showClass() {
-    showTip(liveStart_ ? Status::Clear : Status::NotStarted);
+    using enum OVBroadcastStatus;
+    if (!status_) return showTip(Status::NotStarted);
+    if (*status_ == Running) return showTip(Status::Clear);
+    showTip(*status_ == Paused ? Status::Paused : Status::Ended);
 }
 
 void LXVideoLiveChatViewController::showTip(Status tip) {
@@ -223,6 +229,7 @@ void LXVideoLiveChatViewController::showTip(Status tip) {
         switchView()->setBusy(false); // it would cover the tip and its button
     }
     switchView()->showVideoStatusWith(tip);
+    videoView_->showReason(tip == Status::Clear);
 }
 
 /// One at a time: a line that comes and goes fails again and again.

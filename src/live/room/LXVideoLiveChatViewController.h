@@ -26,6 +26,8 @@ public:
     void didReceiveBroadcastJoinResult(OVBroadcastManager&, OVBroadcastJoinResult, qint64,
                                        bool) override;
     void didReceiveBroadcastInfoKey(OVBroadcastManager&, const QString& key, qint64 value) override;
+    void saveSettingsInfoKeyStrValue(OVBroadcastManager&, const QString& key,
+                                     const QString& value) override;
     void broadcastManagerWillStartReconnect(OVBroadcastManager&) override;
     void didSetStatus(OVBroadcastManager&, OVBroadcastStatus status) override;
     void didSelfLeaveBroadcastFor(OVBroadcastManager&, OVBroadcastLeaveReason reason) override;
@@ -61,6 +63,6 @@ private:
     platform::Timer patience_;
     platform::Timer unStartTip_;
     std::optional<platform::ScreenAwake> awake_;
-    bool liveStart_ = false; // the room has told its status since the last join
+    std::optional<OVBroadcastStatus> status_; // of the class, as told since the last join
     bool showsAlert_ = false;
 };

@@ -1,26 +1,58 @@
 #include "live/room/LivePanels.h"
 
+#include "app/views/PlainLook.h"
 #include "kit/facade/OVBroadcastManager.h"
 #include "kit/facade/views/OVDocView.h"
 #include "kit/facade/views/OVVideoView.h"
+#include "live/LiveLook.h"
 #include "platform/core/Callback.h"
 #include "platform/view/screens/Dialogs.h"
 
 using namespace std::chrono_literals;
 
-LXOVVideoLiveView::LXOVVideoLiveView() : videoView_(addContent<OVVideoView>()) {
+namespace {
+
+const QString noVideo = "没有可以播放的视频";
+constexpr qint64 film = OVUserInfo::insertedMediaID;
+constexpr qint64 sharedDesktop = film + 1; // nobody has that id
+
+} // namespace
+
+LXOVVideoLiveView::LXOVVideoLiveView()
+    : videoView_(addContent<OVVideoView>()),
+      reason_(plain::addText(videoView_, {}, {}, 13, Qt::white, ui::Alignment::Center)) {
     videoView_->setVideoViewContentMode(OVVideoViewContentMode::RatioFit);
+    reason_->setStretch(ui::FlexibleWidth | ui::FlexibleHeight);
+    reason_->setLines(0);
 }
+
+void LXOVVideoLiveView::showReason(bool shown) { reason_->setHidden(!shown); }
 
 void LXOVVideoLiveView::forgetDisplay() {
-    camera_ = displayed_ = 0;
-    hasInsertedVideo_ = isDesktopShared_ = false;
-    endStall();
+    onAir_.clear();
+    named_ = seen_ = 0;
+    clear({});
 }
 
-void LXOVVideoLiveView::endStall() {
+void LXOVVideoLiveView::awaitPicture() {
+    nextPicture_.once(5s, [this] {
+        const bool isLate = seen_ != 0 && seen_ != film; // which may be paused
+        clear(isLate ? live::weakNetwork : noVideo);
+    });
+}
+
+void LXOVVideoLiveView::pictureCame() {
     nextPicture_.stop();
-    if (std::exchange(isStalled_, false)) call(onStall, false);
+    if (!std::exchange(isEmpty_, false)) return;
+    reason_->setText({});
+    call(onChange, false);
+}
+
+void LXOVVideoLiveView::clear(const QString& reason) {
+    nextPicture_.stop();
+    videoView_->clear();
+    reason_->setText(reason);
+    if (!std::exchange(isEmpty_, true)) call(onChange, true);
 }
 
 void LXOVVideoLiveView::isMicrophoneAvailable(OVBroadcastManager&, bool available) {
@@ -35,61 +67,65 @@ void LXOVVideoLiveView::broadcastManagerDidInactivateMicrophone(OVBroadcastManag
     ui::toast("麦克风已关闭，大家听不到你说话");
 }
 
-/// Has the manager bring what is to be seen now, and nothing else.
+qint64 LXOVVideoLiveView::toBeSeen() const {
+    for (const qint64 first : {sharedDesktop, film, named_})
+        if (onAir_.contains(first)) return first;
+    const auto roleOf = [](const auto& user) { return user.second; };
+    const auto highest = std::ranges::min_element(onAir_, {}, roleOf);
+    const bool isTeacher = highest != onAir_.end() && highest->second <= OVUserRole::Presenter;
+    return isTeacher ? highest->first : 0;
+}
+
+/// Has the manager bring what is to be seen now, and nothing else. Until it comes, the picture of
+/// who is still on air stays.
 void LXOVVideoLiveView::choose(OVBroadcastManager& manager) {
-    const qint64 video = hasInsertedVideo_ ? OVUserInfo::insertedMediaID : camera_;
-    const qint64 wanted = isDesktopShared_ ? 0 : video;
-    if (wanted == displayed_) return;
-    endStall();
-    if (displayed_ != 0) manager.undisplayVideo(displayed_);
-    displayed_ = wanted != 0 && manager.displayVideo(wanted) ? wanted : 0;
+    const qint64 before = std::exchange(seen_, toBeSeen());
+    if (seen_ == before) return;
+    if (before != 0 && before != sharedDesktop) manager.undisplayVideo(before);
+    if (seen_ != 0 && seen_ != sharedDesktop) manager.displayVideo(seen_);
+    if (seen_ == 0) return clear(noVideo);
+    if (!onAir_.contains(before)) clear({});
+    awaitPicture();
 }
 
 void LXOVVideoLiveView::didUserJoinVideo(OVBroadcastManager& manager, const OVUserInfo& user) {
-    hasInsertedVideo_ |= user.userID == OVUserInfo::insertedMediaID;
-    choose(manager); // or the camera that was seen last is on again
+    onAir_[user.userID] = user.role;
+    choose(manager);
 }
 
 void LXOVVideoLiveView::didUserQuitVideo(OVBroadcastManager& manager, qint64 userID) {
-    manager.undisplayVideo(userID);
-    hasInsertedVideo_ &= userID != OVUserInfo::insertedMediaID;
-    if (userID == displayed_) {
-        endStall();
-        displayed_ = 0;
-    }
+    onAir_.erase(userID);
     choose(manager);
 }
 
 void LXOVVideoLiveView::didSetVideo(OVBroadcastManager& manager, const OVUserInfo& user,
                                     bool active) {
-    if (!active) return;
-    camera_ = user.userID;
+    if (active) named_ = user.userID;
+    else if (user.userID == named_) named_ = 0;
     choose(manager);
 }
 
 void LXOVVideoLiveView::renderVideoFrame(OVBroadcastManager&, qint64 userID,
                                          const OVVideoFrame& frame) {
-    endStall();
-    if (isDesktopShared_) return;
+    if (userID != seen_) return; // still on its way when he left
     videoView_->renderVideoFrame(frame);
-    if (userID != displayed_ || hasInsertedVideo_) return; // a film may be paused
-    nextPicture_.once(5s, [this] {
-        isStalled_ = true;
-        call(onStall, true);
-    });
+    pictureCame();
+    if (userID != film) awaitPicture();
 }
 
 void LXOVVideoLiveView::didActivateDesktopShare(OVBroadcastManager& manager, qint64) {
-    isDesktopShared_ = true;
+    onAir_[sharedDesktop] = {};
     choose(manager);
 }
 
 void LXOVVideoLiveView::renderDesktopShareFrame(OVBroadcastManager&, const QImage& picture) {
-    if (isDesktopShared_) videoView_->renderAsVideoByImage(picture);
+    if (seen_ != sharedDesktop) return;
+    videoView_->renderAsVideoByImage(picture);
+    pictureCame();
 }
 
 void LXOVVideoLiveView::broadcastManagerDidInactivateDesktopShare(OVBroadcastManager& manager) {
-    isDesktopShared_ = false;
+    onAir_.erase(sharedDesktop);
     choose(manager);
 }
 

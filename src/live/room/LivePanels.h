@@ -1,14 +1,20 @@
 #pragma once
 
+#include <map>
+
 #include "kit/facade/OVBroadcastDelegates.h"
 #include "live/stage/StagePanel.h"
 #include "platform/core/Clock.h"
 
 class OVDocView;
 class OVVideoView;
+namespace ui {
+class Label;
+}
 
-/// The video of a live class. It chooses what is seen: a shared desktop before an inserted video,
-/// and that before the camera that was made active last.
+/// The video of a live class. It shows who is on air now: a shared desktop before an inserted
+/// video, that before the camera that was named the main one, and without one of these the
+/// teacher's. Where no pictures come it says why.
 class LXOVVideoLiveView : public StagePanel,
                           public OVBroadcastVideoDelegate,
                           public OVBroadcastAudioDelegate,
@@ -16,10 +22,11 @@ class LXOVVideoLiveView : public StagePanel,
 public:
     LXOVVideoLiveView();
 
-    /// The pictures of a camera have stopped coming, or come again.
-    std::function<void(bool stalled)> onStall;
+    std::function<void(bool isEmpty)> onChange; // the first picture has come, or the last one gone
 
-    void forgetDisplay(); // the class is left or lost, which reports no end of anything
+    void beginVisit() { awaitPicture(); } // the class reports who is on air, if anybody
+    void showReason(bool shown);          // why it is empty
+    void forgetDisplay();                 // it is left or lost, which reports no end of anything
 
     // The teacher may open and close the student's microphone.
     void isMicrophoneAvailable(OVBroadcastManager&, bool available) override;
@@ -36,18 +43,19 @@ public:
     void broadcastManagerDidInactivateDesktopShare(OVBroadcastManager& manager) override;
 
 private:
+    qint64 toBeSeen() const;
     void choose(OVBroadcastManager& manager);
-    void endStall();
+    void awaitPicture();
+    void pictureCame();
+    void clear(const QString& reason);
 
     OVVideoView* videoView_;
-    // What there is to see
-    qint64 camera_ = 0; // of whom; it may be off by now
-    bool hasInsertedVideo_ = false;
-    bool isDesktopShared_ = false;
-
-    qint64 displayed_ = 0;        // whose video the manager brings
-    platform::Timer nextPicture_; // until it is overdue
-    bool isStalled_ = false;
+    ui::Label* reason_;
+    bool isEmpty_ = true;
+    std::map<qint64, OVUserRole> onAir_; // who sends pictures
+    qint64 named_ = 0;                   // the main one, whenever he is on air
+    qint64 seen_ = 0;                    // whose pictures are asked for
+    platform::Timer nextPicture_;        // until it is overdue
 };
 
 /// The documents of a live class, which the kit draws. They can be zoomed in the big place.

@@ -25,6 +25,8 @@ Tip tipOf(Status status, bool canReplay) {
     switch (status) {
         case Status::NotStarted:
             return {"课程未开始", "稍后重试"};
+        case Status::Paused:
+            return {"已暂停", ""};
         case Status::Ended:
             return {"课程已结束", canReplay ? "点击重播" : ""};
         case Status::NetworkFailed:
@@ -36,6 +38,11 @@ Tip tipOf(Status status, bool canReplay) {
         default:
             return {};
     }
+}
+
+QColor coverOf(Status status) {
+    if (status == Status::Clear) return Qt::transparent;
+    return status == Status::Paused ? ui::rgb(0, 0, 0, 0.7) : Qt::black; // a slide is still read
 }
 
 QString timeText(double milliseconds) { return formatSecondsToString(qint64(milliseconds / 1000)); }
@@ -134,7 +141,8 @@ ui::View* LXOVSwitchView::hitTest(const QPointF& point) {
     return isBehindControls && !showsTip() ? nullptr : hit;
 }
 
-void LXOVSwitchView::removePlaceholder() {
+void LXOVSwitchView::setEmpty(bool empty) {
+    isEmpty_ = empty;
     backImageView_->setImage({});
     showOrHideControls();
 }
@@ -154,7 +162,7 @@ void LXOVSwitchView::handleTap() {
 }
 
 void LXOVSwitchView::showOrHideControls() {
-    const bool coversPicture = isBusy() || showsTip() || !backImageView_->image().isNull();
+    const bool coversPicture = isBusy() || showsTip() || isEmpty_;
     backButton_->setHidden(!showsControls_ && !coversPicture);
     fullScreenButton_->setHidden(!showsControls_);
     // The bar would cover the button of a tip.
@@ -163,7 +171,7 @@ void LXOVSwitchView::showOrHideControls() {
 
 void LXOVSwitchView::showVideoStatusWith(Status status) {
     videoStatusType_ = status;
-    backImageView_->setBackgroundColor(status == Status::Clear ? Qt::transparent : Qt::black);
+    backImageView_->setBackgroundColor(coverOf(status));
     if (status == Status::None) return;
 
     const Tip tip = tipOf(status, isShowPlayerSlider_);

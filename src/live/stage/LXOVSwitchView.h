@@ -23,7 +23,7 @@ public:
         Retry,    // under NetworkFailed and Refused
         Continue, // under Cellular
     };
-    enum class Status { None, NotStarted, Ended, NetworkFailed, Refused, Cellular, Clear };
+    enum class Status { None, NotStarted, Paused, Ended, NetworkFailed, Refused, Cellular, Clear };
 
     explicit LXOVSwitchView(const QRectF& frame);
 
@@ -33,7 +33,8 @@ public:
     void setIsShowPlayerSlider(bool shown) { isShowPlayerSlider_ = shown; }
     void showVideoStatusWith(Status status);
     bool showsTip() const { return !tipsImageView_->isHidden(); }
-    void removePlaceholder();
+    /// Whether there is anything to watch. Either takes the placeholder away.
+    void setEmpty(bool empty);
     void setBusy(bool busy); // not while there is a tip: it would cover that and its button
     bool isBusy() const;
     /// The back button, the full-screen button and the bar come or go. While there is nothing to
@@ -77,6 +78,7 @@ private:
     Status videoStatusType_ = Status::None;
     bool isShowPlayerSlider_ = false;
     bool showsControls_ = false;
+    bool isEmpty_ = true;
     double totalDuration_ = 0;
     double currentPostion_ = 0;
 };

@@ -46,6 +46,11 @@ void OVVideoView::renderAsVideoByImage(const QImage& image) {
     movieASImageView_->showPicture(image);
 }
 
+void OVVideoView::clear() {
+    drop(movieGLView_);
+    drop(movieASImageView_);
+}
+
 void OVVideoView::setUpPreviewLayer() {
     reMovePreviewLayer();
     setClips(true);

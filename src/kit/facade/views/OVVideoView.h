@@ -21,6 +21,7 @@ public:
 
     void renderVideoFrame(const OVVideoFrame& frame);
     void renderAsVideoByImage(const QImage& image);
+    void clear(); // until the next picture
     // What it shows; at most one of them is there.
     OVMovieGLView* movieGLView() const { return movieGLView_; }
     ui::PictureSurface* movieASImageView() const { return movieASImageView_; }

@@ -224,7 +224,8 @@ UserId ModuleVideo::SetActive(uint32_t channel) {
 }
 
 UserId ModuleVideo::SetInactive(uint32_t channel) {
-    if (activeChannel_ == channel) activeChannel_ = 0;
+    if (activeChannel_ != channel) return {};
+    activeChannel_ = 0;
     return std::exchange(activeUser_, {});
 }
 
