@@ -54,13 +54,12 @@ bool hasReceipt(const QString& ordersn) {
 
 void send(const QVariantMap& receipt) {
     const auto ordersn = receipt["ordersn"].toString();
-    const auto answered = [=](auto* output, bool) {
-        if (!output || output->state != 1) return;
+    const auto answered = [=, entry = ledger::nameOf(ordersn)](auto* output, bool) {
+        if (!output || output->state != 1) return ledger::answered(entry);
         drop(receipt);
         orders::settled(ordersn, orders::Paid);
     };
-    const auto ended = [entry = ledger::nameOf(ordersn)] { ledger::answered(entry); };
-    LXAppleCheckCommand().startAppleCheckWith(receipt, {answered, ended});
+    LXAppleCheckCommand().startAppleCheckWith(receipt, answered);
 }
 
 void updated(const Transaction& transaction) {
