@@ -9,7 +9,6 @@
 #include <optional>
 
 #include "kit/base/core/TextUtil.h"
-#include "kit/base/core/TimeValue.h"
 #include "kit/base/files/WholeFile.h"
 #include "kit/base/http/CHttpFactory.h"
 #include "kit/base/http/Resuming.h"
@@ -90,7 +89,7 @@ public:
         return m_dwRecved > had_;
     }
 
-    uint32_t Silence() const { return GetTickCount() - m_dwLastRecvTick; }
+    CTimeValueWrapper Silence() const { return steadyNow() - lastReceived_.load(); }
 
 private:
     void Connect() {
@@ -117,7 +116,7 @@ private:
     }
 
     void OnReceive(CDataPackage& data, ITransport*) override {
-        m_dwLastRecvTick = GetTickCount();
+        lastReceived_ = steadyNow();
         data.VisitUnread([this](std::string_view piece) { m_strBuffer.append(piece); });
         const bool ended = getFlag(*m_httpclient, HTTP_OPT_RESPONSE_ENDED);
         if (!isFile_) {
@@ -221,7 +220,7 @@ private:
     Version version_;
     std::string m_strBuffer;
     int64_t m_dwRecved = had_; // and written
-    std::atomic<uint32_t> m_dwLastRecvTick = GetTickCount();
+    std::atomic<CTimeValueWrapper> lastReceived_ = steadyNow();
 };
 
 CHttpSimpleGet::CHttpSimpleGet() = default;
@@ -241,8 +240,8 @@ bool CHttpSimpleGet::Destroy() {
     return transfer && transfer->Abandon();
 }
 
-std::chrono::milliseconds CHttpSimpleGet::GetSilence() const {
-    return std::chrono::milliseconds(transfer_ ? transfer_->Silence() : 0);
+CTimeValueWrapper CHttpSimpleGet::GetSilence() const {
+    return transfer_ ? transfer_->Silence() : 0s;
 }
 
 int percentOfFile(const std::string& saveFile) {

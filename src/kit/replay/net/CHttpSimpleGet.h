@@ -1,9 +1,9 @@
 #pragma once
 
-#include <chrono>
 #include <string>
 
 #include "kit/base/core/CReferenceControlT.h"
+#include "kit/base/core/TimeValue.h"
 
 class CHttpSimpleGet;
 
@@ -49,7 +49,7 @@ public:
     bool IsBusy() const { return bool(transfer_); }
     const std::string& GetSaveFile() const { return m_strSaveFile; }
     /// For how long nothing has come.
-    std::chrono::milliseconds GetSilence() const;
+    CTimeValueWrapper GetSilence() const;
 
 private:
     class CTransfer;

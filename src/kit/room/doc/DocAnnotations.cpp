@@ -6,7 +6,7 @@
 namespace {
 
 constexpr SendFlags annoFlags = SendFlags{6} | SendFlags::Exempt;
-constexpr uint32_t pointerPauseMs = 51;
+constexpr auto pointerPause = 51ms;
 constexpr size_t pointsPerMessage = 16;
 
 /// A point under the pen's own width would add nothing to be seen.
@@ -32,8 +32,9 @@ bool ModuleDoc::AddAnno(uint32_t docId, uint32_t pageId, KtAnnoBase& anno) {
                                                : ContinueStroke(*page, stroke);
     }
     if (anno.kind == ANNO_POINTER_EX) {
-        if (lastPointerTick_ && GetTickCount() - *lastPointerTick_ < pointerPauseMs) return false;
-        lastPointerTick_ = GetTickCount();
+        const auto now = steadyNow();
+        if (lastPointer_ && now - *lastPointer_ < pointerPause) return false;
+        lastPointer_ = now;
     }
     if (anno.kind == ANNO_FREEPEN) static_cast<KtAnnoFreepen&>(anno).color &= 0xFFFFFF;
 

@@ -3,6 +3,7 @@
 #include <deque>
 #include <map>
 
+#include "kit/base/core/TimeValue.h"
 #include "kit/room/doc/KtDocument.h"
 #include "kit/room/module/ModuleBase.h"
 
@@ -84,6 +85,6 @@ private:
     bool translateEndPending_ = false;
 
     std::optional<KtAnnoFreepenEx> unsent_; // the newest points of the stroke that I am drawing
-    std::optional<uint32_t> lastPointerTick_;
+    std::optional<CTimeValueWrapper> lastPointer_;
     std::optional<uint32_t> lastIdTick_;
 };
