@@ -3,6 +3,7 @@
 #include "live/chat/ChatCell.h"
 #include "live/chat/GHInputToolView.h"
 #include "support/App.h"
+#include "support/Figures.h"
 #include "ui/text/LXAttributedLabel.h"
 
 namespace {
@@ -54,6 +55,23 @@ TEST(ChatRow, ShowsTextAndEmojiWithinItsHeightWhateverWasSent) {
         EXPECT_EQ(label->shownText().trimmed(), shown);
         EXPECT_LE(label->top() + label->sizeThatFits({label->width(), 0}).height(),
                   entry.height() + 40);
+    }
+}
+
+TEST(ChatRow, TakesLittleTimeForWhatNobodyTypes) {
+    const App app;
+    const ui::Owned<ChatCell> cell(new ChatCell);
+    for (const QString sign : {"🏻", "👍🏻", "❤️", "🇨🇳", "👩‍👩‍👧"}) {
+        OVChatMessage message;
+        message.setRichText(sign.repeated(16'000 / sign.toUtf8().size()));
+        const double before = processorMilliseconds();
+        ChatMessageInfo entry;
+        entry.senderName = sign.repeated(200);
+        entry.setMessage(message);
+        cell->setContent(entry);
+        cell->setFrame(0, 0, 375, entry.height() + 40);
+        cell->snapshot(1);
+        EXPECT_LT(processorMilliseconds() - before, 1000) << sign.toStdString();
     }
 }
 

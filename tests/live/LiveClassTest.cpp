@@ -464,6 +464,15 @@ TEST_F(LiveClass, EndsTheBansOfAVisitWithItAndListsWhatWasSaidOnce) {
     EXPECT_EQ(app.texts().count("丙 "), 1);
 }
 
+TEST_F(LiveClass, KnowsHerOwnLinesAlsoWhenHerNameEndsWithABlank) {
+    UserDataCenter::defaultCenter().updateUserDataToFileWith({{"uname", "小雨 "}});
+    enter();
+    say("甲");
+    Reachability::shared().set(Reach::Cellular);
+    app.tap("继续观看").pass(2s);
+    EXPECT_EQ(app.texts().count("甲 "), 1);
+}
+
 TEST_F(LiveClass, ListsWhatAClassmateSaidDuringAnOutageAlsoWhenHeRepeatsHimself) {
     enter();
     auto& classmate = hostJoins();
