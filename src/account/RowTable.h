@@ -32,10 +32,7 @@ private:
         cell->cellForDic(rowAt(path));
         return cell;
     }
-    void didSelectRow(TableView&, ui::IndexPath path) override {
-        deselectRow(path);
-        call(rowAt(path).open);
-    }
+    void didSelectRow(TableView&, ui::IndexPath path) override { call(rowAt(path).open); }
     const typename Cell::Row& rowAt(ui::IndexPath path) const {
         return dataArray_[path.section][path.row];
     }

@@ -91,7 +91,6 @@ ui::View* LXStudyCommentTableView::viewForFooter(TableView&, int) {
 }
 
 void LXStudyCommentTableView::didSelectRow(TableView&, ui::IndexPath path) {
-    deselectRow(path);
     const bool opensAll = !showAllComment && LXStudyCommentReplyCell::opensAllReplies(path.row);
     if (!myDelegate) return;
     myDelegate->selectExamCommentWith(

@@ -60,8 +60,7 @@ ui::TableCell* LXDiscoverViewController::cellForRow(ui::TableView& table, ui::In
     return cell;
 }
 
-void LXDiscoverViewController::didSelectRow(ui::TableView& table, ui::IndexPath path) {
-    table.deselectRow(path);
+void LXDiscoverViewController::didSelectRow(ui::TableView&, ui::IndexPath path) {
     const auto entry = entries_->rows[path.row];
     countEvent("find", "action", entry.name);
     openLink(entry.targeturl, this);

@@ -123,8 +123,7 @@ ui::TableCell* LXCouponListViewController::cellForRow(ui::TableView& table, ui::
     return cell;
 }
 
-void LXCouponListViewController::didSelectRow(ui::TableView& table, ui::IndexPath path) {
-    table.deselectRow(path, false);
+void LXCouponListViewController::didSelectRow(ui::TableView&, ui::IndexPath path) {
     if (picking_) call(picking_->onPick, list_->rows[path.row]);
 }
 

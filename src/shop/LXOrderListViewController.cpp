@@ -100,8 +100,7 @@ double LXOrderListViewController::heightForRow(ui::TableView&, ui::IndexPath pat
     return gap + cardHeight(list_->rows[path.row]);
 }
 
-void LXOrderListViewController::didSelectRow(ui::TableView& table, ui::IndexPath path) {
-    table.deselectRow(path, false);
+void LXOrderListViewController::didSelectRow(ui::TableView&, ui::IndexPath path) {
     pushView(screens::make(routes::OrderDetail{list_->rows[path.row].order_id}));
 }
 

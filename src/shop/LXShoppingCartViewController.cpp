@@ -125,8 +125,7 @@ ui::TableCell* LXShoppingCartViewController::cellForRow(ui::TableView& table, ui
     return cell;
 }
 
-void LXShoppingCartViewController::didSelectRow(ui::TableView& table, ui::IndexPath path) {
-    table.deselectRow(path);
+void LXShoppingCartViewController::didSelectRow(ui::TableView&, ui::IndexPath path) {
     const auto goods = list_->rows[path.row];
     if (isEditing_) return pick({goods}, !isPicked(goods));
     pushView(screens::make(routes::CourseDetail{goods.good_id}));

@@ -183,6 +183,5 @@ ui::View* LXPlayListTableView::viewForHeader(TableView&, int section) {
 }
 
 void LXPlayListTableView::didSelectRow(TableView&, ui::IndexPath path) {
-    deselectRow(path);
     if (!showsButtons_) call(onLesson, videoData().list[path.section].son[path.row], cellAt(path));
 }

@@ -19,9 +19,6 @@ public:
     double heightForRow(ui::TableView&, ui::IndexPath path) override {
         return dataArray_->rows[path.row].height;
     }
-    void didSelectRow(ui::TableView& table, ui::IndexPath path) override {
-        table.deselectRow(path);
-    }
 
 private:
     struct Entry {

@@ -63,8 +63,7 @@ ui::View* LXHelpViewController::viewForHeader(ui::TableView&, int) {
     return header;
 }
 
-void LXHelpViewController::didSelectRow(ui::TableView& table, ui::IndexPath path) {
-    table.deselectRow(path);
+void LXHelpViewController::didSelectRow(ui::TableView&, ui::IndexPath path) {
     pushView(screens::make(routes::WebPage{
         QString("%1/misc/faq/get?id=%2&h5=1")
             .arg(LXGetConfig()["apiUrl"].toString(), questions_->rows[path.row].cid)}));

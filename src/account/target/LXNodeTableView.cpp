@@ -131,7 +131,6 @@ ui::View* LXNodeTableView::viewForHeader(TableView&, int section) {
 }
 
 void LXNodeTableView::didSelectRow(TableView&, ui::IndexPath path) {
-    deselectRow(path);
     const auto item = dataArray_[path.section].childArray[path.row];
     if (!item.isSelect) call(onNodeSelect_, item.customObject);
 }

@@ -142,8 +142,7 @@ ui::View* LXCourseIntroSource::viewForHeader(ui::TableView&, int section) {
     return newHeading(introArray_[section].title, 18);
 }
 
-void LXCourseIntroSource::didSelectRow(ui::TableView& table, ui::IndexPath path) {
-    table.deselectRow(path, false);
+void LXCourseIntroSource::didSelectRow(ui::TableView&, ui::IndexPath path) {
     const auto kind = introArray_[path.section].kind;
     if (kind == Kind::Teachers)
         return tell(detail::TeacherIntro{body_.teachers->list[path.row].teacherID});

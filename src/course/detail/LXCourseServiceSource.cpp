@@ -156,8 +156,7 @@ void LXCourseServiceSource::privilegeTapped(const Privilege& privilege) const {
     if (!privilege.name.isEmpty()) countEvent(event, "service", privilege.name);
 }
 
-void LXCourseServiceSource::didSelectRow(ui::TableView& table, ui::IndexPath path) {
-    table.deselectRow(path, false);
+void LXCourseServiceSource::didSelectRow(ui::TableView&, ui::IndexPath path) {
     if (path.section != Items) return;
     if (isBuy) tell(detail::EnterCourse{items().at(path.row)});
     else ui::toast(buyFirst);

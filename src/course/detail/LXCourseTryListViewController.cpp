@@ -32,8 +32,7 @@ ui::TableCell* LXCourseTryListViewController::cellForRow(ui::TableView& table, u
     return cell;
 }
 
-void LXCourseTryListViewController::didSelectRow(ui::TableView& table, ui::IndexPath path) {
-    table.deselectRow(path);
+void LXCourseTryListViewController::didSelectRow(ui::TableView&, ui::IndexPath path) {
     auto trial = trials_->rows[path.row];
     const bool isLast = path.row + 1 == trials_->rows.size();
     trial.nextid = isLast ? "" : trials_->rows[path.row + 1].tryvideoID;

@@ -104,6 +104,5 @@ ui::View* LXStudyHomeTableView::viewForHeader(TableView&, int section) {
 }
 
 void LXStudyHomeTableView::didSelectRow(TableView&, ui::IndexPath path) {
-    deselectRow(path);
     call(onCellSelect, goods_[path.section].results.value(path.row));
 }

@@ -96,7 +96,6 @@ ui::View* LXStudyRecommandTableViewV2::viewForHeader(TableView&, int section) {
 }
 
 void LXStudyRecommandTableViewV2::didSelectRow(TableView&, ui::IndexPath path) {
-    deselectRow(path, false);
     const auto section = recommandArray_[path.section];
     countEvent("good_give", "hits", section.title);
     call(onCellSelect, section.list[path.row].url);

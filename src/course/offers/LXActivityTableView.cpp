@@ -97,6 +97,5 @@ ui::View* LXActivityTableView::viewForHeader(TableView&, int) {
 }
 
 void LXActivityTableView::didSelectRow(TableView&, ui::IndexPath path) {
-    deselectRow(path);
     call(onSelect, goods_[path.row]);
 }

@@ -27,7 +27,6 @@ ui::TableCell* LXUnionView::cellForRow(ui::TableView& table, ui::IndexPath path)
     return cell;
 }
 
-void LXUnionView::didSelectRow(ui::TableView& table, ui::IndexPath path) {
-    table.deselectRow(path);
+void LXUnionView::didSelectRow(ui::TableView&, ui::IndexPath path) {
     call(onActivity, activityArray_[path.row]);
 }

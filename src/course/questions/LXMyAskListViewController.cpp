@@ -90,7 +90,6 @@ ui::TableCell* LXMyAskListViewController::cellForRow(ui::TableView& table, ui::I
     return cell;
 }
 
-void LXMyAskListViewController::didSelectRow(ui::TableView& table, ui::IndexPath path) {
-    table.deselectRow(path);
+void LXMyAskListViewController::didSelectRow(ui::TableView&, ui::IndexPath path) {
     pushView(std::make_shared<LXAskDetailViewController>(questions_->rows[path.row].askid));
 }

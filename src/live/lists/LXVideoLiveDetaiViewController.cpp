@@ -100,7 +100,6 @@ ui::View* LXVideoLiveDetaiViewController::viewForHeader(ui::TableView& table, in
     return header;
 }
 
-void LXVideoLiveDetaiViewController::didSelectRow(ui::TableView& table, ui::IndexPath path) {
-    table.deselectRow(path);
+void LXVideoLiveDetaiViewController::didSelectRow(ui::TableView&, ui::IndexPath path) {
     open(chapters_->rows[path.section].subSonData[path.row]);
 }

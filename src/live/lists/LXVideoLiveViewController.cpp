@@ -37,8 +37,7 @@ ui::TableCell* LXVideoLiveViewController::cellForRow(ui::TableView& table, ui::I
     return cell;
 }
 
-void LXVideoLiveViewController::didSelectRow(ui::TableView& table, ui::IndexPath path) {
-    table.deselectRow(path);
+void LXVideoLiveViewController::didSelectRow(ui::TableView&, ui::IndexPath path) {
     enterController(list_->rows[path.row]);
 }
 

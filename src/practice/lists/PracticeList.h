@@ -37,8 +37,7 @@ public:
         cell->fill(contentOf(list_->rows[path.row]));
         return cell;
     }
-    void didSelectRow(ui::TableView& table, ui::IndexPath path) override {
-        table.deselectRow(path);
+    void didSelectRow(ui::TableView&, ui::IndexPath path) override {
         select(Row(list_->rows[path.row]), path.row);
     }
 

@@ -90,7 +90,6 @@ ui::TableCell* LXBookCacheViewController::cellForRow(ui::TableView& table, ui::I
     return cell;
 }
 
-void LXBookCacheViewController::didSelectRow(ui::TableView& table, ui::IndexPath path) {
-    table.deselectRow(path);
+void LXBookCacheViewController::didSelectRow(ui::TableView&, ui::IndexPath path) {
     pushView(std::make_shared<LXLocalChapterViewController>(courses_[path.row].first()->courseID));
 }

@@ -180,8 +180,7 @@ ui::TableCell* LXCacheListViewController::cellForRow(ui::TableView& table, ui::I
     return cell;
 }
 
-void LXCacheListViewController::didSelectRow(ui::TableView& table, ui::IndexPath path) {
-    table.deselectRow(path);
+void LXCacheListViewController::didSelectRow(ui::TableView&, ui::IndexPath path) {
     const auto item = downloadingArray_[path.row];
     auto& queue = VideoDownload::shared();
     if (item->videoDownloadStatus != LXDownloadItem::Paused) return queue.pauseItems({item});

@@ -126,7 +126,6 @@ ui::View* LXLocalChapterViewController::viewForHeader(ui::TableView& table, int 
     return header;
 }
 
-void LXLocalChapterViewController::didSelectRow(ui::TableView& table, ui::IndexPath path) {
-    table.deselectRow(path);
+void LXLocalChapterViewController::didSelectRow(ui::TableView&, ui::IndexPath path) {
     LXCCPlayerView::playInFullScreen(this, *chapters_[path.section][path.row], false);
 }

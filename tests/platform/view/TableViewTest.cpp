@@ -215,6 +215,20 @@ TEST_F(TableTest, RowsComeAndChangeWithoutTouchingTheOthers) {
     EXPECT_EQ(rows(), "");
 }
 
+TEST_F(TableTest, ATappedRowLightsUpAndFadesByItself) {
+    lists.sections = {{"a", "b"}};
+    table->setRowHeight(50);
+    const auto row = [&] {
+        window.renderNow();
+        return window.picture(1).pixelColor(300, 25);
+    };
+    EXPECT_EQ(row(), QColor(Qt::white));
+    hands::tap({100, 25});
+    EXPECT_EQ(row(), rgb(217, 217, 217));
+    Clock::advance(1s);
+    EXPECT_EQ(row(), QColor(Qt::white));
+}
+
 TEST_F(TableTest, ATapSelectsAndADragDoesNot) {
     lists.sections = {{"a", "b", "fixed"}};
     table->setRowHeight(50);
@@ -224,9 +238,6 @@ TEST_F(TableTest, ATapSelectsAndADragDoesNot) {
     hands::tap({100, 125});
     hands::drag({100, 25}, {100, 60});
     EXPECT_EQ(hands::joined(lists.told), "selected a, selected b");
-    EXPECT_TRUE(table->cellAt({0, 1})->isSelected());
-    table->deselectRow({0, 1});
-    EXPECT_FALSE(table->cellAt({0, 1})->isSelected());
 }
 
 TEST_F(TableTest, ARowThatHasGoneUnderTheFingerIsNotSelected) {

@@ -49,23 +49,9 @@ void TableCell::setAccessoryView(View* view) {
     setNeedsLayout();
 }
 
-void TableCell::setHighlightColor(const QColor& color) {
-    highlightColor_ = color;
-    showHighlight();
-}
-
 void TableCell::setHighlighted(bool highlighted) {
     highlighted_ = highlighted;
-    showHighlight();
-}
-
-void TableCell::setSelected(bool selected) {
-    selected_ = selected;
-    showHighlight();
-}
-
-void TableCell::showHighlight() {
-    const bool shown = (highlighted_ || selected_) && highlightColor_.alpha() > 0;
+    const bool shown = highlighted && highlightColor_.alpha() > 0;
     if (!highlight_ && !shown) return;
     if (!highlight_) {
         withoutAnimation([this] {

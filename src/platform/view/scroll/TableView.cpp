@@ -98,7 +98,6 @@ void TableView::bandsChanged() {
 void TableView::reload() {
     private_->measured = false;
     private_->stale = true;
-    private_->selected.reset();
     private_->layoutAgain();
 }
 
@@ -113,7 +112,6 @@ void TableView::reloadSection(int section) {
         gone.push_back(cell->second);
     p.headers.drop(section);
     p.footers.drop(section);
-    if (p.selected && p.selected->section == section) p.selected.reset();
     p.measured = false;
     p.change(std::move(gone));
 }
@@ -132,7 +130,6 @@ void TableView::insertRows(const std::vector<IndexPath>& paths) {
         cell->indexPath_ = moved(path);
         p.cells.emplace(cell->indexPath_, cell);
     }
-    if (p.selected) p.selected = moved(*p.selected);
     if (paths.size() != 1 || !p.measureInsertedRow(paths.front())) p.measured = false;
     p.change({});
 }
@@ -147,21 +144,6 @@ void TableView::scrollToRow(IndexPath path, Position position, bool animated) {
     const double room = bounds().height() - insets().top() - insets().bottom();
     if (position == Position::Bottom) target.setTop(target.bottom() - room);
     scrollTo(target, animated);
-}
-
-void TableView::selectRow(IndexPath path) {
-    if (private_->selected && *private_->selected != path) deselectRow(*private_->selected, false);
-    private_->selected = path;
-    if (auto* cell = cellAt(path)) cell->setSelected(true);
-}
-
-void TableView::deselectRow(IndexPath path, bool animated) {
-    if (private_->selected != path) return;
-    private_->selected.reset();
-    auto* cell = cellAt(path);
-    if (!cell) return;
-    if (!animated) return cell->setSelected(false);
-    animate(Private::animationSeconds, [cell] { cell->setSelected(false); });
 }
 
 void TableView::setEditing(bool editing) {
@@ -260,8 +242,8 @@ void TableView::tapped(TableCell& cell) {
     auto& p = *private_;
     if (!p.showsItsRow(cell)) return cell.setHighlighted(false);
     const auto path = cell.indexPath();
-    selectRow(path);
-    cell.setHighlighted(false);
+    cell.setHighlighted(true); // a short tap ends before the row has lit up
+    animate(Private::animationSeconds, [&cell] { cell.setHighlighted(false); });
     if (p.delegate()) p.delegate()->didSelectRow(*this, path);
 }
 

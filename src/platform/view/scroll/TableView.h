@@ -29,14 +29,13 @@ public:
     ImageView* imageView();
 
     void setAccessory(Accessory accessory);
-    void setAccessoryView(View* view);           // owned by the cell; null removes it
-    void setHighlightColor(const QColor& color); // transparent: a touch leaves the row as it is
+    void setAccessoryView(View* view); // owned by the cell; null removes it
+    /// Of the next touch. Transparent leaves the row as it is.
+    void setHighlightColor(const QColor& color) { highlightColor_ = color; }
     IndexPath indexPath() const { return indexPath_; }
 
     virtual void prepareForReuse() {}
     virtual void setHighlighted(bool highlighted);
-    virtual void setSelected(bool selected);
-    bool isSelected() const { return selected_; }
     virtual void setEditing(bool editing) { editing_ = editing; }
     bool isEditing() const { return editing_; }
     virtual void didLeaveScreen() {}
@@ -49,7 +48,6 @@ public:
 
 private:
     friend class TableView;
-    void showHighlight();
     void setSeparator(bool shown, double leftInset, const QColor& color);
 
     TableView* table_ = nullptr;
@@ -65,7 +63,6 @@ private:
     QString identifier_;
     IndexPath indexPath_;
     bool highlighted_ = false;
-    bool selected_ = false;
     bool editing_ = false;
 };
 
@@ -154,8 +151,6 @@ public:
 
     enum class Position { None, Bottom }; // none: as little as it takes
     void scrollToRow(IndexPath path, Position position, bool animated);
-    void selectRow(IndexPath path); // by code: nobody is told
-    void deselectRow(IndexPath path, bool animated = true);
     void setEditing(bool editing); // for the cells to follow
 
     TableCell* cellAt(IndexPath path) const;      // null when it isn't on the screen

@@ -144,7 +144,6 @@ TableCell* TableView::Private::makeCell(IndexPath path) {
     cell->setNeedsLayout(); // for what it holds now, though its size may be the same
     place(cell);
     if (cell->isEditing() != editing) cell->setEditing(editing);
-    if (cell->isSelected() != (selected == path)) cell->setSelected(selected == path);
     if (delegate() && !stale) delegate()->willDisplay(table, *cell, path);
     return cell;
 }

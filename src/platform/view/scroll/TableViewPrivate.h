@@ -79,7 +79,6 @@ struct TableView::Private {
     bool separators = true;
     double separatorInset = 15;
     QColor separatorColor = rgb(200, 199, 204);
-    std::optional<IndexPath> selected;
     bool editing = false;
 };
 
