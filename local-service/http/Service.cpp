@@ -28,10 +28,9 @@ bool fits(const QJsonObject& condition, const Request& request) {
 
 /// The page of a long list that was asked for.
 void cutToPage(QJsonObject& answer, const Request& request) {
-    if (!request.has("psize")) return;
-    auto res = answer["res"].toObject();
+    auto res = answer.value("res").toObject();
+    if (!request.has("psize") || !res.contains("list")) return;
     const auto all = res.value("list").toArray();
-    if (!res.contains("list")) return;
     const qsizetype skip = std::max(request["skip"].toInt(), 0);
     const qsizetype size = std::max(request["psize"].toInt(), 0);
     QJsonArray page;

@@ -153,7 +153,8 @@ QJsonObject openSheet(const Service& service, const Student& student, const QStr
 QJsonObject makeSheet(Student& student, const QuestionBank& bank, const QString& title,
                       const QList<QJsonObject>& questions) {
     if (questions.isEmpty()) return refusal("这里还没有题目");
-    const auto id = QString::number(90001 + student.made.size());
+    // The application still knows the sheets from before a restart, each by its id.
+    const auto id = QString::number(now() + student.made.size());
     student.made[id] = sheetWith({{"id", id},
                                   {"sid", bank.id()},
                                   {"title", title},

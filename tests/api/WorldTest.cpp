@@ -202,6 +202,7 @@ TEST_F(WorldTest, LongListsComeInPagesWithoutARowTwice) {
         EXPECT_EQ(ids.size(), total) << list.toStdString();
         EXPECT_GT(ids.size(), 200) << list.toStdString();
     }
+    EXPECT_TRUE(fetch("/course/forgotten/list?psize=10").isNull());
 }
 
 TEST_F(WorldTest, EveryLinkLeadsSomewhere) {
