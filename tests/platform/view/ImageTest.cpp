@@ -92,6 +92,21 @@ TEST(ImageTest, APictureOfTwoColoursKeepsThemWhenItIsReadSmaller) {
     for (const int x : {10, 11, 12, 13}) EXPECT_EQ(pixels.pixelColor(x, 10), QColor(Qt::red));
 }
 
+TEST(ImageTest, AProgressiveJpegThatAnnouncesTooManyPixelsIsNotRead) {
+    const auto page = [](const char* size) {
+        return QByteArray::fromHex("ffd8ffdb004300" + QByteArray("01").repeated(64) + "ffc2001108" +
+                                   size + "03011100021100031100" +
+                                   "ffc40014000100000000000000000000000000000000" +
+                                   "ffda000c03010002000300000000" + QByteArray(40, '0') + "ffd9");
+    };
+    for (const auto& [size, isRead] : {std::pair("02000200", true), {"3e803e80", false}}) {
+        QBuffer file;
+        file.setData(page(size));
+        file.open(QIODevice::ReadOnly);
+        EXPECT_EQ(!decodePicture(file, {40, 40}).pixels.isNull(), isRead) << size;
+    }
+}
+
 TEST(ImageTest, BecomesAJpegFile) {
     const QByteArray jpeg = Image::solid(QColor(255, 0, 0, 0), {16, 16}).jpeg(0.9);
     const QImage read = QImage::fromData(jpeg, "JPG");

@@ -20,6 +20,11 @@ struct Image::Data {
 
 namespace {
 
+// libjpeg holds all of a picture that comes in several scans, as progressive ones do, and gives up
+// where that takes more than this. It reads the limit from the environment, which mustn't change
+// once there are threads.
+[[maybe_unused]] const bool jpegsAreLimited = qputenv("JPEGMEM", "400M");
+
 struct Tables {
     QHash<QString, NamedPicture> pictures; // of frames, by the pattern of their names
     QHash<QString, Image> made;
@@ -121,11 +126,12 @@ DecodedPicture decodePicture(QIODevice& file, const QSize& fills) {
         if (needed.width() < size.width() && reader.imageFormat() != QImage::Format_Mono)
             reader.setScaledSize(isTurned ? needed.transposed() : needed);
     }
-    // Most kinds need all their pixels for a moment. Only one at a time gets room for very many.
+    // Most kinds need all their pixels for a moment. Only one at a time gets room for very many;
+    // photos from a phone, which are read smaller, needn't wait.
     static QMutex large;
     QMutexLocker lock(&large);
-    if (reader.format() == "jpeg" || qint64(size.width()) * size.height() < 4'000'000)
-        lock.unlock();
+    const qint64 many = reader.format() == "jpeg" ? 16'000'000 : 4'000'000;
+    if (qint64(size.width()) * size.height() < many) lock.unlock();
     const QImage pixels = withFourBytes(reader.read());
     if (size.isEmpty()) return {pixels, pixels.size()};
     return {shrunk(pixels, needed), size};
