@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <optional>
 
 #include "kit/base/core/TimeValue.h"
 #include "kit/base/thread/DeviceThread.h"
@@ -26,11 +27,14 @@ public:
     bool Fill(std::span<int16_t> samples) {
         return Call([&] { fill_(samples); });
     }
-    /// Passes on whole blocks, and keeps the rest for the next time.
+    /// Passes on whole blocks, and keeps the rest for the next time. Drops what a sound server brings
+    /// at once after it has hung: it was said long ago.
     bool Take(std::span<const int16_t> samples);
 
 private:
     const ISoundSystem::Fill fill_;
     const ISoundSystem::Take take_;
     std::vector<int16_t> taken_;
+    std::optional<std::chrono::steady_clock::time_point> lastTaken_;
+    std::chrono::steady_clock::time_point freshFrom_;
 };

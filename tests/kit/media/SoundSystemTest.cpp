@@ -87,3 +87,19 @@ TEST_F(SoundSystem, NobodyWaitsForAServerThatHangs) {
     const auto microphone = record();
     EXPECT_TRUE(isHeard());
 }
+
+TEST_F(SoundSystem, WhatIsSaidWhileTheServerHangsIsDropped) {
+    server.start();
+    plugIn("speakers");
+    std::atomic<int> samples{0};
+    const auto microphone = ISoundSystem::Instance().Record(
+        "", 320, [&](auto block) { samples += static_cast<int>(block.size()); });
+    EXPECT_TRUE(beatUntil([&] { return samples > soundRate / 2; }));
+    server.tell(SIGSTOP);
+    beatFor(2s);
+    samples = 0;
+    server.tell(SIGCONT);
+    beatFor(1s);
+    EXPECT_GT(samples, soundRate / 3);
+    EXPECT_LT(samples, soundRate * 5 / 4);
+}
