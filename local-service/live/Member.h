@@ -46,9 +46,7 @@ struct Member {
 
     /// Voice travels beside the commands, and over UDP so does video.
     void send(const CDataPackage& package, SendFlags flags) const {
-        const uint8_t kind = kindOf(flags);
-        const bool isVideo = kind == 4 || kind == 5 || kind == 8;
-        if (data && (isVoice(flags) || (isVideo && data->isUdp()))) data->send(package);
+        if (data && (isVoice(flags) || (isVideo(flags) && data->isUdp()))) data->send(package);
         else if (command) command->send(package);
     }
     template <class Message>

@@ -164,14 +164,12 @@ public:
     }
 
     void onOtherData(const Member& from, SendFlags flags, const CDataPackage& data) override {
-        if (&from != sharer_ || kindOf(flags) != infoKind) return;
+        if (&from != sharer_ || kindOf(flags) != SendFlags::VideoFormat) return;
         entries_.resize(1);
         entries_.push_back({from.user.userId, from.id(session_), flags, data.FlattenPackage()});
     }
 
 private:
-    static constexpr uint8_t infoKind = 8;
-
     const Member* sharer_ = nullptr;
 };
 

@@ -125,12 +125,12 @@ TEST_F(Room, SessionLimitsBurstsAndKeepsUnwatchedVideo) {
 
 TEST_F(Room, SessionTakesVoiceFromAnotherThreadWhileTheMeetingGoes) {
     const auto speak = [session = user.session] {
-        for (int i = 0; i < 20; ++i) session->SendData(7, SendFlags{2}, "a", false);
+        for (int i = 0; i < 20; ++i) session->SendData(7, SendFlags::Voice, "a", false);
     };
     std::thread(speak).join();
     const auto voice = server.take<CVmSvrSessAppData>();
     ASSERT_EQ(voice.size(), 20);
-    EXPECT_EQ(voice[0]->flags, SendFlags{2} | SendFlags::Exempt);
+    EXPECT_EQ(voice[0]->flags, SendFlags::Voice | SendFlags::Exempt);
 
     std::jthread microphone(speak);
     std::thread([&] { destroy(); }).join();

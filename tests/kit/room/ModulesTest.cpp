@@ -271,7 +271,7 @@ TEST_P(Modules, ASharedDesktopGoesOnWhenAnAssistantOnlyAnnouncesHisOwnAndEndsOnH
     EXPECT_TRUE(teacher->AsBegin(false));
     ASSERT_TRUE(KitClock::passUntil([&] { return !student.picture.empty(); }));
     const auto tellStudent = [&](AsCommand command) {
-        assistant[SESSION_AS].session->Unicast(studentId, SendFlags{6},
+        assistant[SESSION_AS].session->Unicast(studentId, SendFlags::ModuleData,
                                                *toBytes(pdu_as_command{command}));
         deliver();
         student.picture.clear();
@@ -545,16 +545,18 @@ TEST_P(Modules, NobodyIsHeardOrSeenAsAnother) {
 
     ASSERT_GT(listens.heard.size(), 20u);
     for (const std::string& packet : listens.heard) {
-        listens.session->Unicast(studentId, SendFlags{2}, packet);
+        listens.session->Unicast(studentId, SendFlags::Voice, packet);
         KitClock::pass(60ms);
         student.sound.hear(960);
     }
     EXPECT_THAT(student.heard, IsEmpty());
 
     for (const UserId other : {studentId, teacherId})
-        watches.session->Unicast(other, SendFlags{6}, *toBytes(pdu_as_command{AS_CMD_BEGIN}));
+        watches.session->Unicast(other, SendFlags::ModuleData,
+                                 *toBytes(pdu_as_command{AS_CMD_BEGIN}));
     const pdu_as_info black{.width = 64, .height = 64};
-    watches.session->Unicast(studentId, SendFlags{8}, *toBytes(black)); // would end the decoder
+    watches.session->Unicast(studentId, SendFlags::VideoFormat,
+                             *toBytes(black)); // would end the decoder
     deliver();
     student.picture.clear();
     EXPECT_TRUE(KitClock::passUntil([&] { return !student.picture.empty(); }));
@@ -574,7 +576,7 @@ TEST_P(Modules, AServerThatNobodyKnowsHandsOnVoicesAndSaysWhoseVideoIsTheMainOne
     KitClock::pass(5s);
     student.heard.clear();
     for (const std::string& packet : voices.heard) {
-        voices.session->Unicast(studentId, SendFlags{2}, packet);
+        voices.session->Unicast(studentId, SendFlags::Voice, packet);
         KitClock::pass(60ms);
         student.sound.hear(960);
     }
@@ -654,7 +656,7 @@ struct Sender : Participant {
         track.sound.speak(tone(300, 20 * 960));
         const Session& speech = (*this)[SESSION_AUDIO];
         for (const std::string& packet : std::exchange(track.sent, {})) {
-            speech.session->SendData(speech.channel(channel), SendFlags{2}, packet, false);
+            speech.session->SendData(speech.channel(channel), SendFlags::Voice, packet, false);
             KitClock::pass(60ms);
             heard = loudness(person.sound.hear(960));
         }

@@ -96,7 +96,7 @@ protected:
     void lead(Participant& who) {
         tellStudent(who, command("06"));
         tellStudent(who, R"(<ems type="rollCall" timeout="9"/>)", text);
-        tellStudent(who, R"(<ems type="publicMsg">no exam</ems>)", text | SendFlags{0x1000});
+        tellStudent(who, R"(<ems type="publicMsg">no exam</ems>)", text | SendFlags::Kept);
         who.meeting->SendToUser(teacherId, text, R"(<ems type="rollCall2Ack" senderId="2"/>)");
         who.meeting->EjectUser(studentId);
     }

@@ -316,10 +316,10 @@ TEST_F(LiveClass, DataReachesThoseItIsFor) {
     KitClock::settle();
     student_[video].update(UpdateAction::JoinChannel, student_[video].resources["VIDEO_1"]);
     KitClock::settle();
-    teacher_[audio].session->SendData(teacher_[audio].channel("VOIP_SPEAKER"), SendFlags{2},
+    teacher_[audio].session->SendData(teacher_[audio].channel("VOIP_SPEAKER"), SendFlags::Voice,
                                       "voice", false);
-    teacher_[video].session->SendData(teacher_[video].channel("VIDEO_1"), SendFlags{4}, "picture",
-                                      false);
+    teacher_[video].session->SendData(teacher_[video].channel("VIDEO_1"), SendFlags::KeyFrame,
+                                      "picture", false);
     KitClock::settle();
 
     EXPECT_THAT(teacher_[chat].heard, ElementsAre("all"));

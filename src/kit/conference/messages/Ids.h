@@ -19,7 +19,16 @@ constexpr uint32_t toNumber(NodeId node) { return static_cast<uint32_t>(node); }
 /// How data travels: its kind in the low byte, and any of the bits above.
 enum class SendFlags : uint16_t {
     Command = 1,
+    Voice = 2,
+    OtherVoice = 3, // which the limits of sessions count
+    KeyFrame = 4,
+    Frame = 5,
+    ModuleData = 6, // texts, drawings and the like
+    VideoFormat = 8,
+    QueuedMedia = 11, // waits for its way like voice
+
     Exempt = 0x0100,   // from the limits of sessions and transports
+    Kept = 0x1000,     // the server also tells those who come later
     Xml = 0x4000,      // the data is an XML text, not a module message
     Reliable = 0x8000, // it also comes back to its sender
 };
@@ -33,6 +42,14 @@ constexpr bool hasAny(SendFlags flags, SendFlags bits) {
     return (static_cast<int>(flags) & static_cast<int>(bits)) != 0;
 }
 
-/// 1 command; 2 and 3 voice; 4, 5 and 8 video; the others are data of the modules.
-constexpr uint8_t kindOf(SendFlags flags) { return static_cast<uint8_t>(flags); }
-constexpr bool isVoice(SendFlags flags) { return kindOf(flags) == 2 || kindOf(flags) == 3; }
+constexpr SendFlags kindOf(SendFlags flags) {
+    return SendFlags{static_cast<uint8_t>(static_cast<int>(flags))};
+}
+constexpr bool isVoice(SendFlags flags) {
+    return kindOf(flags) == SendFlags::Voice || kindOf(flags) == SendFlags::OtherVoice;
+}
+constexpr bool isVideo(SendFlags flags) {
+    const SendFlags kind = kindOf(flags);
+    return kind == SendFlags::KeyFrame || kind == SendFlags::Frame ||
+           kind == SendFlags::VideoFormat;
+}

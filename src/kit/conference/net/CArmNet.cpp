@@ -12,9 +12,9 @@ SendFlags withCommandKind(SendFlags flags) {
 }
 
 bool isMedia(SendFlags flags) {
-    const int kind = kindOf(flags);
     if (isVoice(flags)) return !hasAny(flags, SendFlags::Exempt);
-    return kind == 4 || kind == 5 || (kind >= 8 && kind <= 11);
+    const SendFlags kind = kindOf(flags);
+    return isVideo(kind) || (kind > SendFlags::VideoFormat && kind <= SendFlags::QueuedMedia);
 }
 
 } // namespace
@@ -71,7 +71,7 @@ int CArmNet::SendData(CDataPackage& package, SendFlags flags) {
     if (isVoice(flags))
         return voiceOnCommand_ ? SendOnCommand(package, SendFlags::Command)
                                : SendOnData(package, flags);
-    if (kindOf(flags) == 1) return SendOnCommand(package, flags);
+    if (kindOf(flags) == SendFlags::Command) return SendOnCommand(package, flags);
     if (isForced(flags)) return SendOnCommand(package, withCommandKind(flags));
 
     // While voice is held up, nothing else may take its bandwidth.

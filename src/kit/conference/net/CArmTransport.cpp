@@ -78,10 +78,10 @@ void CArmTransport::Configure() {
 
 int CArmTransport::SendData(CDataPackage& package, SendFlags flags) {
     if (!transport_) return RESULT_NOT_INITIALIZED;
-    const bool command = kindOf(flags) == 1;
+    const bool command = kindOf(flags) == SendFlags::Command;
     const bool voice = isVoice(flags);
     const bool asCommand = command || isForced(flags);
-    const bool asVoice = voice || kindOf(flags) == 11;
+    const bool asVoice = voice || kindOf(flags) == SendFlags::QueuedMedia;
     if (!writable_ && !asCommand && !asVoice) return RESULT_NOT_INITIALIZED;
 
     int result = Flush(!command);

@@ -34,7 +34,7 @@ void CFakeSvr::Close() {
 
 int CFakeSvr::SendData(CDataPackage& package, SendFlags flags) {
     if (hasAny(flags, SendFlags::Reliable)) echoes_.push_back(package.DuplicatePackage());
-    if (kindOf(flags) == 1) requests_.push_back(package.DuplicatePackage());
+    if (kindOf(flags) == SendFlags::Command) requests_.push_back(package.DuplicatePackage());
     return RESULT_OK;
 }
 

@@ -6,9 +6,9 @@
 int SendLimits::Admit(SendFlags flags, uint32_t length) {
     std::scoped_lock lock(lock_);
     const auto now = steadyNow();
-    const bool exempt = kindOf(flags) == 1 || hasAny(flags, SendFlags::Exempt);
+    const bool exempt = kindOf(flags) == SendFlags::Command || hasAny(flags, SendFlags::Exempt);
 
-    if (!exempt && kindOf(flags) != 2) {
+    if (!exempt && kindOf(flags) != SendFlags::Voice) {
         if (burstCount_ == 0 || now - burstStart_ >= 5ms) {
             burstStart_ = now;
             burstCount_ = 0;

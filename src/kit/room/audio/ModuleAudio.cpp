@@ -15,8 +15,6 @@ constexpr std::string_view listenChannel = "VOIP_LISTEN";
 constexpr std::string_view speakerChannel = "VOIP_SPEAKER";
 constexpr std::string_view lodChannel = "A_LIVE_ON_DEMAND";
 
-constexpr SendFlags voice{2};
-
 } // namespace
 
 bool ModuleAudio::MicOpen() {
@@ -89,7 +87,7 @@ void ModuleAudio::OnData(SendFlags flags, UserId sender, std::string_view bytes)
 }
 
 void ModuleAudio::SendAudioData(std::string_view packet) {
-    if (!micMuted_) SendData(speakerChannel_, voice, packet);
+    if (!micMuted_) SendData(speakerChannel_, SendFlags::Voice, packet);
 }
 
 bool ModuleAudio::IsFilmOn() const { return GetResources().FindChannel(lodChannel) != 0; }

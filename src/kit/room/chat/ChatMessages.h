@@ -4,7 +4,7 @@
 #include "kit/room/users/UserInfo.h"
 
 /// A chat message travels as XML, without a header.
-inline constexpr SendFlags CHAT_SEND_FLAGS = SendFlags{6} | SendFlags::Xml;
+inline constexpr SendFlags CHAT_SEND_FLAGS = SendFlags::ModuleData | SendFlags::Xml;
 
 std::string chatXml(const UserInfo& sender, bool isPublic, std::string_view text,
                     std::string_view richText);

@@ -13,10 +13,8 @@ namespace {
 
 const std::string asChannelName = "APPSHARE";
 
-constexpr SendFlags keyFrameFlags{4};
-constexpr SendFlags frameFlags{5};
-constexpr SendFlags commandFlags = SendFlags{6} | SendFlags::Exempt;
-constexpr SendFlags infoFlags = SendFlags{8} | SendFlags::Exempt;
+constexpr SendFlags commandFlags = SendFlags::ModuleData | SendFlags::Exempt;
+constexpr SendFlags infoFlags = SendFlags::VideoFormat | SendFlags::Exempt;
 
 constexpr UserId unknownSharer{UINT64_MAX};
 constexpr uint32_t longestSide = 8192;
@@ -153,7 +151,8 @@ void ModuleAs::SendWaiting() {
     auto& [info, data, interval] = *waiting_;
     if (info && SendOnAsChannel(toBytes(*info), infoFlags)) info.reset();
     data.timeStamp = CRelativeTimeStamp::Instance().GetTimeStamp();
-    if (info || !SendOnAsChannel(toBytes(data), data.key ? keyFrameFlags : frameFlags)) {
+    if (info ||
+        !SendOnAsChannel(toBytes(data), data.key ? SendFlags::KeyFrame : SendFlags::Frame)) {
         sendTimer_.Schedule(this, shortestPause, 1);
         return;
     }

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr SendFlags annoFlags = SendFlags{6} | SendFlags::Exempt;
+constexpr SendFlags annoFlags = SendFlags::ModuleData | SendFlags::Exempt;
 constexpr auto pointerPause = 51ms;
 constexpr size_t pointsPerMessage = 16;
 

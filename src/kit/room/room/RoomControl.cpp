@@ -9,7 +9,6 @@
 namespace {
 
 constexpr uint32_t ejectReason = 0x10001;
-constexpr SendFlags keptByServer{0x1000};
 
 void addWebCommand(TiXmlDocument& document, ControlOp op, const std::string& myName) {
     const auto add = [&](std::initializer_list<xml::Attribute> attributes) {
@@ -100,7 +99,7 @@ void RoomImpl::PlayMusic(const std::string& name) {
     TiXmlDocument document;
     xml::add(document, "ems",
              {{"type", "playmusic"}, {"catalog", name}, {"senderId", musicSenderId(users_.Me())}});
-    SendToAll(xmlFlags | keptByServer, xml::print(document));
+    SendToAll(xmlFlags | SendFlags::Kept, xml::print(document));
 }
 
 void RoomImpl::StopMusic() {
@@ -117,7 +116,7 @@ bool RoomImpl::SendPublicMsg(const std::string& text, bool keep) {
                            {"sender", routine_.GetConfig().launch.me.name},
                            {"time", secondsSince1970()}}),
                  text);
-    return SendToAll(keep ? xmlFlags | keptByServer : xmlFlags, xml::print(document), true);
+    return SendToAll(keep ? xmlFlags | SendFlags::Kept : xmlFlags, xml::print(document), true);
 }
 
 void RoomImpl::OnBroadcastData(SendFlags flags, UserId sender, uint32_t, std::string_view bytes) {

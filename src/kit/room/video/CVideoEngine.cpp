@@ -117,7 +117,7 @@ void CVideoEngine::StopAllRenders() {
 }
 
 void CVideoEngine::OnRecvVideoData(SendFlags flags, UserId user, std::string_view bytes) {
-    if (kindOf(flags) & VIDEO_PARAMETER_SETS)
+    if (kindOf(flags) == SendFlags::VideoFormat)
         logInfo("CVideoEngine::OnRecvVideoData, recv avg data packet this=", this);
     if (engine_)
         engine_->VideoData(static_cast<uint16_t>(flags), toNumber(user), CDataPackage::Copy(bytes));

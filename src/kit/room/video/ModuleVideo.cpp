@@ -277,7 +277,7 @@ void ModuleVideo::OnForcedParam(const CVmAvModuleVideoParamForce& forced) {
 }
 
 void ModuleVideo::OnData(SendFlags flags, UserId sender, std::string_view bytes) {
-    if (kindOf(flags) == kindOf(SendFlags::Command)) return OnCommand(sender, bytes);
+    if (kindOf(flags) == SendFlags::Command) return OnCommand(sender, bytes);
     const bool isMedia = sender == UserId{} || sender == UNLISTED_USER;
     engine_.OnRecvVideoData(flags, isMedia ? LOD_USER : sender, bytes);
 }

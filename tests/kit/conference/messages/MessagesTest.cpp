@@ -158,7 +158,8 @@ TEST(ConferenceMessages, SpellRoomsAndSessions) {
                                        .result = 9,
                                        .resources = {channelA}},
                 "F403" + start + "03000000 04000000 00000000 0500 09000000 0100" + channelABytes);
-    expectBytes(CVmSvrSessAppData{me, 2, SendFlags{6} | SendFlags::Xml, CDataPackage::Copy("<a/>")},
+    expectBytes(CVmSvrSessAppData{me, 2, SendFlags::ModuleData | SendFlags::Xml,
+                                  CDataPackage::Copy("<a/>")},
                 "F703" + start + "0640 '<a/>'");
     expectBytes(CVmSvrSessSendCacheData{.userId = me,
                                         .fileHandle = 2,
