@@ -6,6 +6,7 @@
 #include "kit/facade/views/OVVideoView.h"
 #include "live/LiveLook.h"
 #include "platform/core/Callback.h"
+#include "platform/view/base/Window.h"
 #include "platform/view/screens/Dialogs.h"
 
 using namespace std::chrono_literals;
@@ -61,10 +62,12 @@ void LXOVVideoLiveView::isMicrophoneAvailable(OVBroadcastManager&, bool availabl
 
 void LXOVVideoLiveView::broadcastManagerDidActivateMicrophone(OVBroadcastManager&) {
     ui::toast("麦克风已打开，大家能听到你说话");
+    ui::Window::shared().comeToFront(); // nobody is heard without knowing it
 }
 
 void LXOVVideoLiveView::broadcastManagerDidInactivateMicrophone(OVBroadcastManager&) {
-    ui::toast("麦克风已关闭，大家听不到你说话");
+    // A line that breaks closes it, and first has its own toast.
+    platform::later(this, [] { ui::toast("麦克风已关闭，大家听不到你说话"); });
 }
 
 qint64 LXOVVideoLiveView::toBeSeen() const {

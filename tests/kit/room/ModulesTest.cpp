@@ -706,6 +706,17 @@ TEST_P(Modules, WhoHasTheWordHearsEachFilmAndIsHeardAfterwards) {
             KitClock::pass(60ms);
             teacher.sound.hear(960);
         }
+TEST_P(Modules, OnlyWhoOpenedTheMicrophoneHimselfIsHeardAgainAfterALostLine) {
+    for (const bool byTeacher : {true, false}) {
+        byTeacher ? teacher->RoomOpenUserMic(studentId) : student->AudioMicOpen();
+        deliver();
+        EXPECT_TRUE(student.sound.isRecording());
+        server.drop(studentId);
+        awaitEntry(student, student.entries + 1);
+        EXPECT_EQ(student.sound.isRecording(), !byTeacher);
+    }
+}
+
         EXPECT_THAT(teacher.heard, Contains("voice 2"));
     }
 }
@@ -755,6 +766,7 @@ TEST_P(ModulesAndTheSite, ATemplateBecomesOneVoteForAllAndAnAnswerIsPushed) {
     teacher->QaAddAnswer(teacher.question.id, "because");
     ASSERT_TRUE(beatUntil([&] { return !answers.requests().empty(); }));
     EXPECT_THAT(answers.requests()[0], HasSubstr(R"(uid="1" uname="teacher">because</answer>)"));
+        teacher->RoomOpenUserMic(studentId);
 
     std::string votes;
     student->VoteExport(votes);

@@ -17,13 +17,13 @@ constexpr std::string_view lodChannel = "A_LIVE_ON_DEMAND";
 
 } // namespace
 
-bool ModuleAudio::MicOpen() {
-    isMicWanted_ = true; // who hears that it is open may close it at once
-    return !IsReady() || engine_.StartMic();
+bool ModuleAudio::MicOpen(Opener opener) {
+    micOpener_ = std::max(micOpener_, opener); // who hears that it is open may close it at once
+    return !IsReady() || IsFilmOn() || engine_.StartMic();
 }
 
 bool ModuleAudio::MicClose() {
-    isMicWanted_ = false;
+    micOpener_ = Opener::Nobody;
     return engine_.StopMic();
 }
 
@@ -46,7 +46,7 @@ void ModuleAudio::SetFeature(const ConferenceSettings& settings) {
 }
 
 void ModuleAudio::OnClassEnd() {
-    if (isMicWanted_) MicClose();
+    if (micOpener_ != Opener::Nobody) MicClose();
 }
 
 void ModuleAudio::OnRegisterConfirm(int result, const std::vector<MeetingResource>& resources,
@@ -69,7 +69,8 @@ void ModuleAudio::OnRegisterConfirm(int result, const std::vector<MeetingResourc
 
 void ModuleAudio::OnUnRegister(int reason) {
     ModuleBase::OnUnRegister(reason);
-    if (isMicWanted_) engine_.StopMic(); // nobody hears it until I am back
+    if (micOpener_ == Opener::Others) MicClose();
+    if (micOpener_ == Opener::Me) engine_.StopMic(); // nobody hears it until I am back
 }
 
 void ModuleAudio::OnUpdateResource(const std::vector<MeetingResourceUpdate>& updates) {
@@ -94,7 +95,7 @@ bool ModuleAudio::IsFilmOn() const { return GetResources().FindChannel(lodChanne
 
 void ModuleAudio::FollowFilm() {
     if (IsFilmOn()) engine_.StopMic();
-    else if (isMicWanted_) engine_.StartMic();
+    else if (micOpener_ != Opener::Nobody) engine_.StartMic();
     SwtichAudioChannel(engine_.IsMicOpen());
 }
 

@@ -11,9 +11,13 @@ public:
 
     explicit ModuleAudio(RoutineCore& routine) : ModuleBase(routine), engine_(*this, routine) {}
 
+    /// Who has the microphone opened.
+    enum class Opener : uint8_t { Nobody, Others, Me };
+
     /// It is open from now on, or from the registration on, until it is closed. Where there is none
-    /// it opens once there is, and each film that begins pauses it.
-    bool MicOpen();
+    /// it opens once there is, and each film pauses it. What others have opened ends with the line:
+    /// they may have closed it by the time that I am back.
+    bool MicOpen(Opener opener = Opener::Me);
     bool MicClose();
     bool MuteMic(bool mute);
     bool MuteSpeaker(bool mute);
@@ -41,7 +45,7 @@ private:
     std::atomic<uint32_t> speakerChannel_{0};
     std::atomic<bool> micMuted_{false};
     bool speakerMuted_ = false;
-    bool isMicWanted_ = false;
+    Opener micOpener_ = Opener::Nobody;
     int codecType_ = 0;
     AudioEngine engine_;
 };

@@ -1,8 +1,8 @@
 #include "kit/base/core/TextUtil.h"
 #include "kit/base/core/TimeValue.h"
 #include "kit/base/core/Xml.h"
+#include "kit/room/audio/ModuleAudio.h"
 #include "kit/room/config/Config.h"
-#include "kit/room/module/ModuleBase.h"
 #include "kit/room/room/RoomImpl.h"
 #include "kit/room/routine/RoutineCore.h"
 
@@ -189,7 +189,8 @@ void RoomImpl::OnRoomAvControl(ControlOp op, UserId target) {
     }
     if (target != me) return;
 
-    if (op == ControlOp::OpenMic) routine_.AudioMicOpen();
+    if (op == ControlOp::OpenMic)
+        routine_.GetModule<ModuleAudio>().MicOpen(ModuleAudio::Opener::Others);
     if (op == ControlOp::CloseMic) routine_.AudioMicClose();
     if (op == ControlOp::OpenCamera) routine_.VideoOpenCamera();
     if (op == ControlOp::CloseCamera) routine_.VideoCloseCamera();
