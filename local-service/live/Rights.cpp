@@ -33,7 +33,7 @@ void Rights::read(const std::string& settings) {
 
 bool Rights::leads(const Member& member) const {
     const MeetingUserInfo& user = member.user;
-    return member.invisible || member.isStaff() || (user.privilege & ~ofRole(user.role));
+    return member.isStaff() || (user.privilege & ~ofRole(user.role));
 }
 
 bool Rights::mayTell(const Member& member, const Module& module, const std::string& bytes) const {

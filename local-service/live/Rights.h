@@ -6,8 +6,8 @@
 namespace local::live {
 
 /// Says what a member may do. The staff leads the class, and so does whom it has given more rights
-/// than go with his role, and who hides, as the service's own servers do. Everybody else speaks for
-/// himself, adds what the modules miss, and changes what is his.
+/// than go with his role. Everybody else speaks for himself, adds what the modules miss, and
+/// changes what is his.
 class Rights final : PrvgStrategySink {
 public:
     /// The settings of the class hold the table of the rights that go with each role.

@@ -115,7 +115,7 @@ void Conference::registerInRoom(Member& member, const CVmSvrRegisterRoomRqst& re
     member.user.userId = user;
     member.user.nodeId = member.id(theRoom);
     member.user.privilege = rights().ofRole(member.user.role);
-    member.invisible = request.registerParam & invisibleFlag;
+    member.invisible = (request.registerParam & invisibleFlag) && member.isStaff();
     member.registered[theRoom] = true;
     tellRoster(UpdateAction::Add, member);
     enter(member, theRoom);

@@ -375,7 +375,7 @@ TEST_P(Modules, NobodyWhoIsListedSpeaksForTheServerAndNobodyWritesAsAnother) {
 
     for (const bool hidden : {false, true}) {
         SCOPED_TRACE(hidden);
-        Participant cheat(4, ROLE_ATTENDEE, server.albUrl());
+        Participant cheat(4, hidden ? ROLE_PANELIST : ROLE_ATTENDEE, server.albUrl());
         enter(cheat, hidden);
         const auto tellStudent = [&](SessionType module, const auto& message) {
             cheat[module].session->Unicast(studentId, SendFlags::Command, *toBytes(message));
@@ -421,7 +421,7 @@ TEST_P(Modules, WhoeverSitsAtABrowserIsHeardThroughItsServer) {
     server.addVisitors(Participant::confId,
                        {{.userId = guest, .role = ROLE_WEB_ATTENDEE, .name = "guest"}});
     teacher->VoteAddGroup({.id = "g"});
-    Participant webServer(6, ROLE_ATTENDEE, server.albUrl());
+    Participant webServer(6, ROLE_PANELIST, server.albUrl());
     enter(webServer, true);
     const auto tellTeacher = [&](SessionType module, const auto& message) {
         webServer[module].session->Unicast(teacherId, SendFlags::Command, *toBytes(message));
@@ -567,7 +567,7 @@ TEST_P(Modules, AServerThatNobodyKnowsHandsOnVoicesAndSaysWhoseVideoIsTheMainOne
     student->AudioSpeakerOpen();
     teacher->AudioMicOpen();
     teacher->VideoOpenCamera();
-    Participant other(4, ROLE_ATTENDEE, server.albUrl());
+    Participant other(4, ROLE_PANELIST, server.albUrl());
     enter(other, true);
     auto& voices = other[SESSION_AUDIO];
     voices.update(UpdateAction::JoinChannel, voices.resources["VOIP_LISTEN"]);

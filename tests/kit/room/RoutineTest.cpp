@@ -150,7 +150,7 @@ TEST_P(SayInTheRoom, WhoeverHidesHasItButForDevicesAndLogs) {
     enter(assistant);
     assistant.meeting->Leave(false);
     deliver();
-    Participant hidden(5, ROLE_ATTENDEE, server.albUrl());
+    Participant hidden(5, ROLE_PANELIST, server.albUrl());
     enter(hidden, true); // some servers give him the assistant's id
     EXPECT_EQ(assistant.join(), RESULT_OK);
     deliver();

@@ -290,7 +290,9 @@ TEST_F(LiveClass, AnAttendeeRulesNothingAndTakesNothingAway) {
     KitClock::settle();
 
     Participant late(3, Participant::attendee, server_.albUrl());
-    enter(late);
+    late.join(true);
+    EXPECT_TRUE(KitClock::passUntil([&] { return late.isIn(); }));
+    EXPECT_TRUE(teacher_.roster.contains(late.id)) << "only the staff may hide";
     EXPECT_FALSE(teacher_.ejected);
     EXPECT_EQ(late.published, 0u);
     EXPECT_THAT(late.data, IsEmpty());
