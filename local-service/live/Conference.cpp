@@ -39,6 +39,7 @@ std::optional<NodeId> Conference::join(const CVmSvrJoinConfRqst& request, Connec
         return std::nullopt;
     }
 
+    if (!returned) banned_.erase(user.userId);
     if (Member* earlier = find(user.userId)) dismiss(*earlier, replacedByOwnJoin);
     Member& member = admit(std::move(user));
     member.returned = returned;

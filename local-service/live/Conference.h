@@ -96,6 +96,7 @@ private:
     void sendRoomState(const Member& to) const;
     void tellRoster(UpdateAction action, const Member& member) const;
     void leaveRoom(Member& member);
+    void noteBan(const Member& by, const CDataPackage& data);
 
     // Sessions.cpp
     void openSession(ScopeId session);
@@ -124,6 +125,7 @@ private:
 
     std::map<NodeId, Member> members_;
     std::set<UserId> visitors_;
+    std::set<UserId> banned_; // from the chat, for the length of their visits
     std::map<uint32_t, std::set<const Member*>> channels_;
     uint32_t lastChannel_ = 0;
     std::map<ScopeId, Scope> scopes_;

@@ -1,5 +1,6 @@
 #include "kit/base/core/TextUtil.h"
-#include "local-service/live/Conference.h"
+#include "kit/room/room/ControlMessages.h"
+#include "local-service/live/Recorder.h"
 
 namespace local::live {
 namespace {
@@ -33,6 +34,7 @@ bool Conference::handleRoom(Member& from, const CVmPduBase& pdu) {
             from.send(CVmSvrUnRegisterRoomRspn{theServer, toNumber(me)});
         },
         [&](const CVmSvrRoomappData& data) {
+            noteBan(from, data.data);
             relay(CVmSvrRoomappData{me, data.channel, data.flags, data.data.DuplicatePackage()},
                   hasAny(data.flags, SendFlags::Reliable) ? nullptr : &from);
         },
@@ -115,10 +117,19 @@ void Conference::registerInRoom(Member& member, const CVmSvrRegisterRoomRqst& re
     member.user.userId = user;
     member.user.nodeId = member.id(theRoom);
     member.user.privilege = rights().ofRole(member.user.role);
+    if (banned_.contains(user)) member.user.status |= STATUS_CHAT_FORBIDDEN;
     member.invisible = (request.registerParam & invisibleFlag) && member.isStaff();
     member.registered[theRoom] = true;
     tellRoster(UpdateAction::Add, member);
     enter(member, theRoom);
+}
+
+// Whoever is banned or let in again may not hear of it on a line that has died.
+void Conference::noteBan(const Member& by, const CDataPackage& data) {
+    const auto control = read<ControlByUser>(data.FlattenPackage());
+    if (!control || !rights().leads(by)) return;
+    if (control->op == ControlOp::ForbidChat) banned_.insert(control->target);
+    if (control->op == ControlOp::AllowChat) banned_.erase(control->target);
 }
 
 std::vector<MeetingUserInfo> Conference::roster() const {

@@ -234,6 +234,31 @@ TEST_P(Room, ARollCallNotesWhoAnswersInTime) {
     EXPECT_TRUE(teacher->RoomRollcall(30));
 }
 
+TEST_P(Room, WhoWasPresentIsSoWhoeverLostTheLineMeanwhile) {
+    enterBoth();
+    for (const UserId lost : {teacherId, studentId}) {
+        EXPECT_TRUE(teacher->RoomRollcall(30));
+        deliver();
+        teacher.news();
+        server.drop(lost);
+        if (lost == teacherId) KitClock::pass(1s); // he hasn't come back yet
+        student->RoomRollcallAck();
+        awaitEntry(lost == teacherId ? teacher : student, 2);
+        EXPECT_THAT(teacher.news(), Contains("present 2"));
+        KitClock::pass(70s);
+    }
+}
+
+TEST_P(Room, AHandThatWentDownWithTheLineIsSaidToBeDown) {
+    enterBoth();
+    student->RoomHandUp("");
+    EXPECT_THAT(news(student), Contains("hand up 2"));
+    server.drop(studentId);
+    awaitEntry(student, 2);
+    EXPECT_THAT(student.news(), Contains("hand down 2"));
+    EXPECT_TRUE(student->RoomHandUp(""));
+}
+
 TEST_P(Room, ALeaveIsToldOnceAndTheRoutineCanJoinAgain) {
     enterBoth();
     const std::pair<std::function<void()>, const char*> ways[] = {
@@ -254,13 +279,18 @@ TEST_P(Room, ALeaveIsToldOnceAndTheRoutineCanJoinAgain) {
     }
 }
 
-TEST_P(Room, ABanFromTheChatOutlastsALostLineAndEndsWithTheVisit) {
+TEST_P(Room, ABanFromTheChatOutlastsALostLineUnlessItWasLiftedAndEndsWithTheVisit) {
+    setSettings(R"(<audio enable="false"/><video enable="false"/>)");
     enterBoth();
-    teacher->RoomSetUserChatEnabled(studentId, false);
-    EXPECT_THAT(news(student), Contains("chat 0"));
-    server.drop(studentId);
-    awaitEntry(student, 2);
-    EXPECT_THAT(student.news(), Contains("chat 0"));
+    for (const bool isLifted : {true, false}) {
+        teacher->RoomSetUserChatEnabled(studentId, false);
+        EXPECT_THAT(news(student), Contains("chat 0"));
+        server.drop(studentId);
+        if (isLifted) teacher->RoomSetUserChatEnabled(studentId, true);
+        awaitEntry(student, student.entries + 1);
+        EXPECT_THAT(student.news(), Contains(isLifted ? "chat 1" : "chat 0"));
+        EXPECT_EQ(!(teacher->GetUser(studentId)->status & STATUS_CHAT_FORBIDDEN), isLifted);
+    }
     student->RoomLeave(false);
     forget();
     enter(student, "joe", 2);

@@ -123,11 +123,14 @@ void RoomImpl::Enter(const std::vector<MeetingResource>& resources) {
     state_ = State::Joined;
     for (const MeetingResource& resource : resources) resources_.Add(resource);
     defaultChannel_ = resources_.FindChannel("GEN_ROOM_DEF_CHANN_A");
-    const UserInfo* before = users_.FindUser(users_.Me().id); // when the line was lost
-    const bool isForbidden = before && (before->status & STATUS_CHAT_FORBIDDEN);
+    MeetingUserInfo me = routine_.GetConfig().launch.me;
+    const uint32_t declared = std::exchange(myStatus_, me.status);
+    if (const UserInfo* before = users_.FindUser(me.userId)) { // when the line was lost
+        me.status = before->status | declared; // until the roster tells what has become of it
+        myStatus_ |= declared & ~before->status & STATUS_ROLLCALL_ANSWERED; // nobody has heard it
+    }
     users_.Clear(); // of the others the roster tells, but not who has left since the join before
-    myStatus_ = users_.AddUser(routine_.GetConfig().launch.me).status;
-    if (isForbidden) ChangeMyStatus(STATUS_CHAT_FORBIDDEN, true);
+    users_.AddUser(me);
     routine_.OnRoomJoin(0, users_.Me().id, class_.failover);
     if (state_ == State::Joined) SeedResources();
 }

@@ -164,6 +164,8 @@ private:
     void LoseRoom(State next);
     void EndClass();
     void ReportUser(const UserInfo& user, UserUpdateKind kind);
+    void AddUser(const MeetingUserInfo& user);
+    void TellStatus(const UserInfo& user, uint32_t bits);
     void OnEjected(UserChange<UserId> change, bool withReason);
     bool SetPublishTime(uint32_t time);
 

@@ -12,7 +12,7 @@ void RoomImpl::OnRoster(const std::vector<RosterUpdateItem>& changes) {
         if (action == UpdateAction::Add) {
             logInfo("RoomImpl::OnRoster UT_ADD m_dwUserID = ", user.userId, ",Role=", user.role,
                     ",UserName = ", user.name, " this=", this);
-            routine_.OnUserJoin(UserInfo(users_.AddUser(user)));
+            AddUser(user);
         } else if (action == UpdateAction::Remove) {
             logInfo("RoomImpl::OnRoster UT_REMOVE m_dwUserID = ", user.userId, " this=", this);
             users_.RemoveUser(user.userId);
@@ -23,6 +23,24 @@ void RoomImpl::OnRoster(const std::vector<RosterUpdateItem>& changes) {
                 ReportUser(*known, USER_UPDATE_ROSTER);
         }
     }
+}
+
+void RoomImpl::AddUser(const MeetingUserInfo& told) {
+    const UserInfo* known = users_.FindUser(told.userId);
+    const uint32_t before = known ? known->status : 0;
+    const UserInfo user = users_.AddUser(told);
+    const bool isMe = user.id == users_.Me().id;
+    // Whether I may write is not mine to say.
+    if (isMe) myStatus_ |= user.status & STATUS_CHAT_FORBIDDEN;
+    routine_.OnUserJoin(user);
+    TellStatus(user, before | user.status);
+
+    const uint32_t answer = user.status & STATUS_ROLLCALL_MISSED;
+    if (isMe && (myStatus_ & ~answer & STATUS_ROLLCALL_ANSWERED)) RollcallAck();
+    // He has answered while I was away.
+    const auto asked = rollcall_.find(user.id);
+    if (asked != rollcall_.end() && !asked->second.answered && answer == STATUS_ROLLCALL_ANSWERED)
+        OnRollcallAnswer(user.id);
 }
 
 void RoomImpl::ReportUser(const UserInfo& user, UserUpdateKind kind) {
@@ -73,12 +91,15 @@ void RoomImpl::OnStatus(UserChange<UserId> change, uint32_t status) {
     const uint32_t changed = std::exchange(known->status, status) ^ status;
     const UserInfo user = *known;
     ReportUser(user, USER_UPDATE_STATUS);
+    TellStatus(user, changed);
+}
 
-    if (changed & status & STATUS_HAND_UP)
-        routine_.Sink<IRoomEvent>()->OnHandUp(user.id, user.extra);
-    if (changed & ~status & STATUS_HAND_UP) routine_.Sink<IRoomEvent>()->OnHandDown(user.id);
-    if (user.id == users_.Me().id && (changed & STATUS_CHAT_FORBIDDEN))
-        routine_.Sink<IChatEvent>()->OnChatEnabled(!(status & STATUS_CHAT_FORBIDDEN));
+void RoomImpl::TellStatus(const UserInfo& user, uint32_t bits) {
+    const bool isUp = user.status & STATUS_HAND_UP;
+    if (isUp && (bits & STATUS_HAND_UP)) routine_.Sink<IRoomEvent>()->OnHandUp(user.id, user.extra);
+    if (!isUp && (bits & STATUS_HAND_UP)) routine_.Sink<IRoomEvent>()->OnHandDown(user.id);
+    if (user.id == users_.Me().id && (bits & STATUS_CHAT_FORBIDDEN))
+        routine_.Sink<IChatEvent>()->OnChatEnabled(!(user.status & STATUS_CHAT_FORBIDDEN));
 }
 
 void RoomImpl::OnOrder(UserChange<UserId> change, uint64_t order) {

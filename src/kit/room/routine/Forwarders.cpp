@@ -45,7 +45,6 @@ void RoutineCore::OnUserJoin(const UserInfo& user) {
     Sink<IRoomEvent>()->OnUserJoin(user);
     GetModule<ModuleVideo>().OnUserRecordArrived(user);
     GetModule<ModuleAs>().OnUserJoin();
-    if (user.status & STATUS_HAND_UP) Sink<IRoomEvent>()->OnHandUp(user.id, user.extra);
 }
 
 void RoutineCore::Lottery(int type, const std::string& winners) {
