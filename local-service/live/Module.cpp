@@ -105,6 +105,25 @@ private:
         return {vote->owner, vote->id};
     }
 
+    /// An answer may have gone into a line that had died. So whoever is back is asked again what is
+    /// still open, unless he has answered it.
+    bool concerns(const Member& member, const Entry& entry, bool isMissed) const override {
+        const auto asked = read<pdu_vote_command>(entry.bytes);
+        const bool isCard = asked && asked->command == CARD_CMD_PUBLISH;
+        if (!isCard && !(asked && asked->command == VOTE_CMD_PUSHWEB)) return isMissed;
+        bool isOpen = entry.user != member.user.userId;
+        for (const Entry& later : std::span(&entry + 1, std::to_address(entries_.end()))) {
+            const auto vote = read<pdu_vote_command>(later.bytes);
+            if (!vote) continue;
+            const bool isAnswer =
+                vote->command == VOTE_CMD_FEEDBACK || vote->command == CARD_CMD_SUBMIT;
+            if (vote->id == asked->id && isAnswer && later.user == member.user.userId) return false;
+            isOpen &= isAnswer ||
+                      (vote->id != asked->id && !(isCard && vote->command == CARD_CMD_PUBLISH));
+        }
+        return isMissed || isOpen;
+    }
+
     /// It may be named in several places. Where these differ, the vote is nobody's own.
     static std::optional<UserId> voterIn(const pdu_vote_command& vote) {
         std::set<UserId> named{vote.owner};

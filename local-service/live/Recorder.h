@@ -34,7 +34,9 @@ public:
         // Who is back under another id has still said what he said.
         for (Entry& entry : entries_)
             if (entry.user == member.user.userId) entry.sender = member.id(session_);
-        for (const Entry& entry : missedBy(member)) replay(member, entry);
+        const auto missed = missedBy(member);
+        for (const Entry& entry : entries_)
+            if (concerns(member, entry, &entry >= missed.data())) replay(member, entry);
     }
     void onLeave(const Member& member) override {
         auto& heard = heard_[member.user.userId];
@@ -59,6 +61,9 @@ protected:
         std::string thing{};
     };
     virtual Claim claimOf(const std::string& /*bytes*/) const { return {}; }
+
+    /// Whether he is told of it, who has just come or is back.
+    virtual bool concerns(const Member&, const Entry&, bool isMissed) const { return isMissed; }
 
     std::optional<UserId> beginnerOf(const std::string& thing) const {
         for (const Entry& entry : entries_) {

@@ -36,6 +36,7 @@ using testing::Not;
 /// Somebody in the class, who notes what his modules tell him.
 struct Person : Attendee, IQaEvent, IVoteEvent, IFtEvent, IAsEvent, IAudioEvent {
     std::vector<std::string> heard;
+    std::vector<std::string> asked;      // votes
     std::vector<std::string> microphone; // what became of it
     CQaQuestion question;
     CVoteGroup vote;
@@ -71,7 +72,10 @@ struct Person : Attendee, IQaEvent, IVoteEvent, IFtEvent, IAsEvent, IAudioEvent 
     }
 
     void OnVoteAdd(const CVoteGroup& group, UserId) override { vote = group; }
-    void OnVotePublish(const CVoteGroup& group, UserId) override { vote = group; }
+    void OnVotePublish(const CVoteGroup& group, UserId) override {
+        vote = group;
+        asked.push_back(group.id);
+    }
     void OnVotePublishResult(const CVoteGroup& group, UserId) override { vote = group; }
     void OnVoteSubmit(const CVoteGroup& group, UserId) override { vote = group; }
     void OnCardPublish(CardType, const std::vector<CardItem>& items, int timeout) override {
@@ -219,6 +223,63 @@ TEST_P(Modules, AVoteCountsEachUserOnceAndACardShowsItsResult) {
     deliver();
     EXPECT_THAT(student.heard, ElementsAre("card B 30", "1 wrong", "0 right", "card end"));
     EXPECT_FALSE(student->VoteCardSubmit({2}));
+}
+
+TEST_P(Modules, WhatWasAnsweredIntoADyingLineIsAskedAgainAndWhatCountedIsNot) {
+    teacher->VoteAddGroup(
+        {.id = "g", .questions = {{.id = "q", .type = "text"}, {.id = "r", .type = "text"}}});
+    teacher->VotePublishGroup("g", true);
+    teacher->VoteCardPublish(CARD_SINGLE, {{1, "A"}, {2, "B"}}, 30);
+    KitClock::pass(60s);
+    const auto answerAndReturn = [&](bool intoDyingLine) {
+        if (intoDyingLine) server.drop(studentId);
+        EXPECT_TRUE(student->VoteSubmit("g", {{"q", "", "because"}}));
+        EXPECT_TRUE(student->VoteCardSubmit({1}));
+        if (!intoDyingLine) deliver();
+        student.heard.clear();
+        student.asked.clear();
+        if (!intoDyingLine) server.drop(studentId);
+        awaitEntry(student, student.entries + 1);
+    };
+    answerAndReturn(true);
+    EXPECT_THAT(student.asked, ElementsAre("g"));
+    EXPECT_THAT(student.heard, ElementsAre("card B 30"));
+    EXPECT_THAT(student.vote.users, IsEmpty());
+    answerAndReturn(false);
+    EXPECT_THAT(student.asked, IsEmpty());
+    EXPECT_THAT(student.heard, IsEmpty());
+    EXPECT_THAT(student.vote.users, ElementsAre(studentId));
+    EXPECT_EQ(student.vote.questions.at(0).essayAnswer, "because");
+    EXPECT_THAT(teacher.vote.users, ElementsAre(studentId));
+}
+
+TEST_P(Modules, WhatIsAboutAnOldCardLeavesTheNewOneAlone) {
+    Participant assistant(4, ROLE_PANELIST, server.albUrl());
+    enter(assistant);
+    teacher->VoteCardPublish(CARD_SINGLE, {{1, "A"}, {2, "B"}}, 30);
+    deliver();
+    pdu_vote_command old;
+    ASSERT_TRUE(fromBytes(assistant[SESSION_VOTE].heard.back(), old));
+    teacher->VoteCardPublish(CARD_SINGLE, {{1, "C"}, {2, "D"}}, 30);
+    deliver();
+    student.heard.clear();
+
+    const auto tellAll = [&](VoteCommand command, const std::string& card) {
+        const std::string answer = R"(<module><command type="submit_card" id=")" + card +
+                                   R"("><question><item id="1"/></question></command></module>)";
+        assistant[SESSION_VOTE].sendToAll(
+            *toBytes(pdu_vote_command{command, card, assistant.id, answer}));
+        deliver();
+    };
+    for (const VoteCommand late :
+         {CARD_CMD_SUBMIT, VOTE_CMD_FEEDBACK, CARD_CMD_PUBLISHRESULT, CARD_CMD_FINISH})
+        tellAll(late, old.id);
+    EXPECT_THAT(student.heard, IsEmpty());
+    tellAll(CARD_CMD_SUBMIT, ""); // some peers name no card
+    teacher->VoteCardPublishResult({2});
+    deliver();
+    tellAll(CARD_CMD_FINISH, "");
+    EXPECT_THAT(student.heard, ElementsAre("1 wrong", "0 right", "card end"));
 }
 
 TEST_P(Modules, AnOfferedFileIsSavedWholeUntilItIsWithdrawn) {
@@ -645,6 +706,17 @@ TEST_P(Modules, AMicrophoneThatComesAndGoesIsFollowed) {
                                                 "there", "open", "closed"));
 }
 
+TEST_P(Modules, OnlyWhoOpenedTheMicrophoneHimselfIsHeardAgainAfterALostLine) {
+    for (const bool byTeacher : {true, false}) {
+        byTeacher ? teacher->RoomOpenUserMic(studentId) : student->AudioMicOpen();
+        deliver();
+        EXPECT_TRUE(student.sound.isRecording());
+        server.drop(studentId);
+        awaitEntry(student, student.entries + 1);
+        EXPECT_EQ(student.sound.isRecording(), !byTeacher);
+    }
+}
+
 /// Sends a tone on one channel of speech after the other.
 struct Sender : Participant {
     using Participant::Participant;
@@ -694,6 +766,7 @@ TEST_P(Modules, WhoHasTheWordHearsEachFilmAndIsHeardAfterwards) {
 
         server.drop(studentId);
         awaitEntry(student, student.entries + 1);
+        teacher->RoomOpenUserMic(studentId);
         student->AudioSpeakerOpen();
         EXPECT_TRUE(sender.reaches(student, film));
         EXPECT_FALSE(student.sound.isRecording());
@@ -706,17 +779,6 @@ TEST_P(Modules, WhoHasTheWordHearsEachFilmAndIsHeardAfterwards) {
             KitClock::pass(60ms);
             teacher.sound.hear(960);
         }
-TEST_P(Modules, OnlyWhoOpenedTheMicrophoneHimselfIsHeardAgainAfterALostLine) {
-    for (const bool byTeacher : {true, false}) {
-        byTeacher ? teacher->RoomOpenUserMic(studentId) : student->AudioMicOpen();
-        deliver();
-        EXPECT_TRUE(student.sound.isRecording());
-        server.drop(studentId);
-        awaitEntry(student, student.entries + 1);
-        EXPECT_EQ(student.sound.isRecording(), !byTeacher);
-    }
-}
-
         EXPECT_THAT(teacher.heard, Contains("voice 2"));
     }
 }
@@ -766,7 +828,6 @@ TEST_P(ModulesAndTheSite, ATemplateBecomesOneVoteForAllAndAnAnswerIsPushed) {
     teacher->QaAddAnswer(teacher.question.id, "because");
     ASSERT_TRUE(beatUntil([&] { return !answers.requests().empty(); }));
     EXPECT_THAT(answers.requests()[0], HasSubstr(R"(uid="1" uname="teacher">because</answer>)"));
-        teacher->RoomOpenUserMic(studentId);
 
     std::string votes;
     student->VoteExport(votes);

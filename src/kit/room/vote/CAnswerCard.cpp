@@ -71,6 +71,15 @@ std::string CAnswerCard::Submit(UserId me, const std::vector<int>& chosenItems) 
     return xml::print(document);
 }
 
+bool CAnswerCard::IsMeantBy(const std::string& commandId, const xml::Element* module) const {
+    const auto agree = [](const std::string& named, const std::string& mine) {
+        return named.empty() || mine.empty() || named == mine;
+    };
+    const std::string named = xml::attribute(xml::child(module, "command"), "id");
+    return agree(named.empty() ? commandId : named, m_currentCardCmdId) &&
+           agree(xml::attribute(questionOf(module), "id"), m_currentCardId);
+}
+
 void CAnswerCard::OnCardPublishXml(const xml::Element* module, RoutineCore& routine) {
     const xml::Element* question = questionOf(module);
     if (!question) return;

@@ -11,6 +11,8 @@ class CAnswerCard {
 public:
     bool Exists() const { return !m_currentCardCmdId.empty() && !m_currentCardId.empty(); }
     const std::string& GetCommandId() const { return m_currentCardCmdId; }
+    /// Not by what is about another card. Some peers name none.
+    bool IsMeantBy(const std::string& commandId, const xml::Element* module) const;
 
     // Each gives the XML that tells the others.
     std::string Publish(CardType type, const std::vector<CardItem>& items, int timeout);

@@ -93,14 +93,11 @@ bool ModuleVote::DeadlineGroup(const std::string& id) {
 
 bool ModuleVote::VoteSubmit(const std::string& id, const std::vector<CVoteResultItem>& answers) {
     if (!Begin("VoteSubmit", id)) return false;
-    CVoteGroup* group = FindGroup(id);
+    const CVoteGroup* group = FindGroup(id);
     if (!group) return true;
     CVoteGroup answered = *group;
     MergeMyAnswers(answered, answers, routine_.Me().id);
-    if (!Send(VOTE_CMD_FEEDBACK, id, EncodeSubmitXml(GetAuthor(), answered))) return false;
-    if (isClosed(answered)) return true;
-    Report(&IVoteEvent::OnVoteSubmit, StoreGroup(std::move(answered)), routine_.Me().id);
-    return true;
+    return Send(VOTE_CMD_FEEDBACK, id, EncodeSubmitXml(GetAuthor(), answered), true);
 }
 
 bool ModuleVote::AddThirdURL(const std::string& url) {
@@ -196,8 +193,8 @@ void ModuleVote::RemoveGroup(const std::string& id, UserId by) {
     Report(&IVoteEvent::OnVoteRemove, std::move(removed), by);
 }
 
-bool ModuleVote::Send(VoteCommand command, const std::string& id, std::string text) {
-    return SendToAll(pdu_vote_command{command, id, routine_.Me().id, std::move(text)});
+bool ModuleVote::Send(VoteCommand command, const std::string& id, std::string text, bool backToMe) {
+    return SendToAll(pdu_vote_command{command, id, routine_.Me().id, std::move(text)}, backToMe);
 }
 
 bool ModuleVote::SendGroup(const CVoteGroup& group) {
@@ -278,7 +275,7 @@ void ModuleVote::OnData(SendFlags, UserId sender, std::string_view bytes) {
             if (message.command < CARD_CMD_PUBLISH) {
                 if (IsReady()) HandleVoteCommand(message, sender);
             } else if (users.HasSay(sender)) {
-                HandleCardCommand(message);
+                HandleCard(message, xml::parse(message.xml).get());
             }
         });
 }
@@ -317,12 +314,15 @@ void ModuleVote::HandleVoteCommand(const pdu_vote_command& message, UserId sende
     }
 }
 
-void ModuleVote::HandleCardCommand(const pdu_vote_command& message) {
-    const auto module = xml::parse(message.xml);
-    if (message.command == CARD_CMD_PUBLISH) card_.OnCardPublishXml(module.get(), routine_);
+void ModuleVote::HandleCard(const pdu_vote_command& message, const xml::Element* module,
+                            UserId user) {
+    if (message.command == CARD_CMD_PUBLISH) return card_.OnCardPublishXml(module, routine_);
+    if (!card_.IsMeantBy(message.id, module)) return;
     if (message.command == CARD_CMD_PUBLISHRESULT)
-        CAnswerCard::OnCardResultXml(module.get(), routine_);
-    if (message.command == CARD_CMD_FINISH) card_.OnCardEndCmd(routine_);
+        return CAnswerCard::OnCardResultXml(module, routine_);
+    if (message.command == CARD_CMD_FINISH) return card_.OnCardEndCmd(routine_);
+    if (message.command == CARD_CMD_SUBMIT || message.command == VOTE_CMD_FEEDBACK)
+        card_.OnCardSubmitXml(module, user, routine_);
 }
 
 void ModuleVote::HandleSubmission(const pdu_vote_command& message, UserId sender) {
@@ -335,7 +335,7 @@ void ModuleVote::HandleSubmission(const pdu_vote_command& message, UserId sender
     if (!users.HasSay(sender, user)) return;
     const xml::Element* first = xml::child(modules[0].get(), "command");
     if (message.command == CARD_CMD_SUBMIT || xml::attribute(first, "type") == "submit_card")
-        return card_.OnCardSubmitXml(modules[0].get(), user, routine_);
+        return HandleCard(message, modules[0].get(), user);
 
     const CVoteGroup* group =
         FindGroup(message.id.empty() ? xml::attribute(first, "id") : message.id);
@@ -345,9 +345,11 @@ void ModuleVote::HandleSubmission(const pdu_vote_command& message, UserId sender
         for (const xml::Element* command : xml::children(module.get(), "command")) {
             CVoteGroup* named = FindGroup(xml::attribute(command, "id"));
             const UserId voter = userOf(command, user);
-            if (named && !isClosed(*named) && xml::attribute(command, "type") == "submit" &&
-                users.HasSay(sender, voter))
-                MergeSubmission(*named, command, voter);
+            if (!named || isClosed(*named) || xml::attribute(command, "type") != "submit" ||
+                !users.HasSay(sender, voter))
+                continue;
+            if (voter == routine_.Me().id) MergeMyAnswers(*named, ReadAnswers(command), voter);
+            else MergeSubmission(*named, command, voter);
         }
     }
     Report(&IVoteEvent::OnVoteSubmit, *group, user);

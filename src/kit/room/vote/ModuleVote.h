@@ -21,7 +21,8 @@ public:
     bool PublishGroup(const std::string& id, bool forceAnswer);
     bool PublishResultGroup(const std::string& id);
     bool DeadlineGroup(const std::string& id);
-    /// After the deadline or the result the answers are sent, but not counted.
+    /// They count, and are reported, when the server hands them on: then others count them too. It
+    /// does so also after the deadline or the result, when nobody counts them.
     bool VoteSubmit(const std::string& id, const std::vector<CVoteResultItem>& answers);
     bool AddThirdURL(const std::string& url);
     bool VoteImport(const std::string& text);
@@ -45,7 +46,8 @@ private:
     CVoteGroup* FindGroup(const std::string& id);
     CVoteGroup& StoreGroup(CVoteGroup group);
     void RemoveGroup(const std::string& id, UserId by);
-    bool Send(VoteCommand command, const std::string& id, std::string text = {});
+    bool Send(VoteCommand command, const std::string& id, std::string text = {},
+              bool backToMe = false);
     bool SendGroup(const CVoteGroup& group);
     bool SendAndReport(VoteCommand command, const CVoteGroup& group, Event event,
                        std::string text = {});
@@ -59,7 +61,7 @@ private:
 
     void OnData(SendFlags flags, UserId sender, std::string_view bytes) override;
     void HandleVoteCommand(const pdu_vote_command& message, UserId sender);
-    void HandleCardCommand(const pdu_vote_command& message);
+    void HandleCard(const pdu_vote_command& message, const xml::Element* module, UserId user = {});
     void HandleSubmission(const pdu_vote_command& message, UserId sender);
 
     std::vector<CVoteGroup> groups_;

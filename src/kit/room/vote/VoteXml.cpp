@@ -188,6 +188,15 @@ std::vector<CVoteGroup> DecodeVoteXml(std::string_view text, bool keepIds) {
     return groups;
 }
 
+std::vector<CVoteResultItem> ReadAnswers(const xml::Element* command) {
+    std::vector<CVoteResultItem> answers;
+    for (const xml::Element* question : xml::children(command, "question"))
+        for (const xml::Element* item : xml::children(question, "item"))
+            answers.push_back(
+                {xml::attribute(question, "id"), xml::attribute(item, "id"), xml::text(item)});
+    return answers;
+}
+
 void MergeMyAnswers(CVoteGroup& group, const std::vector<CVoteResultItem>& answers, UserId me) {
     const auto count = [me](auto& record) {
         addOnce(record.users, me);
