@@ -271,6 +271,11 @@ TEST_F(LiveClass, TellsTheStudentWhetherSheIsHeard) {
     EXPECT_EQ(app.pass(1s).toast(), "麦克风已打开，大家能听到你说话");
     teacher.RoomCloseUserMic(*student());
     EXPECT_EQ(app.pass(1s).toast(), "麦克风已关闭，大家听不到你说话");
+    teacher.RoomOpenUserMic(*student());
+    app.pass(1s).service().live().drop(*student());
+    EXPECT_EQ(app.pass(1s).toast(), "麦克风已关闭，大家听不到你说话");
+    EXPECT_FALSE(app.pass(5s).shows("麦克风已打开，大家能听到你说话"));
+    EXPECT_FALSE(sound.isRecording());
 }
 
 TEST_F(LiveClass, FollowsTheNetwork) {
