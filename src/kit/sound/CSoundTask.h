@@ -27,8 +27,8 @@ public:
     bool Fill(std::span<int16_t> samples) {
         return Call([&] { fill_(samples); });
     }
-    /// Passes on whole blocks, and keeps the rest for the next time. Drops what a sound server brings
-    /// at once after it has hung: it was said long ago.
+    /// Passes on whole blocks, and keeps the rest for the next time. Drops what a sound server
+    /// brings at once after it has hung: it was said long ago.
     bool Take(std::span<const int16_t> samples);
 
 private:
