@@ -168,6 +168,7 @@ void Screen::showFullScreen(View* view, Turn side, bool animated) {
         view->setFrame(start);
     });
     window.turnDialogs(degrees);
+    window.setBackgroundColor(Qt::black);
     turn(view, degrees, layer->bounds(), animated);
 }
 
@@ -186,6 +187,7 @@ void Screen::endFullScreen() {
     const auto place = std::move(fullScreen_);
     if (!place) return;
     Window::shared().turnDialogs(0);
+    Window::shared().setBackgroundColor(Qt::white);
     View* view = place->view.get();
     if (!view || !view->superview()) return; // it was taken away meanwhile
     if (!place->home) return view->removeFromSuperview().reset();
