@@ -9,6 +9,7 @@
 #include "platform/view/screens/Dialogs.h"
 
 using namespace std::chrono_literals;
+using platform::Clock;
 using platform::Reach;
 using platform::Reachability;
 using enum LXDownloadItem::Status;
@@ -100,6 +101,7 @@ void VideoDownload::run(const Download& item) {
     putBack();
     info_ = {.isdownloading = true, .downloadItem = item->videoId};
     item->videoDownloadStatus = Downloading;
+    hasMovedOn_ = false;
     if (item->downloader) return item->downloader->resume();
     makeDownloader(item);
     item->downloader->start();
@@ -147,6 +149,7 @@ void VideoDownload::makeDownloader(const Download& item) {
 }
 
 void VideoDownload::progressed(LXDownloadItem& item, double fraction, qint64 received) {
+    hasMovedOn_ = true;
     pause_ = shortestPause;
     item.videoDownloadedSize = float(received);
     item.videoFileSize = float(item.downloader->remoteFileSize());
@@ -163,15 +166,21 @@ void VideoDownload::finished(LXDownloadItem& item) {
     if (delegate_.showFinishTips) ui::toast("下载完成，请返回缓存管理查看");
 }
 
-/// Whatever it was, the lesson waits for its next turn.
+/// A lesson that has moved on does so at once. Any other one waits for its next turn.
 void VideoDownload::failed() {
-    if (delegate_.showFinishTips) ui::toast("“" + downloadItem()->name + "”下载失败，稍后重试");
+    const auto item = downloadItem();
+    const bool isDiskFull = !item->downloader->canWrite();
+    const bool goesOn = hasMovedOn_ && !isDiskFull;
+    const auto soon = std::max(retried_ + betweenBreaks - Clock::now(), Clock::duration());
+    if (!goesOn && delegate_.showFinishTips)
+        ui::toast("“" + item->name + "”下载失败，" + (isDiskFull ? "存储空间不足" : "稍后重试"));
     putBack();
-    retry_.once(pause_, [this] {
-        runNext(true);
+    retry_.once(goesOn ? soon : pause_, [this, goesOn] {
+        retried_ = Clock::now();
+        runNext(!goesOn);
         publish();
     });
-    pause_ = std::min(2 * pause_, longestPause);
+    if (!goesOn) pause_ = std::min(2 * pause_, longestPause);
     publish();
 }
 

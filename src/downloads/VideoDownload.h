@@ -45,6 +45,7 @@ private:
     void publish();
 
     static constexpr std::chrono::seconds shortestPause{10}, longestPause{60};
+    static constexpr std::chrono::seconds betweenBreaks{1};
 
     AppDelegate& delegate_;
     LXDownloadingItems& store_ = LXDownloadingItems::downloadItemCenter();
@@ -52,4 +53,6 @@ private:
     float progress_ = 0;
     platform::Timer retry_;                      // after a failure
     std::chrono::seconds pause_ = shortestPause; // before it; grows while nothing comes
+    platform::Clock::time_point retried_{};
+    bool hasMovedOn_ = false; // the running one, since it was started
 };

@@ -138,7 +138,8 @@ TEST_F(Downloading, AStalledDownloadAndAFullDiskHoldUpOnlyTheirLesson) {
     const rlimit tight{rlim_t(whole / 2), room.rlim_max};
     std::signal(SIGXFSZ, SIG_IGN);
     setrlimit(RLIMIT_FSIZE, &tight);
-    app.tap("3").until([this] { return statuses() == "4, 4, 0"; });
+    AppDelegate::shared().showFinishTips = true;
+    app.tap("3").until([this] { return app.toast() == "“求导”下载失败，存储空间不足"; });
     setrlimit(RLIMIT_FSIZE, &room);
     EXPECT_FALSE(files().contains("C3.pcm"));
 
@@ -181,17 +182,27 @@ TEST_F(Queue, ShowsProgressAndGoesOnAfterAPauseAFinishAndAFailure) {
 
     app.tap("全部暂停");
     EXPECT_TRUE(host->running.isEmpty());
-    app.tap("全部开始").tap("编辑").tap(QPointF(25, 113)).tap("删除");
+    app.tap("全部开始").tap("编辑").tap("数列").tap("删除");
     EXPECT_EQ(host->taken(), "resume C1, resume C3");
+}
+
+TEST_F(Queue, ALessonThatMovesOnGoesOnAtOnceAndNoMoreThanOnceASecond) {
+    for (const bool isFirst : {true, false}) {
+        running().progressed(0.1, 1 << 20);
+        running().failed();
+        EXPECT_EQ(app.settle().toast(), QString());
+        EXPECT_EQ(host->running.isEmpty(), !isFirst);
+    }
+    app.pass(1s);
+    EXPECT_EQ(host->taken(), "resume C1, resume C1");
 }
 
 TEST_F(Queue, TriesEachLessonInItsTurnUntilItIsThere) {
     for (int tries = 0; tries < 4; ++tries) {
-        running().progressed(0.1, 1 << 20);
         running().failed();
         EXPECT_EQ(statuses(), "0, 0, 0");
         EXPECT_TRUE(host->running.isEmpty());
-        app.pass(10s);
+        app.pass(60s);
     }
     EXPECT_EQ(host->taken(), "start C2, start C3, resume C1, resume C2");
     running().finished();

@@ -46,6 +46,7 @@ void FileDownload::ask(bool onlyForTheRest) {
         QFile version(versionPath());
         if (version.open(QIODevice::ReadOnly)) request.setRawHeader("If-Range", version.readAll());
     }
+    canWrite_ = true;
     isBody_ = false;
     reply_ = HttpClient::shared().network().get(request);
     QObject::connect(reply_, &QNetworkReply::readyRead, [this] { readAvailable(); });
@@ -100,9 +101,8 @@ bool FileDownload::beginBody() {
     // What is left of another version has to be gone from the disk before the new one is named.
     isBody_ = part_.open(QIODevice::ReadWrite | QIODevice::Unbuffered) && part_.resize(received_) &&
               part_.seek(received_) && fdatasync(part_.handle()) == 0 && keepVersion();
-    if (isBody_) return true;
-    fail("can't write " + path_);
-    return false;
+    if (!isBody_) failToWrite();
+    return isBody_;
 }
 
 bool FileDownload::keepVersion() const {
@@ -118,7 +118,7 @@ void FileDownload::readAvailable() {
     listen();
     if (!isBody_ && !(bringsFile() && beginBody())) return;
     const auto bytes = reply_->readAll();
-    if (part_.write(bytes) != bytes.size()) return fail(part_.errorString());
+    if (part_.write(bytes) != bytes.size()) return failToWrite();
     received_ += bytes.size();
     progressed();
 }
@@ -157,7 +157,7 @@ void FileDownload::complete() {
             // Unlike Qt's, this takes the place of an older file.
             if (!*isSynced ||
                 std::rename(QFile::encodeName(part_.fileName()), QFile::encodeName(path_)))
-                return fail("can't write " + path_);
+                return failToWrite();
             QFile::remove(versionPath());
             total_ = received_;
             finished();
@@ -167,6 +167,11 @@ void FileDownload::complete() {
 void FileDownload::fail(const QString& reason) {
     pause();
     failed(reason);
+}
+
+void FileDownload::failToWrite() {
+    canWrite_ = false;
+    fail("can't write " + path_);
 }
 
 } // namespace platform

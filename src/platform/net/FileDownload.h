@@ -26,6 +26,8 @@ public:
     qint64 received() const { return received_; }
     qint64 total() const { return total_; } // -1 while unknown
 
+    bool canWrite() const { return canWrite_; } // false after a failure: the disk takes no more
+
     Signal<> progressed;
     Signal<> finished;
     Signal<QString> failed; // what went wrong; start() tries again
@@ -40,6 +42,7 @@ private:
     void end();
     void complete();
     void fail(const QString& reason);
+    void failToWrite();
     QString versionPath() const { return part_.fileName() + ".version"; }
 
     QString url_;
@@ -47,7 +50,8 @@ private:
     QFile part_;
     QNetworkReply* reply_ = nullptr;
     std::shared_ptr<bool> syncing_; // while all is there and on its way to the disk
-    bool isBody_ = false;           // the head was read and says that the bytes fit what is there
+    bool canWrite_ = true;
+    bool isBody_ = false; // the head was read and says that the bytes fit what is there
     qint64 received_ = 0;
     qint64 total_ = -1;
     Clock::duration timeout_ = 30s;

@@ -22,7 +22,8 @@ public:
     virtual void pause() = 0;
     virtual void resume() = 0; // where it was paused or failed
     virtual void cancel() = 0; // removes what has arrived for its path, also in an earlier run
-    virtual qint64 remoteFileSize() const = 0; // bytes; 0 while unknown
+    virtual qint64 remoteFileSize() const = 0;     // bytes; 0 while unknown
+    virtual bool canWrite() const { return true; } // false after a failure: the disk takes no more
 
     Signal<double, qint64> progressed; // the fraction that is done, the bytes received
     Signal<> finished;

@@ -35,6 +35,7 @@ public:
     void resume() override { file_.start(); }
     void cancel() override { file_.cancel(); }
     qint64 remoteFileSize() const override { return std::max<qint64>(file_.total(), 0); }
+    bool canWrite() const override { return file_.canWrite(); }
 
 private:
     FileDownload file_;

@@ -182,6 +182,10 @@ ui::TableCell* LXCacheListViewController::cellForRow(ui::TableView& table, ui::I
 
 void LXCacheListViewController::didSelectRow(ui::TableView&, ui::IndexPath path) {
     const auto item = downloadingArray_[path.row];
+    if (isEdit()) {
+        item->isSelected = !item->isSelected;
+        return reloadData();
+    }
     auto& queue = VideoDownload::shared();
     if (item->videoDownloadStatus != LXDownloadItem::Paused) return queue.pauseItems({item});
     if (!queue.needsPermission()) return queue.resumeItems({item});
