@@ -6,6 +6,7 @@
 #include "platform/core/Text.h"
 #include "platform/media/MoviePlayer.h"
 #include "platform/view/base/Animation.h"
+#include "ui/KSimpleProgressView.h"
 
 using namespace std::chrono_literals;
 using ui::Image;
@@ -15,6 +16,8 @@ namespace {
 constexpr double barHeight = 40;
 constexpr double jumpSeconds = 10;
 constexpr double volumeStep = 0.02;
+constexpr double speedReach = 11; // around the small button, whose touches the slider leaves to it
+constexpr double besidePicture = 32; // what a pan changes
 const QColor timeColor(170, 170, 170);
 
 /// A clear bar with a shade behind its controls: slides are often white.
@@ -73,7 +76,7 @@ void LXPlayerControlView::addBottomBar() {
     speedButton_ = bottomView_->add<ui::Button>(QRectF(0, 11, 25, 18), "x1.0", ui::systemFont(8));
     speedButton_->setCornerRadius(4);
     speedButton_->setBorder(0.5, Qt::white);
-    speedButton_->setHitMargin(11);
+    speedButton_->setHitMargin(speedReach);
     speedButton_->onTap = [this] { fastButtonPressed(); };
 
     fullScreenButton_ = addButton(bottomView_, {40, 40}, "video_fullScreen", Event::FullScreen);
@@ -101,7 +104,8 @@ void LXPlayerControlView::layoutSubviews() {
     speedButton_->setRight(fullScreenButton_->isHidden() ? width() - 15
                                                          : fullScreenButton_->left());
     const double sliderLeft = timeLabel_->right() + 5;
-    playerSlider_->setFrame(sliderLeft, 0, speedButton_->left() - 8 - sliderLeft, barHeight);
+    playerSlider_->setFrame(sliderLeft, 0, speedButton_->left() - speedReach - sliderLeft,
+                            barHeight);
 }
 
 void LXPlayerControlView::placeBars() {
@@ -164,9 +168,9 @@ void LXPlayerControlView::fastButtonPressed() {
 void LXPlayerControlView::panGesture(ui::PanGesture& pan) {
     if (pan.state() == ui::Gesture::State::Changed) return panMoved(pan.location(this));
     originalLocation_.reset();
-    if (progressView_) std::exchange(progressView_, nullptr)->removeFromSuperview();
-    const Pan gesture = std::exchange(gestureType_, Pan::Undecided);
-    if (gesture == Pan::Seek) report(Event::SliderDone, playerSlider_->value());
+    if (std::exchange(gestureType_, Pan::Undecided) != Pan::Seek) return;
+    hideProgressView();
+    report(Event::SliderDone, playerSlider_->value());
 }
 
 void LXPlayerControlView::panMoved(const QPointF& location) {
@@ -183,28 +187,42 @@ void LXPlayerControlView::panMoved(const QPointF& location) {
         if (isHorizontal) return jump(way.x() > 0);
     }
     if (gestureType_ != Pan::Volume) return;
-    ui::MoviePlayer::setVolume(ui::MoviePlayer::volume() +
-                               (way.y() > 0 ? -volumeStep : volumeStep));
+    volumeAdd(way.y() > 0 ? -volumeStep : volumeStep);
 }
 
 void LXPlayerControlView::jump(bool isForward) {
     const double step = totalVideoTime_ > 0 ? jumpSeconds / totalVideoTime_ : 0;
     playerSlider_->setValue(playerSlider_->value() + (isForward ? step : -step));
-    showProgressView(isForward, playerSlider_->value() * totalVideoTime_);
+    showProgressView(isForward ? "video_forward" : "video_backward");
+    plain::addText(progressView_, {besidePicture, 13, progressView_->width() - besidePicture, 12},
+                   scheduleText(playerSlider_->value() * totalVideoTime_), 10, timeColor);
     report(Event::Clock, 0);
 }
 
-void LXPlayerControlView::showProgressView(bool isForward, double position) {
+void LXPlayerControlView::volumeAdd(double step) {
+    ui::MoviePlayer::setVolume(ui::MoviePlayer::volume() + step);
+    if (!volumeBar_) {
+        showProgressView("video_volume");
+        volumeBar_ = plain::addProgressBar(progressView_, besidePicture, 17, 90);
+    }
+    volumeBar_->setValue(ui::MoviePlayer::volume());
+    volumeFades_.once(1s, [this] { hideProgressView(); });
+}
+
+void LXPlayerControlView::showProgressView(const QString& picture) {
+    hideProgressView();
     progressView_ = add<ui::View>(QRectF(0, 0, 135, 38));
     progressView_->setCenter(bounds().center());
     progressView_->setTouchable(false);
     progressView_->setCornerRadius(4);
     progressView_->setBackgroundColor(ui::rgb(0, 0, 0, 0.4));
-    auto* arrows = progressView_->add<ui::ImageView>(
-        Image::named(isForward ? "video_forward" : "video_backward"));
-    arrows->setLeft(10);
-    arrows->setCenterY(19);
-    const double left = arrows->right() + 5;
-    plain::addText(progressView_, {left, 13, progressView_->width() - left, 12},
-                   scheduleText(position), 10, timeColor);
+    auto* image = progressView_->add<ui::ImageView>(Image::named(picture));
+    image->setLeft(10);
+    image->setCenterY(19);
+}
+
+void LXPlayerControlView::hideProgressView() {
+    volumeFades_.stop();
+    volumeBar_ = nullptr;
+    if (progressView_) std::exchange(progressView_, nullptr)->removeFromSuperview();
 }

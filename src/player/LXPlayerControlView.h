@@ -5,6 +5,8 @@
 #include "platform/view/pictures/ImageView.h"
 #include "platform/view/text/Label.h"
 
+class KSimpleProgressView;
+
 /// The controls over a lesson. A tap shows or hides the bars, a vertical pan changes the volume, a
 /// horizontal one jumps ten seconds. It plays nothing itself.
 class LXPlayerControlView : public ui::View {
@@ -56,7 +58,9 @@ private:
     void panGesture(ui::PanGesture& pan);
     void panMoved(const QPointF& location);
     void jump(bool isForward);
-    void showProgressView(bool isForward, double position);
+    void volumeAdd(double step);
+    void showProgressView(const QString& picture);
+    void hideProgressView();
     QString scheduleText(double position) const;
 
     ui::ImageView* tipsImageView_;
@@ -72,7 +76,8 @@ private:
     ui::Slider* playerSlider_ = nullptr;
     ui::Button* speedButton_ = nullptr;
     ui::Button* fullScreenButton_ = nullptr;
-    ui::View* progressView_ = nullptr; // from the jump of a pan to its end
+    ui::View* progressView_ = nullptr;         // what a pan changes, while it does
+    KSimpleProgressView* volumeBar_ = nullptr; // on it, and for a moment longer
 
     double fastSpeed_ = 1;
     double totalVideoTime_ = 0;
@@ -80,6 +85,7 @@ private:
     bool isTitleHidden_ = false;
     bool isAnimation_ = false; // of the bars
     platform::Timer autoHide_;
+    platform::Timer volumeFades_;
     Pan gestureType_ = Pan::Undecided;
     std::optional<QPointF> originalLocation_;
 };

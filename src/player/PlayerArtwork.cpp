@@ -80,6 +80,14 @@ void backward(QPainter& p, int) {
     forward(p, 0);
 }
 
+void speaker(QPainter& p, int) {
+    fill(p, Qt::white);
+    p.drawPolygon(QPolygonF({{1, 4}, {4, 4}, {8, 0.5}, {8, 11.5}, {4, 8}, {1, 8}}));
+    stroke(p, Qt::white, 1.4);
+    for (const double radius : {2.5, 6.0})
+        p.drawArc(QRectF(9 - radius, 6 - radius, 2 * radius, 2 * radius), -50 * 16, 100 * 16);
+}
+
 } // namespace
 
 std::vector<ui::NamedPicture> playerPictures() {
@@ -101,5 +109,6 @@ std::vector<ui::NamedPicture> playerPictures() {
         {"videoplay_sliderdrag", {18, 18}, [](QPainter& p, int) { thumb(p, 9); }},
         {"video_forward", {17, 12}, forward},
         {"video_backward", {17, 12}, backward},
+        {"video_volume", {17, 12}, speaker},
     };
 }

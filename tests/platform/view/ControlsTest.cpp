@@ -40,6 +40,8 @@ TEST_F(ControlsTest, ASliderFollowsTheFingerAndIsReleasedOnceHoweverThatEnds) {
     window.touchMoved({370, 400});
     window.touchEnded({370, 400});
     EXPECT_EQ(events(), "50, 100, released at 100");
+    hands::tap({195, 115}); // beside the thumb
+    EXPECT_EQ(events(), "92.5, released at 92.5");
 
     window.touchBegan({50, 115});
     slider->setEnabled(false);

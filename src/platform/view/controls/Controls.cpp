@@ -82,7 +82,7 @@ void Slider::touchBegan(const Touch& touch) {
     if (!enabled_) return;
     // Beside the thumb it comes to the finger; on it, it stays where it is.
     grip_ = thumbCenter() - touch.position.x();
-    if (std::abs(grip_) > std::max(thumb_.width() / 2, 22.0)) grip_ = 0;
+    if (std::abs(grip_) > thumb_.width() / 2) grip_ = 0;
     dragging_ = true;
     setNeedsDisplay();
     call(onDown);
