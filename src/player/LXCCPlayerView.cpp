@@ -20,6 +20,8 @@ namespace {
 
 constexpr auto tick = 100ms;
 constexpr double nearTheEnd = 5; // seconds; who leaves there has seen it all
+constexpr auto retryPause = 3s;  // after which a lesson that broke off is asked for again
+constexpr int mostTries = 10;    // while its host answers, but the film doesn't come
 
 void toastLoadFailure() { ui::toast("加载失败, 请重新加载"); }
 
@@ -85,16 +87,16 @@ LXCCPlayerView* LXCCPlayerView::playInFullScreen(ui::Screen* screen, const Playe
 // The stage
 
 void LXCCPlayerView::leaveStage() {
-    goesOn_ = !shouldPause && (request_ || player_->playbackState() == PlaybackState::Playing);
+    goesOn_ = !shouldPause_ && (request_ || retry_.isRunning() ||
+                                player_->playbackState() == PlaybackState::Playing);
     pausePlay();
-    shouldPause = true;
     timeTimer_.stop(); // what passes until it plays again isn't hers
 }
 
 void LXCCPlayerView::returnToStage() {
     if (isAlone_ && screen_) screen_->showFullScreen(this, ui::Screen::Turn::Right);
     if (!std::exchange(goesOn_, false)) return;
-    shouldPause = false;
+    shouldPause_ = false;
     if (player_->playbackState() != PlaybackState::Playing) playOrPause();
 }
 
@@ -102,7 +104,9 @@ void LXCCPlayerView::returnToStage() {
 
 void LXCCPlayerView::startPlayItem(const PlayedLesson& item, bool isStartNow) {
     sendStatics();
-    request_.reset();
+    closeMovie();
+    position_ = duration_ = 0;
+    damagedDownload_.clear();
     currentItem_ = item;
     controlView_->setTitle(item.title);
     controlView_->setHasVideo(!item.ccid.isEmpty());
@@ -110,8 +114,8 @@ void LXCCPlayerView::startPlayItem(const PlayedLesson& item, bool isStartNow) {
 }
 
 void LXCCPlayerView::loadVideo() {
-    closeMovie();
-    shouldPause = false;
+    retry_.stop();
+    shouldPause_ = false;
     if (!currentItem_ || currentItem_->ccid.isEmpty()) {
         showIdle();
         return ui::show(this, ui::Alert{"提示", "没有可以播放的视频", {"OK"}});
@@ -119,7 +123,6 @@ void LXCCPlayerView::loadVideo() {
     Stage::shared().enter(this);
     playUrl_ = downloadOf(currentItem_->ccid);
     if (playUrl_ == damagedDownload_) playUrl_.clear();
-    damagedDownload_.clear();
     if (playUrl_.isEmpty()) loadPlayUrls();
     else resetViewContent();
 }
@@ -142,14 +145,26 @@ void LXCCPlayerView::takePlayInfo(const platform::LessonHost::PlayInfo& info) {
     }
     playUrl_ = info ? playUrlOf(*info) : QUrl();
     if (!playUrl_.isEmpty()) return resetViewContent();
-    showIdle();
-    toastLoadFailure();
+    if (!info) triesInVain_ = 0;
+    breakOff();
 }
 
 void LXCCPlayerView::resetViewContent() {
     player_->setContentUrl(playUrl_);
     controlView_->showHUD(true);
-    player_->play();
+    player_->play(position_ < duration_ ? position_ : 0);
+}
+
+/// A lesson that has been seen is asked for until it is there again: lines come back.
+void LXCCPlayerView::breakOff() {
+    playUrl_.clear(); // it may have expired: the next try asks for a new one
+    timeTimer_.stop();
+    showIdle();
+    if (shouldPause_) return;
+    if (duration_ <= 0 || triesInVain_ >= mostTries) return toastLoadFailure();
+    controlView_->showHUD(true);
+    controlView_->updatePlayButtonStatus(ButtonStatus::Busy);
+    retry_.once(retryPause, [this] { loadVideo(); });
 }
 
 void LXCCPlayerView::showIdle() {
@@ -158,6 +173,9 @@ void LXCCPlayerView::showIdle() {
 }
 
 void LXCCPlayerView::pausePlay() {
+    shouldPause_ = true;
+    if (retry_.isRunning()) showIdle();
+    retry_.stop();
     player_->pause();
     controlView_->updatePlayButtonStatus(ButtonStatus::Paused);
 }
@@ -170,9 +188,10 @@ void LXCCPlayerView::stopPlay() {
 
 void LXCCPlayerView::closeMovie() {
     request_.reset();
+    retry_.stop();
     timeTimer_.stop();
     playUrl_.clear();
-    player_->setContentUrl({});
+    player_->stop();
     backImageView_->setHidden(false);
     controlView_->updateSchedule(0, 0);
 }
@@ -195,7 +214,7 @@ void LXCCPlayerView::loadStateChanged() {
     controlView_->showHUD(isStalled);
     if (isStalled) return controlView_->updatePlayButtonStatus(ButtonStatus::Busy);
     backImageView_->setHidden(true); // black, beside a movie of another shape
-    if (shouldPause || player_->playbackState() == PlaybackState::Paused) return pausePlay();
+    if (shouldPause_) return pausePlay();
     controlView_->updatePlayButtonStatus(ButtonStatus::Playing);
     call(onEvent, Event::Plays);
 }
@@ -213,12 +232,14 @@ void LXCCPlayerView::playbackStateChanged() {
 }
 
 void LXCCPlayerView::playFinished(ui::MoviePlayer::Finish reason) {
-    showIdle();
+    takePosition();
     if (reason == ui::MoviePlayer::Finish::Error) {
         if (playUrl_.isLocalFile()) damagedDownload_ = playUrl_;
-        closeMovie(); // its address may have expired: the next try asks for a new one
-        return toastLoadFailure();
+        const bool hasMovedOn = std::abs(position_ - std::exchange(brokeOffAt_, position_)) > 1;
+        triesInVain_ = hasMovedOn ? 0 : triesInVain_ + 1;
+        return breakOff();
     }
+    showIdle();
     hasEnded_ = true;
     auto& store = LXDownloadingItems::downloadItemCenter();
     store.setWatchState(currentItem_->vid, WatchState::ToTheEnd);
@@ -256,16 +277,19 @@ void LXCCPlayerView::playOrPause() {
     if (player_->playbackState() == PlaybackState::Playing) return pausePlay();
     if (playUrl_.isEmpty()) return loadVideo();
     Stage::shared().enter(this);
-    shouldPause = false;
+    shouldPause_ = false;
     controlView_->updatePlayButtonStatus(ButtonStatus::Playing);
     if (player_->playbackState() == PlaybackState::Stopped) resetViewContent();
     else player_->play();
 }
 
 void LXCCPlayerView::seek(double fraction) {
-    if (player_->playbackState() == PlaybackState::Stopped) return loadVideo();
+    if (player_->playbackState() == PlaybackState::Stopped) {
+        position_ = fraction * duration_;
+        return loadVideo();
+    }
     Stage::shared().enter(this);
-    shouldPause = false;
+    shouldPause_ = false;
     player_->setCurrentPlaybackTime(fraction * player_->duration());
     player_->play();
     controlView_->updatePlayButtonStatus(ButtonStatus::Playing);

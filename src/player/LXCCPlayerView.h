@@ -39,7 +39,6 @@ public:
     bool isFullScreen() const { return controlView_->isFullScreen(); }
 
     const ui::MoviePlayer& movie() const { return *player_; }
-    bool shouldPause = false; // what is loading pauses as soon as it could play
     std::function<void(Event)> onEvent;
 
 private:
@@ -49,6 +48,7 @@ private:
     void loadPlayUrls();
     void takePlayInfo(const platform::LessonHost::PlayInfo& info);
     void resetViewContent();
+    void breakOff();
     void showIdle();
     void closeMovie();
 
@@ -71,17 +71,21 @@ private:
     ui::MoviePlayer* player_;
     LXPlayerControlView* controlView_;
     bool isAlone_ = false;
-    bool goesOn_ = false; // it was to be heard until it left the stage
+    bool shouldPause_ = false; // what is loading pauses as soon as it could play
+    bool goesOn_ = false;      // it was to be heard until it left the stage
 
     std::optional<PlayedLesson> currentItem_;
     platform::LessonHost::Request request_;
     QUrl playUrl_;         // empty until the lesson is loaded
-    QUrl damagedDownload_; // it has just failed: the next try goes to the host
+    QUrl damagedDownload_; // has failed: the lesson comes from the host instead
     std::optional<platform::ScreenAwake> awake_;
     platform::Timer timeTimer_;
     int totalPlayTime_ = 0; // its ticks since the last report; also those of a pause on the stage
     bool hasEnded_ = false; // by itself, since the last report
-    // Of the lesson, also while it is loaded again.
+    // Of the lesson, which goes on there after a break.
     double position_ = 0;
-    double duration_ = 0;
+    double duration_ = 0; // 0 until it is seen
+    platform::Timer retry_;
+    int triesInVain_ = 0; // in a row, with its host there
+    double brokeOffAt_ = 0;
 };

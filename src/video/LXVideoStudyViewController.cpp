@@ -118,7 +118,6 @@ void LXVideoStudyViewController::viewDidDisappear(bool) {
     isClosed_ = !isOnStack();
     if (isClosed_) videoPlayView_->stopPlay();
     else videoPlayView_->pausePlay();
-    videoPlayView_->shouldPause = true;
     uploadPlayStatus();
 }
 

@@ -220,6 +220,24 @@ TEST_F(Studying, ALessonThatCannotBePlayedSaysSoAndTheOneBeforeHasStopped) {
     untilPlaying();
 }
 
+TEST_F(Studying, ALessonGoesOnWhereItBrokeOff) {
+    const QString film = "/partner/lesson/files/movie.mp4";
+    QByteArray whole;
+    platform::HttpClient::shared().send({.url = "http://" + app.service().address() + film},
+                                        [&](const auto& answer) { whole = answer.body; });
+    study().until([&] { return !whole.isEmpty(); });
+    app.service().answer(film, {.type = "video/mp4", .body = whole.left(whole.size() / 2)});
+    pressPlay();
+    untilPlaying().tap(onPlayer(260, -20));
+    const auto hasStopped = [] { return !isPlaying(); };
+    for (int tries = 0; tries < 2; ++tries) untilMovie(hasStopped).pass(3s);
+    untilMovie(hasStopped).service().recover();
+    EXPECT_EQ(app.toast(), QString());
+    app.pass(3s);
+    untilPlaying();
+    EXPECT_GT(movie().currentPlaybackTime(), 40);
+}
+
 TEST_F(Studying, TheControlsChangeSpeedPositionVolumeAndSize) {
     study().tap("数列");
     untilPlaying().tap("x1.0").tap("1.2x");

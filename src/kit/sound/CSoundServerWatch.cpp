@@ -1,5 +1,6 @@
 #include "kit/sound/CSoundServerWatch.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "kit/base/core/TimeValue.h"
@@ -23,30 +24,41 @@ struct CSoundServerWatch::Watch : CDeviceTask {
 
     /// Until it goes away. False when there is none.
     bool Follow(const Pulse& pulse) {
-        bool hasAnswered = true;
         CPulseConnection server(pulse);
+        bool isAsked = false;
+        newestOutput = 0;
         for (int turns = 0; IsWanted(); ++turns) {
             if (!server.Turn()) return !server.IsRefused();
             if (!server.IsReady()) continue;
-            if (!hasAnswered && turns > longestAnswer) Tell(Server::Hangs);
-            if (!std::exchange(hasAnswered, false)) continue;
-            Tell(Server::Answers);
-            Wait(1s);
-            turns = 0;
-            server.Ask(pulse.getServerInfo(server.GetContext(), takeAnswer, &hasAnswered));
+            if (!std::exchange(isAsked, true)) {
+                turns = 0;
+                hasAnswered = false;
+                server.Ask(pulse.getSinks(server.GetContext(), takeOutput, this));
+            } else if (hasAnswered) {
+                Tell(Server::Answers);
+                Wait(1s);
+                isAsked = false;
+            } else if (turns > longestAnswer) {
+                Tell(Server::Hangs);
+            }
         }
         return true;
     }
-    static void takeAnswer(pa_context*, const pa_server_info*, void* hasAnswered) {
-        *static_cast<bool*>(hasAnswered) = true;
+    static void takeOutput(pa_context*, const pa_sink_info* output, int isEnd, void* self) {
+        auto& watch = *static_cast<Watch*>(self);
+        if (output) watch.newestOutput = std::max(watch.newestOutput, output->index + 1);
+        watch.hasAnswered = isEnd != 0;
     }
 
     void Tell(Server now) {
-        if (std::exchange(last, now) != now) Call([&] { changed(now); });
+        const std::pair state(now, newestOutput);
+        if (std::exchange(last, state) != state) Call([&] { changed(now); });
     }
 
     const std::function<void(Server)> changed;
-    Server last = Server::Silent;
+    bool hasAnswered = false;
+    uint32_t newestOutput = 0; // its number, which none after it gets
+    std::pair<Server, uint32_t> last{Server::Silent, 0};
 };
 
 CSoundServerWatch::CSoundServerWatch(std::function<void(Server)> changed)

@@ -9,7 +9,7 @@ class CSoundServerWatch {
 public:
     enum class Server : uint8_t { Silent, Answers, Hangs, None };
 
-    /// Tells of each change, on a thread of its own. It begins silent.
+    /// Tells of each change and of each new output, on a thread of its own. It begins silent.
     explicit CSoundServerWatch(std::function<void(Server)> changed);
     ~CSoundServerWatch();
 

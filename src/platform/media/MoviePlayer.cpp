@@ -39,31 +39,28 @@ MoviePlayer::~MoviePlayer() = default;
 
 void MoviePlayer::setContentUrl(const QUrl& url) {
     url_ = url;
-    stop();
+    if (playback_) stop();
 }
 
-void MoviePlayer::prepareToPlay() {
+void MoviePlayer::prepareToPlay(double from) {
     if (playback_) return;
     duration_ = 0;
     turn_ = std::make_shared<char>();
-    open();
+    open(from);
 }
 
-void MoviePlayer::open() {
+void MoviePlayer::open(double from) {
     playback_ = next_ ? std::move(next_) : std::make_unique<Playback>();
     sendWishes();
+    if (from > 0) setCurrentPlaybackTime(from);
     playback_->open(sourceOf(url_), [this] { takeStatus(); });
 }
 
 /// In another playback, which is silent until the sound server answers.
-void MoviePlayer::goOn() {
-    const double position = currentPlaybackTime();
-    open();
-    setCurrentPlaybackTime(position);
-}
+void MoviePlayer::goOn() { open(currentPlaybackTime()); }
 
-void MoviePlayer::play() {
-    prepareToPlay();
+void MoviePlayer::play(double from) {
+    prepareToPlay(from);
     setPlaybackState(PlaybackState::Playing);
 }
 
@@ -102,7 +99,7 @@ void MoviePlayer::takeStatus() {
     if (status.stage == Stage::Opening && loadState_ != LoadState::Unknown) return; // it goes on
     const std::weak_ptr turn = turn_;
     const bool wasAwaited = loadState_ != LoadState::Playable || pictureSize().isEmpty();
-    showPicture(status.picture);
+    if (!status.picture.isNull()) showPicture(status.picture);
     if (wasAwaited && status.stage == Stage::Playable && !status.picture.isNull()) drawAtOnce();
     const double lastDuration = std::exchange(duration_, status.duration);
     if (lastDuration <= 0 && duration_ > 0) durationAvailable();

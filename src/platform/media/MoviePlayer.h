@@ -23,12 +23,12 @@ public:
     ~MoviePlayer() override;
 
     /// A file of any extension, or a file or play list over http(s); all else ends in an error.
-    /// Stops the movie before.
+    /// Stops the movie before. What is still seen of one that has finished stays until the next is.
     void setContentUrl(const QUrl& url);
     const QUrl& contentUrl() const { return url_; }
 
-    void prepareToPlay(); // opens it at its beginning, unless it is open
-    void play();          // as soon as it is playable
+    void prepareToPlay(double from = 0); // opens it at that second, unless it is open
+    void play(double from = 0);          // the same, and plays it as soon as it is playable
     void pause();
     void stop(); // closes it; that is no finish
 
@@ -53,7 +53,7 @@ public:
 private:
     void takeStatus();
     void drawAtOnce();
-    void open();
+    void open(double from);
     void goOn();
     void finish(Finish reason);
     void close();

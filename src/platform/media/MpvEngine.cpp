@@ -1,5 +1,9 @@
 #include "platform/media/MpvEngine.h"
 
+#include <malloc.h>
+
+#include <QNetworkProxy>
+#include <QUrl>
 #include <span>
 
 #include "platform/core/DeviceFiles.h"
@@ -24,7 +28,9 @@ constexpr std::pair<const char*, const char*> options[] = {
     {"vd-lavc-threads", "4"},
     {"zimg-threads", "1"},
     {"audio-fallback-to-null", "yes"},
-    {"network-timeout", "30"},
+    {"network-timeout", "15"},
+    {"demuxer-max-bytes", "24MiB"}, // minutes of a lesson
+    {"demuxer-max-back-bytes", "8MiB"},
     {"tls-verify", "yes"},
     // Nothing but the one movie: no helper programs, no files beside it, no lists of other movies.
     {"ytdl", "no"},
@@ -57,6 +63,22 @@ const char* soundOutput(CSoundServerWatch::Server server) {
     return server == Silent || deviceFiles("/dev/snd", {"pcm*p"}).isEmpty() ? "null" : "alsa";
 }
 
+/// The one that the program's own requests take. libmpv would choose by itself what needs none.
+QByteArray proxyFor(const QByteArray& source) {
+    const auto proxy =
+        QNetworkProxyFactory::proxyForQuery(QNetworkProxyQuery(QUrl::fromEncoded(source)))[0];
+    if (proxy.type() != QNetworkProxy::HttpProxy) return "none";
+    QUrl url;
+    url.setScheme("http");
+    url.setHost(proxy.hostName());
+    url.setPort(proxy.port());
+    url.setUserName(proxy.user(), QUrl::DecodedMode);
+    url.setPassword(proxy.password(), QUrl::DecodedMode);
+    return url.toEncoded();
+}
+
+QByteArray seconds(double time) { return QByteArray::number(time, 'f', 3); }
+
 void call(void* function) { (*static_cast<std::function<void()>*>(function))(); }
 
 /// libmpv leaves the fourth byte of each pixel as it happens to be.
@@ -77,6 +99,7 @@ MpvEngine::~MpvEngine() {
     watch_.reset();
     if (renderer_) mpv_->render_context_free(renderer_);
     if (core_) mpv_->terminate_destroy(core_);
+    malloc_trim(0); // a film's buffers would stay with the program
 }
 
 bool MpvEngine::startCore() {
@@ -97,17 +120,19 @@ bool MpvEngine::startCore() {
     return true;
 }
 
-void MpvEngine::open(const QByteArray& source) {
+void MpvEngine::open(const Playback::Wishes& wishes) {
+    const QByteArray source = *wishes.source;
+    hasFailed_ = source.isEmpty();
+    if (hasFailed_) return;
+    watch_.emplace([this](Server server) {
+        server_ = server;
+        hasNewSound_ = true;
+        wake_();
+    });
     isRemote_ = !source.startsWith('/');
-    if (source.isEmpty()) {
-        hasFailed_ = true;
-    } else {
-        watch_.emplace([this](Server server) {
-            server_ = server;
-            wake_();
-        });
-        command({"loadfile", source});
-    }
+    if (isRemote_) command({"set", "http-proxy", proxyFor(source)});
+    seeking_ = wishes.seek;
+    command({"loadfile", source, "replace", "start=" + seconds(seeking_.value_or(0))});
 }
 
 /// Never waits: the core may itself be waiting for this thread to render.
@@ -128,17 +153,18 @@ std::optional<double> MpvEngine::step(const Playback::Wishes& wishes) {
 }
 
 void MpvEngine::apply(const Playback::Wishes& wishes) {
-    const Server server = server_;
-    if (server != Server::Hangs && server != soundsWith_) {
-        soundsWith_ = server;
-        command({"set", "ao", soundOutput(server)});
+    const bool hasNewSound = hasNewSound_.exchange(false);
+    if (const Server server = server_; hasNewSound && server != Server::Hangs) {
+        if (std::exchange(soundsWith_, server) != server)
+            command({"set", "ao", soundOutput(server)});
+        else command({"ao-reload"}); // libmpv stays silent once it has lost its output
     }
     if (hasStarted_ && !seeking_ && wishes.seek && wishes.seek != reached_) {
         seeking_ = wishes.seek;
-        command({"seek", QByteArray::number(*seeking_, 'f', 3), "absolute"}, seekTag);
+        command({"seek", seconds(*seeking_), "absolute"}, seekTag);
     }
     const auto before = std::exchange(applied_, wishes);
-    if (!before) open(*wishes.source);
+    if (!before) open(wishes);
     if (!before || wishes.rate != before->rate)
         command({"set", "speed", QByteArray::number(wishes.rate)});
     if (!before || wishes.volume != before->volume)
@@ -177,7 +203,11 @@ void MpvEngine::take(quint64 which, const mpv_event_property& property) {
             duration_ = value;
             return;
         case Position:
-            position_ = std::max(value, 0.0);
+            // libmpv goes to the end from where it can't go on: nobody has seen what lies between.
+            if (hasStarted_ && !seeking_ && duration_ > 0 && value + nearEnd > duration_ &&
+                value > position_ + nearEnd * std::max(applied_->rate, 1.0))
+                hasFailed_ = true;
+            else position_ = std::max(value, 0.0);
             return;
         case Width:
             return movieSize_.setWidth(int(value));

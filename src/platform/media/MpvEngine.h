@@ -29,7 +29,7 @@ private:
     using Stage = Playback::Status::Stage;
 
     bool startCore();
-    void open(const QByteArray& source);
+    void open(const Playback::Wishes& wishes);
     void command(std::initializer_list<QByteArray> words, quint64 tag = 0);
     void apply(const Playback::Wishes& wishes);
     void take(const mpv_event& event);
@@ -45,6 +45,7 @@ private:
 
     using Server = CSoundServerWatch::Server;
     std::atomic<Server> server_{Server::Silent};
+    std::atomic<bool> hasNewSound_ = false;
     Server soundsWith_ = Server::Silent;
     std::optional<CSoundServerWatch> watch_; // while a movie is open
 

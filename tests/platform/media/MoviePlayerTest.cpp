@@ -169,7 +169,7 @@ TEST_F(Movie, ListenersMayPlayTheNextOneAndDestroyIt) {
     EXPECT_EQ(hands::joined(events), "playing, duration, stopped, ended, playing, duration");
 }
 
-TEST_F(Movie, PlaysWhileTheSoundServerHangsAndSoundsAfterItsRestart) {
+TEST_F(Movie, PlaysWhileTheSoundServerHangsAndSoundsAgainWithAnyOutput) {
     const auto sounds = [] { return !SoundServer::control("list short sink-inputs").empty(); };
     SoundServer server;
     server.start();
@@ -188,6 +188,23 @@ TEST_F(Movie, PlaysWhileTheSoundServerHangsAndSoundsAfterItsRestart) {
     server.tell(SIGKILL);
     server.start();
     waitFor(sounds);
+
+    SoundServer::control("unload-module module-null-sink");
+    waitFor([&] { return !sounds(); });
+    SoundServer::control("load-module module-null-sink sink_name=another");
+    waitFor(sounds);
+}
+
+TEST_F(Movie, TakesTheProxyOfAllOtherRequests) {
+    QTcpServer proxy;
+    proxy.listen(QHostAddress::LocalHost);
+    const auto address = "http://127.0.0.1:" + QByteArray::number(proxy.serverPort());
+    setenv("http_proxy", address.constData(), 1);
+    setenv("no_proxy", "127.0.0.0/8", 1);
+    play(online("movie.mp4"), 59.5);
+    EXPECT_TRUE(untilFinished().ends_with("ended"));
+    play(QUrl("http://lessons.invalid/movie.mp4"));
+    waitFor([&] { return proxy.hasPendingConnections(); });
 }
 
 } // namespace
