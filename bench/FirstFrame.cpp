@@ -26,7 +26,7 @@ void signIn() {
     setDefaultConfig();
     platform::UserDefaults::set("firstLaunch", true);
     bool done = false;
-    LXLoginCommand().requestWithDictionary({{"email", "小雨"}, {"passwd", "123456"}},
+    LXLoginCommand().requestWithDictionary({.email = "小雨", .passwd = "123456"},
                                            [&](auto*, bool failed) { done = !failed; });
     waitFor([&] { return done; });
 }

@@ -393,7 +393,7 @@ private:
     void signIn() {
         const auto user = app_.service().users().first();
         LXLoginCommand().requestWithDictionary(
-            {{"email", user["uname"].toString()}, {"passwd", user["passwd"].toString()}},
+            {.email = user["uname"].toString(), .passwd = user["passwd"].toString()},
             [](auto*, bool) {});
         rest();
         app_.restart();

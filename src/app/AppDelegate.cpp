@@ -231,11 +231,11 @@ void AppDelegate::didBecomeActive() {
     if (badge > 0) --badge;
     startPostIAPData();
     startTime_ = platform::Clock::unixTime();
-    LXPushHitsCommand().startStartStopWithDic({{"ct", "start"}, {"uid", uidOr("")}});
+    LXPushHitsCommand().startStartStopWithDic({.ct = "start", .uid = uidOr("")});
 }
 
 void AppDelegate::sendStopHit() {
     const double active = startTime_ == 0 ? 0 : platform::Clock::unixTime() - startTime_;
     LXPushHitsCommand().startStartStopWithDic(
-        {{"ct", "stop"}, {"uid", uidOr("0")}, {"time", platform::format("%.0f", active)}});
+        {.ct = "stop", .uid = uidOr("0"), .time = platform::format("%.0f", active)});
 }

@@ -1,6 +1,5 @@
 #include <QUrl>
 
-#include "api/client/DeviceIdentity.h"
 #include "api/client/ServerConfig.h"
 #include "api/client/UserDataCenter.h"
 #include "api/misc/LXPushHitsCommand.h"
@@ -34,20 +33,14 @@ void AppDelegate::submitTokenInfo() {
     const auto& user = UserDataCenter::defaultCenter();
     if (token_.isNull() || !user.isLogined()) return;
 
-    LXSubmitTokenCommand().submitTokeInfo({{"uuid", getUUID()},
-                                           {"uid", user.uid},
-                                           {"uname", user.uname},
-                                           {"proid", user.proid},
-                                           {"cityid", user.cityid},
-                                           {"schid", user.schid},
-                                           {"speid", user.speid},
-                                           {"year", user.year},
-                                           {"token", token_},
-                                           {"sysdev", deviceModel()},
-                                           {"sysver", systemVersion()},
-                                           {"appver", applicationVersion()},
-                                           {"apptype", clientType},
-                                           {"appchg", salesChannel}},
+    LXSubmitTokenCommand().submitTokeInfo({.uid = user.uid,
+                                           .uname = user.uname,
+                                           .proid = user.proid,
+                                           .cityid = user.cityid,
+                                           .schid = user.schid,
+                                           .speid = user.speid,
+                                           .year = user.year,
+                                           .token = token_},
                                           [](auto*, bool) {}); // so that the answer is read
 }
 

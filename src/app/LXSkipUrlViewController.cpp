@@ -101,7 +101,7 @@ void openExamList(const Link& link) {
 
 void createPractice(const Link& link) {
     push(link, routes::Practice{.isCreatePractice = true,
-                                .collectionDic = {{"stype", "2"}, {"sid", link.number()}},
+                                .collectionDic = {.stype = "2", .sid = link.number()},
                                 .popToViewController = link.source});
     countPractice("智能练习", link.number());
 }

@@ -73,7 +73,7 @@ void LXSplashManager::showAdv() {
 void LXSplashManager::advTapMethod() {
     if (!done_ || picture_->alpha() == 0) return;
     LXPushHitsCommand().startVideoStaticWithDic(
-        {{"ct", "ad"}, {"uid", UserDataCenter::defaultCenter().signedInUid()}, {"id", adv_.adsid}});
+        {.ct = "ad", .taskid = adv_.adsid, .uid = UserDataCenter::defaultCenter().signedInUid()});
     countEvent("ad", "start", "hits");
     enterMainLogic(adv_.url);
 }

@@ -48,11 +48,15 @@ void PlayedLesson::report(int seconds, double position, bool isFinished) const {
             .starttime = platform::format("%0.0f", platform::Clock::unixTime() - seconds),
         });
 
-    QVariantMap hit{{"ct", "video"},          {"time", seconds},
-                    {"etime", position},      {"type", type_},
-                    {"id", orElse(vid, "")},  {"bid", orElse(subject_, "")},
-                    {"nid", orElse(nid_, "")}};
-    if (!chapter_.isNull()) hit["cid"] = chapter_;
-    if (!student.isEmpty()) hit["uid"] = student;
-    LXPushHitsCommand().startVideoStaticWithDic(hit);
+    LXPushHitsCommand().startVideoStaticWithDic({
+        .ct = "video",
+        .taskid = orElse(vid, ""),
+        .type = type_,
+        .uid = student.isEmpty() ? QString() : student,
+        .bid = orElse(subject_, ""),
+        .cid = chapter_,
+        .nid = orElse(nid_, ""),
+        .time = QString::number(seconds),
+        .etime = textOf(position),
+    });
 }

@@ -120,10 +120,20 @@ void LXCorrectionViewController::send() {
         leave();
         if (asks) platform::notify(routes::askSuccessNotify);
     };
-    auto fields = draft_.fields();
+    const auto text = [fields = draft_.fields()](const char* name) {
+        return fields[name].toString();
+    };
     ui::showBusy(view());
     const auto done = draft_.sending({sent, weakly(this, [this] { ui::hideBusy(view()); })});
-    if (asks()) return LXAskAddCommand().startAddAskWith(fields, done);
-    fields.insert({{"fid", route_.fid}, {"ftype", route_.isTest ? "3" : "6"}});
-    LXCorrectAddCommand().getCommentListWithDic(fields, done);
+    if (asks())
+        return LXAskAddCommand().startAddAskWith({.sid = text("sid"),
+                                                  .title = text("title"),
+                                                  .content = text("content"),
+                                                  .onpic = text("onpic")},
+                                                 done);
+    LXCorrectAddCommand().getCommentListWithDic({.fid = route_.fid,
+                                                 .ftype = route_.isTest ? "3" : "6",
+                                                 .content = text("content"),
+                                                 .onpic = text("onpic")},
+                                                done);
 }

@@ -115,16 +115,14 @@ QString LXOrderAddViewController::entry() const {
 
 void LXOrderAddViewController::send(const QStringList& before) {
     ledger::note(entry(), before);
-    QVariantMap fields{{"realname", name_->text().trimmed()},
-                       {"phone", phone_->text()},
-                       {"qq", qq_->text()},
-                       {"address", address_->text()},
-                       {"coupon", coupon_ ? coupon_->coupon_id : ""}};
-    if (order_.isjoint) {
-        fields["aids"] = order_.aids;
-    } else {
-        fields["gids"] = idsOf(order_.goodsArray);
-    }
+    const LXOrderAddCommand_input fields{
+        .gids = order_.isjoint ? QString() : idsOf(order_.goodsArray),
+        .aids = order_.isjoint ? order_.aids : QString(),
+        .phone = phone_->text(),
+        .qq = qq_->text(),
+        .realname = name_->text().trimmed(),
+        .address = address_->text(),
+        .coupon = coupon_ ? coupon_->coupon_id : ""};
     ui::showBusy(view());
     const auto answered = [this, before](auto* output, bool failed) {
         submitted(output, failed, before);

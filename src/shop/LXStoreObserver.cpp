@@ -59,7 +59,10 @@ void send(const QVariantMap& receipt) {
         drop(receipt);
         orders::settled(ordersn, orders::Paid);
     };
-    LXAppleCheckCommand().startAppleCheckWith(receipt, answered);
+    LXAppleCheckCommand().startAppleCheckWith({.optional = receipt["optional"].toString(),
+                                               .ordersn = ordersn,
+                                               .amount = receipt["amount"].toString()},
+                                              answered);
 }
 
 void updated(const Transaction& transaction) {

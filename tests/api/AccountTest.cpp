@@ -50,19 +50,19 @@ TEST_F(AccountTest, EachRequestSendsItsFields) {
         return fields;
     };
     user().uid = "42";
-    using Fields = QVariantMap;
     expectSent({
         {"POST /user/login",
          sends(&LXLoginCommand::requestWithDictionary,
-               Fields{{"email", "joe"}, {"passwd", "a+b &=%中"}, {"title", "?"}}),
+               LXLoginCommand_input{.email = "joe", .passwd = "a+b &=%中"}),
          with({{"email", "joe"}, {"passwd", "a+b &=%中"}, {"isbind", "0"}})},
         {"POST /user/register",
          sends(&LXRegisterCommand::requestWithDictionary,
-               Fields{{"phone", "13800000000"}, {"isbind", 1}, {"openexptime", 1514764800}}),
+               LXRegisterCommand_input{
+                   .linked = {.openexptime = "1514764800"}, .phone = "13800000000", .isbind = 1}),
          with({{"phone", "13800000000"}, {"isbind", "1"}, {"openexptime", "1514764800"}})},
         {"POST /user/login/open",
          sends(&LXBindUserCommand::requestWithDictionary,
-               Fields{{"openid", "7"}, {"opentype", "qq"}}),
+               LinkedAccountFields{.openid = "7", .opentype = "qq"}),
          {{"openid", "7"}, {"opentype", "qq"}}},
         {"GET /user/info/my", sends(&LXUserDataCommand::getMyInfo), {}},
         {"GET /user/logout", sends(&LXLogoutCommand::requestWithComplete), {}},
@@ -83,7 +83,7 @@ TEST_F(AccountTest, EachRequestSendsItsFields) {
          {{"passwd", "new"}, {"yaozi", "t"}}},
         {"POST /user/info/add",
          sends(&LXChangeUserDataCommand::requestWithUserInfo,
-               Fields{{"year", "2018"}, {"spename", "法学"}}),
+               LXChangeUserDataCommand_input{.year = "2018"}),
          {{"year", "2018"}}},
         {"GET /misc/startup/get",
          [](auto done) { LXStartupCommand::defaultCommand().requestWithComplete(std::move(done)); },
@@ -92,8 +92,10 @@ TEST_F(AccountTest, EachRequestSendsItsFields) {
          sends(&LXFeedBackCommand::getFeedBackListWithRefresh, true),
          {{"skip", "0"}, {"psize", "10"}}},
         {"POST /misc/feedback/add",
-         sends(&LXPostFeedBackCommand::PostFeedBackCommandWith,
-               Fields{{"content", "好"}, {"contact", ""}}),
+         [](auto done) {
+             LXPostFeedBackCommand().PostFeedBackCommandWith({.content = "好", .contact = ""},
+                                                             done);
+         },
          {{"content", "好"},
           {"contact", ""},
           {"sysdev", "ios"},
@@ -102,7 +104,7 @@ TEST_F(AccountTest, EachRequestSendsItsFields) {
           {"apptype", "21"},
           {"syswlan", ""}}},
         {"POST /misc/push/add",
-         sends(&LXSubmitTokenCommand::submitTokeInfo, Fields{{"uid", "42"}, {"year", QString()}}),
+         sends(&LXSubmitTokenCommand::submitTokeInfo, LXSubmitTokenCommand_input{.uid = "42"}),
          with({{"uid", "42"}})},
     });
     setCookie("x"); // the visits of guests are counted without a name
@@ -112,7 +114,7 @@ TEST_F(AccountTest, EachRequestSendsItsFields) {
          {{"ct", "push"}, {"sid", "1"}, {"id", "17"}, {"type", "5"}, {"uid", "42"}, {"tid", "21"}}},
         {"GET /x.gif",
          sends(&LXPushHitsCommand::startStartStopWithDic,
-               Fields{{"ct", "stop"}, {"id", "3"}, {"time", 12}}),
+               LXPushHitsCommand_input{.ct = "stop", .taskid = "3", .time = "12"}),
          {{"ct", "stop"}, {"id", "3"}, {"time", "12"}, {"tid", "21"}}},
     });
 }

@@ -30,7 +30,7 @@ TEST_F(LessonTest, EachRequestSendsItsFields) {
          {{"id", "9"}}},
         {"POST /course/ask/add",
          sends(&LXAskAddCommand::startAddAskWith,
-               QVariantMap{{"sid", "3"}, {"title", "极限"}, {"content", "为什么?"}, {"fid", "1"}}),
+               LXAskAddCommand_input{.sid = "3", .title = "极限", .content = "为什么?"}),
          {{"sid", "3"}, {"title", "极限"}, {"content", "为什么?"}}},
         {"POST /course/ask/addAnswer",
          sends(&LXAskAddAnswerCommand::startAddAskAnswerWith,
@@ -38,7 +38,8 @@ TEST_F(LessonTest, EachRequestSendsItsFields) {
          {{"aid", "9"}, {"pid", "0"}, {"spid", "0"}, {"content", "懂了"}}},
         {"POST /course/debug/add",
          sends(&LXCorrectAddCommand::getCommentListWithDic,
-               QVariantMap{{"fid", "11"}, {"ftype", "6"}, {"content", "答案有误"}, {"typeid", 2}}),
+               LXCorrectAddCommand_input{
+                   .fid = "11", .ftype = "6", .content = "答案有误", .correctTypeid = "2"}),
          {{"fid", "11"}, {"ftype", "6"}, {"content", "答案有误"}, {"typeid", "2"}}},
         {"GET /course/video/get",
          sends(&LXVideoListCommand::requestWithGoodsID, "101", "301"),
@@ -202,7 +203,7 @@ TEST_F(WorldTest, AQuestionToTheTeachersIsListedAndAnswered) {
     const auto url = picture->res["url"].toString();
     EXPECT_EQ(fetch(QUrl(url).path()), "jpeg");
     ask(&LXAskAddCommand::startAddAskWith,
-        QVariantMap{{"sid", "3"}, {"title", "什么是秩？"}, {"content", "?"}, {"onpic", url}});
+        LXAskAddCommand_input{.sid = "3", .title = "什么是秩？", .content = "?", .onpic = url});
     EXPECT_EQ(asks("3").total.toInt(), count + 1);
 
     const auto id = asks("0").list[0].askid;

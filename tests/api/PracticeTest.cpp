@@ -24,7 +24,7 @@ TEST_F(PracticeTest, EachRequestSendsItsFields) {
          {{"type", "2"}, {"sid", "3"}, {"bid", "31"}, {"cid", "0"}, {"nid", "0"}}},
         {"GET /zode/create/get",
          sends(&LXCreatePracticeCommand::getPracticeWithDic,
-               QVariantMap{{"stype", "2"}, {"sid", 3}, {"title", "智能练习"}}),
+               LXCreatePracticeCommand_input{.stype = "2", .sid = "3"}),
          {{"stype", "2"}, {"sid", "3"}}},
         {"POST /zode/action/pause",
          sends(&LXPracticePauseCommand::pauseCurrentPractice, 1, "501"),
@@ -243,19 +243,18 @@ TEST_F(PracticeWorldTest, FavouritesAreMarkedInEverySheet) {
 }
 
 TEST_F(PracticeWorldTest, SheetsAreMadeForTopicsAndChapters) {
-    const auto make = [&](const QVariantMap& fields) {
+    const auto make = [&](const LXCreatePracticeCommand_input& fields) {
         return ask(&LXCreatePracticeCommand::getPracticeWithDic, fields)->practiceData;
     };
     const auto topic = ask(&LXExamEnglishListCommand::getEnglishExamListWith, "2")->list[2];
-    const auto reading = make({{"stype", "1"}, {"sid", "2"}, {"qtype", topic.id}});
+    const auto reading = make({.stype = "1", .qtype = topic.id, .sid = "2"});
     EXPECT_EQ(reading.sheet.title, topic.name);
     ASSERT_FALSE(reading.qlist.isEmpty());
     EXPECT_EQ(reading.qlist[0].sheetTypeId, topic.id);
 
     const auto book =
         ask(&LXExamListCommand::getSheetExamListWith, "1", 0)->exerciseLists->value(1).nodeData;
-    const auto chapter =
-        make({{"stype", "3"}, {"sid", "1"}, {"bid", book.id}, {"cid", "0"}, {"nid", "0"}});
+    const auto chapter = make({.stype = "3", .sid = "1", .bid = book.id, .cid = "0", .nid = "0"});
     EXPECT_EQ(chapter.sheet.title, book.name);
     EXPECT_EQ(chapter.sheet.total, book.qnums.toInt());
 }
@@ -273,7 +272,8 @@ TEST_F(PracticeWorldTest, EveryQuestionHasAnAnswerAndAnExplanation) {
     for (const auto subject : {"1", "2", "3"}) {
         const auto books = ask(&LXExamListCommand::getSheetExamListWith, subject, 0);
         for (const auto& book : *books->exerciseLists) {
-            const QVariantMap fields{{"stype", "3"}, {"sid", subject}, {"bid", book.nodeData.id}};
+            const LXCreatePracticeCommand_input fields{
+                .stype = "3", .sid = subject, .bid = book.nodeData.id};
             const auto sheet = ask(&LXCreatePracticeCommand::getPracticeWithDic, fields);
             for (const auto& question : sheet->practiceData.qlist) {
                 for (const auto& part : question.answerdata) {

@@ -31,7 +31,7 @@ TEST_F(ShopTest, EachRequestSendsItsFields) {
          {{"gids", "1,2,3"}}},
         {"POST /shop/order/add",
          sends(&LXOrderAddCommand::startAddOrderWith,
-               QVariantMap{{"gids", "101"}, {"phone", 110}, {"coupon", ""}, {"price", "1"}}),
+               LXOrderAddCommand_input{.gids = "101", .phone = "110", .coupon = ""}),
          {{"gids", "101"}, {"phone", "110"}, {"coupon", ""}}},
         {"GET /shop/order/list",
          sends(&LXOrderListCommand::getOrderListWith, 0, true),
@@ -53,8 +53,8 @@ TEST_F(ShopTest, EachRequestSendsItsFields) {
          {{"id", "7"}, {"paytype", "4"}}},
         {"POST /shop/pay/applecheck",
          sends(&LXAppleCheckCommand::startAppleCheckWith,
-               QVariantMap{
-                   {"optional", "cmVjZWlwdA=="}, {"ordersn", "A7"}, {"amount", 98}, {"uid", "1"}}),
+               LXAppleCheckCommand_input{
+                   .optional = "cmVjZWlwdA==", .ordersn = "A7", .amount = "98"}),
          {{"optional", "cmVjZWlwdA=="}, {"ordersn", "A7"}, {"amount", "98"}}},
         {"GET /shop/coupon/list",
          sends(&LXCouponListCommand::getMyCouponListWith),

@@ -42,7 +42,7 @@ protected:
         for (const auto& item : output->cartArray) ids << item.good_id;
         return ids.join(' ');
     }
-    auto order(const QVariantMap& fields) {
+    auto order(const LXOrderAddCommand_input& fields) {
         return ask(&LXOrderAddCommand::startAddOrderWith, fields);
     }
     LXOrderInfoObject order(const QString& id) {
@@ -73,17 +73,17 @@ TEST_F(ShopWorldTest, ACodeBecomesACouponThatPaysForAnOrderOnce) {
     EXPECT_EQ(redeem()->state, 0);
     EXPECT_EQ(coupons(), before + 1);
 
-    const auto added = order({{"gids", "105"}, {"coupon", coupon.coupon_id}, {"phone", "138"}});
+    const auto added = order({.gids = "105", .phone = "138", .coupon = coupon.coupon_id});
     const auto placed = order(added->res["id"].toString());
     EXPECT_EQ(placed.price, "1230.00");
     EXPECT_EQ(placed.oprice, "1380.00");
     EXPECT_EQ(coupons(), before);
-    EXPECT_EQ(order({{"gids", "105"}, {"coupon", coupon.coupon_id}})->state, 0);
+    EXPECT_EQ(order({.gids = "105", .coupon = coupon.coupon_id})->state, 0);
 }
 
 TEST_F(ShopWorldTest, APaidOrderOpensTheCourse) {
     EXPECT_FALSE(goods("107").courseIntro.isbuy);
-    const auto id = order({{"gids", "107"}, {"phone", "138"}})->res["id"].toString();
+    const auto id = order({.gids = "107", .phone = "138"})->res["id"].toString();
     const auto state = [&] { return ask(&LXOrderStatusCommand::getOrderStateWith, id)->state; };
     const auto payment = ask(&LXOrderPayCommand::startPayOrderWith, id, "1");
     EXPECT_EQ(state(), 0);
@@ -94,7 +94,7 @@ TEST_F(ShopWorldTest, APaidOrderOpensTheCourse) {
     EXPECT_EQ(home->purchasedData.total, 4);
     EXPECT_EQ(home->purchasedData.list[0].name, "核心词汇打卡营");
 
-    EXPECT_EQ(order({{"gids", "112"}, {"phone", "138"}})->state, -1); // free
+    EXPECT_EQ(order({.gids = "112", .phone = "138"})->state, -1); // free
     EXPECT_TRUE(goods("112").courseIntro.isbuy);
 }
 
@@ -104,18 +104,18 @@ TEST_F(ShopWorldTest, AJointOfferIsNotForSaleToWhoHasAPartOfIt) {
     };
     EXPECT_EQ(stateOf("612"), 1);
     EXPECT_EQ(stateOf("613"), 1);
-    const auto id = order({{"gids", "105"}, {"phone", "138"}})->res["id"].toString();
+    const auto id = order({.gids = "105", .phone = "138"})->res["id"].toString();
     ask(&LXOrderPayCommand::startPayOrderWith, id, "4");
     fetch("/partner/pay?order=" + order(id).ordersn);
     EXPECT_EQ(stateOf("612"), 10);
     EXPECT_EQ(stateOf("613"), 10) << "another goods with the same lessons";
-    EXPECT_EQ(order({{"aids", "613"}, {"phone", "138"}})->state, 0);
+    EXPECT_EQ(order({.aids = "613", .phone = "138"})->state, 0);
     EXPECT_TRUE(goods("113").nohitlbactivity.isEmpty());
 }
 
 TEST_F(ShopWorldTest, AnOrderIsClosedAfterADay) {
     platform::Clock::hold(platform::Clock::date());
-    const auto id = order({{"gids", "107"}, {"phone", "138"}})->res["id"].toString();
+    const auto id = order({.gids = "107", .phone = "138"})->res["id"].toString();
     platform::Clock::advance(23h);
     EXPECT_EQ(order(id).state, 2);
     EXPECT_NEAR(order(id).duration, 3600, 1);
@@ -164,7 +164,7 @@ TEST_F(ShopWorldTest, WhatIsWrittenAndChosenIsThereForTheNextRequest) {
 TEST_F(WorldTest, ANewStudentKeepsWhatSheTellsAboutHerself) {
     const auto& user = UserDataCenter::defaultCenter();
     ask(&LXLoginCommand::requestWithDictionary,
-        QVariantMap{{"email", "新同学"}, {"passwd", "123456"}});
+        LXLoginCommand_input{.email = "新同学", .passwd = "123456"});
     const auto avatar = QUrl(user.onpic).path();
     ask(&LXUploadAvatarCommand::startPostUploadAvatarWith, "jpeg");
     EXPECT_EQ(fetch(avatar), "jpeg"); // the application knows no other address
@@ -177,8 +177,8 @@ TEST_F(WorldTest, ANewStudentKeepsWhatSheTellsAboutHerself) {
     EXPECT_EQ(ask(&LXChangePwdCommand::requestWithPasswd, "654321", ticket)->state, 1);
 
     ask(&LXChangeUserDataCommand::requestWithUserInfo,
-        QVariantMap{
-            {"proid", 1}, {"cityid", 106}, {"schids", "3,1"}, {"speid", 101}, {"year", 2019}});
+        LXChangeUserDataCommand_input{
+            .proid = "1", .cityid = "106", .schids = "3,1", .speid = "101", .year = "2019"});
     ask(&LXUserDataCommand::getMyInfo);
     EXPECT_EQ(user.isdone, 1);
     EXPECT_EQ(user.subcity, "北京 海淀区");

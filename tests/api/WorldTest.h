@@ -13,7 +13,7 @@ protected:
         QFile::remove(serverConfigPath());
         setDefaultConfig();
         outcome(sends(&LXLoginCommand::requestWithDictionary,
-                      QVariantMap{{"email", "小雨"}, {"passwd", "123456"}}));
+                      LXLoginCommand_input{.email = "小雨", .passwd = "123456"}));
     }
 
     /// The answer to a request method of a new command.

@@ -43,8 +43,8 @@ protected:
     }
     static QString plain(const QString& text) { return text; }
     static QString plain(int number) { return QString::number(number); }
-    static QString plain(const QVariantMap& map) {
-        return QVariant(map.values()).toStringList().join('+');
+    static QString plain(const LXCreatePracticeCommand_input& sheet) {
+        return QVariant(toDictionary(sheet).values()).toStringList().join('+');
     }
 
     /// The screen that a link opens, with what it is told.

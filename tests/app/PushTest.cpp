@@ -95,7 +95,7 @@ TEST(PushToken, IsRegisteredWithTheRecordOfWhoeverSignsIn) {
     App app;
     UserDataCenter::defaultCenter().updateUserDataToFileWith({{"year", "2019"}});
     EXPECT_TRUE(app.settle().service().requests("/misc/push/add").isEmpty());
-    LXLoginCommand().requestWithDictionary({{"email", "小雨"}, {"passwd", "123456"}},
+    LXLoginCommand().requestWithDictionary({.email = "小雨", .passwd = "123456"},
                                            [](auto*, bool) {});
     const auto sent = app.settle().service().requests("/misc/push/add");
     ASSERT_EQ(sent.size(), 1);

@@ -503,7 +503,7 @@ TEST_F(Paying, APurchaseOfAnOrderThatWasClosedMeanwhileIsNotForgotten) {
 TEST_F(Paying, ClosesAnotherOrderOfTheSameCourse) {
     QString other;
     LXOrderAddCommand().startAddOrderWith(
-        {{"gids", "106"}}, [&](auto* output, bool) { other = output->res["id"].toString(); });
+        {.gids = "106"}, [&](auto* output, bool) { other = output->res["id"].toString(); });
     openPayScreen().tap("确认支付").pass(1s);
     EXPECT_TRUE(app.open(routes::OrderDetail{other}).shows("已关闭"));
 }

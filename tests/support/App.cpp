@@ -65,7 +65,7 @@ App::App(const Start& start) {
     setDefaultConfig();
     platform::UserDefaults::set("firstLaunch", start.introduced);
     if (start.signedIn) {
-        LXLoginCommand().requestWithDictionary({{"email", "小雨"}, {"passwd", "123456"}},
+        LXLoginCommand().requestWithDictionary({.email = "小雨", .passwd = "123456"},
                                                [](auto*, bool) {});
         settle();
     }

@@ -86,10 +86,9 @@ void LXPostFeedBackViewController::sendMessage() {
         ui::toast(failed ? "发送失败" : "发送成功");
         if (!failed) popViewWithoutAnimation();
     };
-    const QVariantMap feedback{{"content", messageView_->text()},
-                               {"contact", contactName_->text()}};
-    LXPostFeedBackCommand().PostFeedBackCommandWith(feedback,
-                                                    draft_.sending(sending_.begin(answered)));
+    LXPostFeedBackCommand().PostFeedBackCommandWith(
+        {.content = messageView_->text(), .contact = contactName_->text()},
+        draft_.sending(sending_.begin(answered)));
 }
 
 void LXPostFeedBackViewController::askFor(const QString& message, ui::TextInput* input) {

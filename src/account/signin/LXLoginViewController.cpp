@@ -156,7 +156,7 @@ void LXLoginViewController::loginButtonMethod() {
 
     countEvent("login", "action", "本站");
     pwd_.field->unfocus();
-    LXLoginCommand().requestWithDictionary({{"email", name}, {"passwd", password}, {"isbind", "0"}},
+    LXLoginCommand().requestWithDictionary({.email = name, .passwd = password},
                                            account::signingIn(this));
 }
 

@@ -93,10 +93,9 @@ void LXRegisterViewController::registerButtonMethod() {
     if (isBlank(pwdTF_->text())) return ui::toast("请输入密码");
     if (isBlank(codeTF_->text())) return ui::toast("请输入验证码");
     if (!checker_->checked()) return ui::toast("请勾选同意用户协议");
-    LXRegisterCommand().requestWithDictionary({{"phone", phoneTF_->text()},
-                                               {"uname", unameTF_->text()},
-                                               {"passwd", pwdTF_->text()},
-                                               {"code", codeTF_->text()},
-                                               {"isbind", "0"}},
+    LXRegisterCommand().requestWithDictionary({.phone = phoneTF_->text(),
+                                               .uname = unameTF_->text(),
+                                               .passwd = pwdTF_->text(),
+                                               .code = codeTF_->text()},
                                               signingIn(this));
 }

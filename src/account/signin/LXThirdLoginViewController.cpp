@@ -46,15 +46,14 @@ void LXThirdLoginViewController::showSegment(bool isNewAccount) {
 void LXThirdLoginViewController::finishButtonMethod() {
     if (sending_.isUnderWay()) return;
     const auto name = unameTF_->text();
-    auto fields = snsAccountDic_;
-    fields["isbind"] = "1";
     if (!isNewAccount_) {
         if (isBlank(name) || isBlank(pwdTF_->text())) return ui::toast("输入用户名和密码");
-        fields.insert({{"email", name}, {"passwd", pwdTF_->text()}});
-        return LXLoginCommand().requestWithDictionary(fields, signingIn(sending_.begin()));
+        return LXLoginCommand().requestWithDictionary(
+            {.linked = snsAccountDic_, .email = name, .passwd = pwdTF_->text(), .isbind = 1},
+            signingIn(sending_.begin()));
     }
     if (isBlank(name)) return ui::toast("输入用户名");
     if (!checker_->checked()) return ui::toast("请勾选同意用户协议");
-    fields["uname"] = name;
-    LXRegisterCommand().requestWithDictionary(fields, signingIn(sending_.begin()));
+    LXRegisterCommand().requestWithDictionary(
+        {.linked = snsAccountDic_, .uname = name, .isbind = 1}, signingIn(sending_.begin()));
 }

@@ -15,7 +15,7 @@ private:
     void showSegment(bool isNewAccount);
     void finishButtonMethod();
 
-    const QVariantMap snsAccountDic_;
+    const LinkedAccountFields snsAccountDic_;
     bool isNewAccount_ = false;
     ui::TextField* unameTF_ = nullptr;
     ui::TextField* pwdTF_ = nullptr;

@@ -45,16 +45,16 @@ void LXThirdPlantView::signIn(Service service) {
     countEvent("login", "action", isQQ ? "QQ" : "微博");
     partners.social->signIn(service, weakly(this, [this, isQQ](int code, const auto& account) {
                                 if (code != 200) return;
-                                bind({{"opentoken", account.token},
-                                      {"openexptime", account.expires},
-                                      {"openid", account.id},
-                                      {"opentype", isQQ ? "qq" : "weibo"},
-                                      {"openuname", sent(account.name)},
-                                      {"openpic", sent(account.picture)}});
+                                bind({.opentoken = account.token,
+                                      .openexptime = textOf(account.expires),
+                                      .openid = account.id,
+                                      .opentype = isQQ ? "qq" : "weibo",
+                                      .openuname = sent(account.name),
+                                      .openpic = sent(account.picture)});
                             }));
 }
 
-void LXThirdPlantView::bind(const QVariantMap& account) {
+void LXThirdPlantView::bind(const LinkedAccountFields& account) {
     const auto answered = [screen = screen_, account](auto* output, bool failed) {
         if (!failed) {
             const auto& student = UserDataCenter::defaultCenter();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "api/account/AccountFields.h"
 #include "app/LXViewController.h"
 #include "platform/core/Weak.h"
 #include "platform/partners/Partners.h"
@@ -15,7 +16,7 @@ private:
     void addButton(int tag, const QString& picture, const QString& caption,
                    std::function<void()> action);
     void signIn(platform::SocialSignIn::Service service);
-    void bind(const QVariantMap& account);
+    void bind(const LinkedAccountFields& account);
     void lookAround();
 
     platform::Weak<LXViewController> screen_;

@@ -106,10 +106,10 @@ QString LXCompleteInfoViewController::missing() const {
 void LXCompleteInfoViewController::studyButtonMethod() {
     if (const auto text = missing(); !text.isNull()) return ui::toast(text);
     LXChangeUserDataCommand().requestWithUserInfo(
-        {{"preschid", localSchoolData_.id},
-         {"speid", selectMajorData_.id},
-         {"schids", listOf(selecetSchoolsArray_, &Choice::id).join(',')},
-         {"year", examYear_}},
+        {.schids = listOf(selecetSchoolsArray_, &Choice::id).join(','),
+         .speid = selectMajorData_.id,
+         .preschid = localSchoolData_.id,
+         .year = examYear_},
         waiting(this, [this](auto* output, bool failed) {
             if (failed) toastFailure(output);
             else saved();

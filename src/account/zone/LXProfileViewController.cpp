@@ -5,7 +5,6 @@
 #include "account/target/LXSchoolSelectViewController.h"
 #include "account/target/LXSchoolsView.h"
 #include "account/target/LXSelectCourseViewController.h"
-#include "api/account/LXChangeUserDataCommand.h"
 #include "api/account/LXLocationCommand.h"
 #include "api/account/LXUploadAvatarCommand.h"
 #include "api/account/LXUserDataCommand.h"
@@ -133,18 +132,17 @@ void LXProfileViewController::selectWithImage(const ui::Image& image) {
 
 void LXProfileViewController::selectPickerWith(const LXPickerRow* province, const LXPickerRow* city,
                                                const QString& year) {
-    if (!province) return sendChangeUserInfoRequestWith({{"year", year}});
+    if (!province) return sendChangeUserInfoRequestWith({.year = year});
     sendChangeUserInfoRequestWith(
-        {{"proid", province->id},
-         {"cityid", city ? city->id : ""},
-         {"subcity", city ? province->name + ' ' + city->name : province->name}});
+        {.proid = province->id, .cityid = city ? city->id : ""},
+        {{"subcity", city ? province->name + ' ' + city->name : province->name}});
 }
 
 void LXProfileViewController::pickSchool() {
     const auto picked = [this](const Choice& school) {
         pickedSchool_ = school.name;
         popToSelf();
-        sendChangeUserInfoRequestWith({{"preschid", school.id}, {"preschname", school.name}});
+        sendChangeUserInfoRequestWith({.preschid = school.id}, {{"preschname", school.name}});
     };
     pushView(std::make_shared<LXSchoolSelectViewController>(true, QStringList(user().preschid),
                                                             weakly(this, picked)));
@@ -153,7 +151,7 @@ void LXProfileViewController::pickSchool() {
 void LXProfileViewController::pickMajor() {
     const auto picked = [this](const Choice& major) {
         popToSelf();
-        sendChangeUserInfoRequestWith({{"speid", major.id}, {"spename", major.name}});
+        sendChangeUserInfoRequestWith({.speid = major.id}, {{"spename", major.name}});
     };
     pushView(std::make_shared<LXSelectCourseViewController>(QStringList(user().speid),
                                                             weakly(this, picked)));
@@ -163,8 +161,8 @@ void LXProfileViewController::editTargetSchools() {
     view()->add<LXSchoolsView>(view()->bounds(), this, [this](const QList<Choice>& schools) {
         if (schools.isEmpty()) return ui::toast("请选择报考学校");
         // The first one is the school of the header, and of the editor while its id is a short one.
-        sendChangeUserInfoRequestWith({{"schids", listOf(schools, &Choice::id).join(',')},
-                                       {"schnames", listOf(schools, &Choice::name).join(',')},
+        sendChangeUserInfoRequestWith({.schids = listOf(schools, &Choice::id).join(',')},
+                                      {{"schnames", listOf(schools, &Choice::name).join(',')},
                                        {"schid", schools[0].id},
                                        {"schname", schools[0].name}});
     });
@@ -184,15 +182,18 @@ void LXProfileViewController::changePassword() {
 }
 
 /// What the service has accepted is stored also when the student has left meanwhile.
-void LXProfileViewController::sendChangeUserInfoRequestWith(const QVariantMap& change) {
+void LXProfileViewController::sendChangeUserInfoRequestWith(
+    const LXChangeUserDataCommand_input& fields, const QVariantMap& names) {
+    auto change = toDictionary(fields);
+    change.insert(names);
     const auto answered = [change, uid = user().uid](auto* output, bool failed) {
         if (failed) return toastFailure(output);
         if (user().uid == uid) user().updateUserDataToFileWith(change);
     };
-    const auto ended = [this, school = change["preschname"].toString()] {
+    const auto ended = [this, school = names["preschname"].toString()] {
         if (school.isNull() || school != pickedSchool_) return;
         pickedSchool_.clear();
         constructData();
     };
-    LXChangeUserDataCommand().requestWithUserInfo(change, {answered, weakly(this, ended)});
+    LXChangeUserDataCommand().requestWithUserInfo(fields, {answered, weakly(this, ended)});
 }

@@ -2,6 +2,7 @@
 
 #include "account/RowTable.h"
 #include "account/target/Choice.h"
+#include "api/account/LXChangeUserDataCommand.h"
 #include "app/LXViewController.h"
 #include "ui/LXImagePickerManager.h"
 
@@ -29,7 +30,9 @@ private:
     void editTargetSchools();
     void bindPhone(bool forPassword);
     void changePassword();
-    void sendChangeUserInfoRequestWith(const QVariantMap& change);
+    void sendChangeUserInfoRequestWith(
+        const LXChangeUserDataCommand_input& fields,
+        const QVariantMap& names = {}); // as the student's record has them
 
     LXProfileTableView* profileTableView_ = nullptr;
     QString pickedSchool_; // shown at once, until the service has answered

@@ -19,12 +19,12 @@ struct DeviceFields {
 
 /// An account of another service, after the user signed in there.
 struct LinkedAccountFields {
-    QString opentoken;
-    QString openexptime; // Unix seconds
-    QString openid;
-    QString opentype; // "qq" or "weibo"
-    QString openuname;
-    QString openpic;
+    QString opentoken{};
+    QString openexptime{}; // Unix seconds
+    QString openid{};
+    QString opentype{}; // "qq" or "weibo"
+    QString openuname{};
+    QString openpic{};
 
     static void fields(auto& m, auto&& field) {
         field(NAMED(opentoken, openexptime, openid, opentype, openuname, openpic));

@@ -11,8 +11,8 @@ using LXBindUserCommand_output = LXSignInCommand_output;
 class LXBindUserCommand : public LXCommand<LXBindUserCommand_input, LXBindUserCommand_output> {
 public:
     LXBindUserCommand() : LXCommand("/user/login/open") {}
-    void requestWithDictionary(const QVariantMap& fields, Completion complete) {
-        fillParameters(input, fields);
+    void requestWithDictionary(const LXBindUserCommand_input& fields, Completion complete) {
+        input = fields;
         startPostWithComplete(std::move(complete));
     }
 };

@@ -3,12 +3,12 @@
 #include "api/client/LXBaseCommand.h"
 
 struct LXChangeUserDataCommand_input {
-    QString proid; // region: province and city
-    QString cityid;
-    QString schids;   // target schools, separated by commas
-    QString speid;    // target major
-    QString preschid; // undergraduate school
-    QString year;
+    QString proid{}; // region: province and city
+    QString cityid{};
+    QString schids{};   // target schools, separated by commas
+    QString speid{};    // target major
+    QString preschid{}; // undergraduate school
+    QString year{};
 
     static void fields(auto& m, auto&& field) {
         field(NAMED(proid, cityid, schids, speid, preschid, year));
@@ -22,8 +22,8 @@ class LXChangeUserDataCommand
     : public LXCommand<LXChangeUserDataCommand_input, LXChangeUserDataCommand_output> {
 public:
     LXChangeUserDataCommand() : LXCommand("/user/info/add") {}
-    void requestWithUserInfo(const QVariantMap& fields, Completion complete) {
-        fillParameters(input, fields);
+    void requestWithUserInfo(const LXChangeUserDataCommand_input& fields, Completion complete) {
+        input = fields;
         startPostWithComplete(std::move(complete));
     }
 };

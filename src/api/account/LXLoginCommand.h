@@ -3,14 +3,16 @@
 #include "api/account/AccountFields.h"
 #include "api/account/LXUserDataCommand.h"
 
-struct LXLoginCommand_input : DeviceFields, LinkedAccountFields {
-    QString email; // the account as typed: name, phone number or address
-    QString passwd;
+struct LXLoginCommand_input {
+    DeviceFields device{};
+    LinkedAccountFields linked{};
+    QString email{}; // the account as typed: name, phone number or address
+    QString passwd{};
     int isbind = 0; // 1: also links the other account
 
     static void fields(auto& m, auto&& field) {
-        DeviceFields::fields(m, field);
-        LinkedAccountFields::fields(m, field);
+        DeviceFields::fields(m.device, field);
+        LinkedAccountFields::fields(m.linked, field);
         field(NAMED(email, passwd, isbind));
     }
 };
@@ -20,8 +22,8 @@ using LXLoginCommand_output = LXSignInCommand_output;
 class LXLoginCommand : public LXCommand<LXLoginCommand_input, LXLoginCommand_output> {
 public:
     LXLoginCommand() : LXCommand("/user/login") {}
-    void requestWithDictionary(const QVariantMap& fields, Completion complete) {
-        fillParameters(input, fields);
+    void requestWithDictionary(const LXLoginCommand_input& fields, Completion complete) {
+        input = fields;
         startPostWithComplete(std::move(complete));
     }
 };

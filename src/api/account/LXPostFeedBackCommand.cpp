@@ -1,12 +1,8 @@
 #include "api/account/LXPostFeedBackCommand.h"
 
-#include "api/client/DeviceIdentity.h"
-#include "api/client/HostApplication.h"
-#include "platform/core/Device.h"
-
-static QString networkName(platform::DataNetwork network) {
+QString LXPostFeedBackCommand_input::networkName() {
     using enum platform::DataNetwork;
-    switch (network) {
+    switch (platform::Device::current().dataNetwork) {
         case None:
             return "无网络";
         case Mobile2G:
@@ -22,13 +18,3 @@ static QString networkName(platform::DataNetwork network) {
     }
     return "";
 }
-
-// Unlike everywhere else the service expects a fixed device name here, and the whole system
-// version.
-LXPostFeedBackCommand_input::LXPostFeedBackCommand_input()
-    : token(HostApplication::current().token()),
-      sysdev("ios"),
-      sysver(platform::Device::current().systemVersion),
-      appver(applicationVersion()),
-      apptype(clientType),
-      syswlan(networkName(platform::Device::current().dataNetwork)) {}

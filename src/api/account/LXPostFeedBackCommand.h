@@ -1,19 +1,22 @@
 #pragma once
 
+#include "api/client/DeviceIdentity.h"
+#include "api/client/HostApplication.h"
 #include "api/client/LXBaseCommand.h"
+#include "platform/core/Device.h"
 
 struct LXPostFeedBackCommand_input {
-    LXPostFeedBackCommand_input();
+    QString content{};
+    QString contact{};
+    QString token = HostApplication::current().token(); // of push messages; absent without one
+    // Unlike elsewhere the service expects a fixed device name, and the whole system version.
+    QString sysdev = "ios";
+    QString sysver = platform::Device::current().systemVersion;
+    QString appver = applicationVersion();
+    QString apptype = clientType;
+    QString syswlan = networkName();
 
-    QString content;
-    QString contact;
-    QString token; // of push messages; absent while there is none
-    QString sysdev;
-    QString sysver;
-    QString appver;
-    QString apptype;
-    QString syswlan; // the kind of network, in words
-
+    static QString networkName(); // the kind of network, in words
     static void fields(auto& m, auto&& field) {
         field(NAMED(content, contact, token, sysdev, sysver, appver, apptype, syswlan));
     }
@@ -25,9 +28,8 @@ class LXPostFeedBackCommand
     : public LXCommand<LXPostFeedBackCommand_input, LXPostFeedBackCommand_output> {
 public:
     LXPostFeedBackCommand() : LXCommand("/misc/feedback/add") {}
-    void PostFeedBackCommandWith(const QVariantMap& fields, Completion complete) {
-        input = {};
-        fillParameters(input, fields);
+    void PostFeedBackCommandWith(const LXPostFeedBackCommand_input& fields, Completion complete) {
+        input = fields;
         startPostWithComplete(std::move(complete));
     }
 };

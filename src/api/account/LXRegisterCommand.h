@@ -3,16 +3,18 @@
 #include "api/account/AccountFields.h"
 #include "api/account/LXUserDataCommand.h"
 
-struct LXRegisterCommand_input : DeviceFields, LinkedAccountFields {
-    QString phone;
-    QString uname;
-    QString passwd;
-    QString code;   // received by text message
+struct LXRegisterCommand_input {
+    DeviceFields device{};
+    LinkedAccountFields linked{};
+    QString phone{};
+    QString uname{};
+    QString passwd{};
+    QString code{}; // received by text message
     int isbind = 0; // 1: the new account is for the other account
 
     static void fields(auto& m, auto&& field) {
-        DeviceFields::fields(m, field);
-        LinkedAccountFields::fields(m, field);
+        DeviceFields::fields(m.device, field);
+        LinkedAccountFields::fields(m.linked, field);
         field(NAMED(phone, uname, passwd, code, isbind));
     }
 };
@@ -22,8 +24,8 @@ using LXRegisterCommand_output = LXSignInCommand_output;
 class LXRegisterCommand : public LXCommand<LXRegisterCommand_input, LXRegisterCommand_output> {
 public:
     LXRegisterCommand() : LXCommand("/user/register") {}
-    void requestWithDictionary(const QVariantMap& fields, Completion complete) {
-        fillParameters(input, fields);
+    void requestWithDictionary(const LXRegisterCommand_input& fields, Completion complete) {
+        input = fields;
         startPostWithComplete(std::move(complete));
     }
 };

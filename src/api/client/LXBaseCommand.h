@@ -33,8 +33,8 @@
 //     };
 //
 // Mapper.h says what the types of fields mean. Null texts and empty optionals are not sent, numbers
-// always are. `fillParameters(input, dictionary)` takes the fields from a dictionary. A list that
-// comes in pages is an LXListCommand.
+// always are. A method that sends many fields takes the whole input, whose callers name each of
+// them. A list that comes in pages is an LXListCommand.
 //
 // Using one: the command need not outlive its request, the caller is held weakly.
 //

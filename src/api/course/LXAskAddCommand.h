@@ -3,11 +3,11 @@
 #include "api/client/LXBaseCommand.h"
 
 struct LXAskAddCommand_input {
-    QString sid; // the subject
-    QString title;
-    QString content;
-    QString srcid;
-    QString onpic; // address of a picture
+    QString sid{}; // the subject
+    QString title{};
+    QString content{};
+    QString srcid{};
+    QString onpic{}; // address of a picture
 
     static void fields(auto& m, auto&& field) { field(NAMED(sid, title, content, srcid, onpic)); }
 };
@@ -18,9 +18,8 @@ using LXAskAddCommand_output = LXBaseCommand_output;
 class LXAskAddCommand : public LXCommand<LXAskAddCommand_input, LXAskAddCommand_output> {
 public:
     LXAskAddCommand() : LXCommand("/course/ask/add") {}
-    void startAddAskWith(const QVariantMap& fields, Completion complete) {
-        input = {};
-        fillParameters(input, fields);
+    void startAddAskWith(const LXAskAddCommand_input& fields, Completion complete) {
+        input = fields;
         startPostWithComplete(std::move(complete));
     }
 };

@@ -8,17 +8,17 @@
 #include "platform/core/Text.h"
 
 struct LXPushHitsCommand_input {
-    QString ct; // the event: "push", "start", "stop", "ad", "video"
-    QString sid;
-    QString taskid; // the push, advertisement or video
-    QString type;
+    QString ct{}; // the event: "push", "start", "stop", "ad", "video"
+    QString sid{};
+    QString taskid{}; // the push, advertisement or video
+    QString type{};
     QString tid = clientType;
-    QString uid;
-    QString bid; // where a video stands in its course: subject, chapter, item
-    QString cid;
-    QString nid;
-    QString time;  // seconds
-    QString etime; // position in the video
+    QString uid{};
+    QString bid{}; // where a video stands in its course: subject, chapter, item
+    QString cid{};
+    QString nid{};
+    QString time{};  // seconds
+    QString etime{}; // position in the video
 
     static void fields(auto& m, auto&& field) {
         field(NAMED(ct, sid, type, tid, uid, bid, cid, nid, time, etime));
@@ -44,12 +44,11 @@ public:
         input.sid = "1";
         startGetWithComplete(std::move(complete));
     }
-    void startVideoStaticWithDic(const QVariantMap& fields, Completion complete = {}) {
-        input = {};
-        fillParameters(input, fields);
+    void startVideoStaticWithDic(const LXPushHitsCommand_input& fields, Completion complete = {}) {
+        input = fields;
         startGetWithComplete(std::move(complete));
     }
-    void startStartStopWithDic(const QVariantMap& fields, Completion complete = {}) {
+    void startStartStopWithDic(const LXPushHitsCommand_input& fields, Completion complete = {}) {
         startVideoStaticWithDic(fields, std::move(complete));
     }
 };

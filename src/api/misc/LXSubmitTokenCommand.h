@@ -3,18 +3,19 @@
 #include "api/account/AccountFields.h"
 #include "api/client/LXBaseCommand.h"
 
-struct LXSubmitTokenCommand_input : DeviceFields {
-    QString uid;
-    QString uname;
-    QString proid;
-    QString cityid;
-    QString schid;
-    QString speid;
-    QString year;
-    QString token;
+struct LXSubmitTokenCommand_input {
+    DeviceFields device{};
+    QString uid{};
+    QString uname{};
+    QString proid{};
+    QString cityid{};
+    QString schid{};
+    QString speid{};
+    QString year{};
+    QString token{};
 
     static void fields(auto& m, auto&& field) {
-        DeviceFields::fields(m, field);
+        DeviceFields::fields(m.device, field);
         field(NAMED(uid, uname, proid, cityid, schid, speid, year, token));
     }
 };
@@ -26,9 +27,8 @@ class LXSubmitTokenCommand
     : public LXCommand<LXSubmitTokenCommand_input, LXSubmitTokenCommand_output> {
 public:
     LXSubmitTokenCommand() : LXCommand("/misc/push/add") { isForPage = false; }
-    void submitTokeInfo(const QVariantMap& fields, Completion complete) {
-        input = {};
-        fillParameters(input, fields);
+    void submitTokeInfo(const LXSubmitTokenCommand_input& fields, Completion complete) {
+        input = fields;
         startPostWithComplete(std::move(complete));
     }
 };

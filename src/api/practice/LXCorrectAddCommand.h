@@ -3,13 +3,13 @@
 #include "api/client/LXBaseCommand.h"
 
 struct LXCorrectAddCommand_input {
-    QString fid;   // a sub-question or the `vid` of a video
-    QString ftype; // "6" a question, "3" a video
-    QString content;
-    QString onpic; // address of a picture
-    QString correctTypeid;
-    QString tid;
-    QString qq;
+    QString fid{};   // a sub-question or the `vid` of a video
+    QString ftype{}; // "6" a question, "3" a video
+    QString content{};
+    QString onpic{}; // address of a picture
+    QString correctTypeid{};
+    QString tid{};
+    QString qq{};
 
     static void fields(auto& m, auto&& field) {
         field(NAMED(fid, ftype, content, onpic, tid, qq));
@@ -24,9 +24,8 @@ class LXCorrectAddCommand
     : public LXCommand<LXCorrectAddCommand_input, LXCorrectAddCommand_output> {
 public:
     LXCorrectAddCommand() : LXCommand("/course/debug/add") {}
-    void getCommentListWithDic(const QVariantMap& fields, Completion complete) {
-        input = {};
-        fillParameters(input, fields);
+    void getCommentListWithDic(const LXCorrectAddCommand_input& fields, Completion complete) {
+        input = fields;
         startPostWithComplete(std::move(complete));
     }
 };

@@ -4,12 +4,12 @@
 #include "api/practice/LXPracticeData.h"
 
 struct LXCreatePracticeCommand_input {
-    QString stype; // "1" on a special topic, "2" smart, "3" on a chapter
-    QString qtype; // the topic
-    QString sid;
-    QString bid; // book, chapter and section; "0" for all of them
-    QString cid;
-    QString nid;
+    QString stype{}; // "1" on a special topic, "2" smart, "3" on a chapter
+    QString qtype{}; // the topic
+    QString sid{};
+    QString bid{}; // book, chapter and section; "0" for all of them
+    QString cid{};
+    QString nid{};
 
     static void fields(auto& m, auto&& field) { field(NAMED(stype, qtype, sid, bid, cid, nid)); }
 };
@@ -25,9 +25,8 @@ class LXCreatePracticeCommand
     : public LXCommand<LXCreatePracticeCommand_input, LXCreatePracticeCommand_output> {
 public:
     LXCreatePracticeCommand() : LXCommand("/zode/create/get") { mayRepeat = false; }
-    void getPracticeWithDic(const QVariantMap& fields, Completion complete) {
-        input = {};
-        fillParameters(input, fields);
+    void getPracticeWithDic(const LXCreatePracticeCommand_input& fields, Completion complete) {
+        input = fields;
         startGetWithComplete(std::move(complete));
     }
 };

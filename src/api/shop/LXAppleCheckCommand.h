@@ -3,9 +3,9 @@
 #include "api/client/LXBaseCommand.h"
 
 struct LXAppleCheckCommand_input {
-    QString optional; // the receipt in Base64
-    QString ordersn;
-    QString amount;
+    QString optional{}; // the receipt in Base64
+    QString ordersn{};
+    QString amount{};
 
     static void fields(auto& m, auto&& field) { field(NAMED(optional, ordersn, amount)); }
 };
@@ -17,9 +17,8 @@ class LXAppleCheckCommand
     : public LXCommand<LXAppleCheckCommand_input, LXAppleCheckCommand_output> {
 public:
     LXAppleCheckCommand() : LXCommand("/shop/pay/applecheck") {}
-    void startAppleCheckWith(const QVariantMap& fields, Completion complete) {
-        input = {};
-        fillParameters(input, fields);
+    void startAppleCheckWith(const LXAppleCheckCommand_input& fields, Completion complete) {
+        input = fields;
         startPostWithComplete(std::move(complete));
     }
 };

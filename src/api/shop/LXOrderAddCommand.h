@@ -3,14 +3,14 @@
 #include "api/client/LXBaseCommand.h"
 
 struct LXOrderAddCommand_input {
-    QString gids; // the goods, separated by commas
-    QString aids; // or the joint offer
-    QString phone;
-    QString qq;
-    QString realname;
-    QString address;
-    QString ordersn;
-    QString coupon; // its id, or ""
+    QString gids{}; // the goods, separated by commas
+    QString aids{}; // or the joint offer
+    QString phone{};
+    QString qq{};
+    QString realname{};
+    QString address{};
+    QString ordersn{};
+    QString coupon{}; // its id, or ""
 
     static void fields(auto& m, auto&& field) {
         field(NAMED(gids, aids, phone, qq, realname, address, ordersn, coupon));
@@ -24,9 +24,8 @@ using LXOrderAddCommand_output = LXBaseCommand_output;
 class LXOrderAddCommand : public LXCommand<LXOrderAddCommand_input, LXOrderAddCommand_output> {
 public:
     LXOrderAddCommand() : LXCommand("/shop/order/add") {}
-    void startAddOrderWith(const QVariantMap& fields, Completion complete) {
-        input = {};
-        fillParameters(input, fields);
+    void startAddOrderWith(const LXOrderAddCommand_input& fields, Completion complete) {
+        input = fields;
         startPostWithComplete(std::move(complete));
     }
 };

@@ -1,9 +1,9 @@
 #pragma once
 
 #include <QString>
-#include <QVariantMap>
 #include <functional>
 
+#include "api/account/AccountFields.h"
 #include "app/routes/Screens.h"
 
 namespace routes {
@@ -18,7 +18,7 @@ struct ResetPassword {
 
 /// For a student who came through QQ or Weibo and has no account yet.
 struct BindAccount {
-    QVariantMap snsAccountDic;
+    LinkedAccountFields snsAccountDic;
 };
 
 struct CompleteInfo {};

@@ -2,9 +2,9 @@
 
 #include <QList>
 #include <QString>
-#include <QVariantMap>
 
 #include "api/course/LXAskListCommand.h"
+#include "api/practice/LXCreatePracticeCommand.h"
 #include "app/routes/Screens.h"
 #include "platform/core/Weak.h"
 
@@ -36,7 +36,8 @@ struct Practice {
     QString examationID{};
     bool isAnalysis = false;
     bool isCreatePractice = false; // a new sheet from collectionDic, in place of examationID
-    QVariantMap collectionDic{};
+    LXCreatePracticeCommand_input collectionDic{};
+    QString title{};                                        // null: the sheet's
     platform::Weak<LXViewController> popToViewController{}; // after quitting or submitting
 };
 

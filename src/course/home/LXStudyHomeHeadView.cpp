@@ -26,7 +26,7 @@ void LXStudyHomeHeadView::didClickPage(LXCarouselView&, int index) {
     const auto advert = dataArray[index];
     if (!isBlank(advert.url)) call(onAdsSelect, advert.url);
     const auto uid = UserDataCenter::defaultCenter().signedInUid();
-    LXPushHitsCommand().startStartStopWithDic({{"ct", "ad"},
-                                               {"uid", isBlank(uid) ? "0" : uid},
-                                               {"id", advert.adsid.isNull() ? "" : advert.adsid}});
+    LXPushHitsCommand().startStartStopWithDic({.ct = "ad",
+                                               .taskid = advert.adsid.isNull() ? "" : advert.adsid,
+                                               .uid = isBlank(uid) ? "0" : uid});
 }

@@ -18,6 +18,6 @@ PracticeCell::Content LXEnglishExamListViewController::contentOf(
 void LXEnglishExamListViewController::select(const LXExamEnglishListData& topic, int) {
     pushView(screens::make(
         routes::Practice{.isCreatePractice = true,
-                         .collectionDic = {{"stype", "1"}, {"qtype", topic.id}, {"sid", sid_}},
+                         .collectionDic = {.stype = "1", .qtype = topic.id, .sid = sid_},
                          .popToViewController = this}));
 }

@@ -56,13 +56,13 @@ void LXSheetExamListViewController::select(const TreeRow& row, int) {
 
 void LXSheetExamListViewController::open(const TreeRow& row) {
     const auto type = route_.myExerciseListType;
-    const QVariantMap place{{"stype", "3"},   {"sid", route_.sid},
-                            {"bid", row.bid}, {"cid", row.cid},
-                            {"nid", row.nid}, {"title", row.node.nodeData.name}};
     pushView(std::make_shared<LXPracticeViewController>(
-        routes::Practice{.isAnalysis = type != Tree::Chapters,
-                         .isCreatePractice = type == Tree::Chapters,
-                         .collectionDic = place,
-                         .popToViewController = this},
+        routes::Practice{
+            .isAnalysis = type != Tree::Chapters,
+            .isCreatePractice = type == Tree::Chapters,
+            .collectionDic =
+                {.stype = "3", .sid = route_.sid, .bid = row.bid, .cid = row.cid, .nid = row.nid},
+            .title = row.node.nodeData.name,
+            .popToViewController = this},
         LXPracticeViewController::Options{.collection = type}));
 }

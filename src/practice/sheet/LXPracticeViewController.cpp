@@ -27,21 +27,19 @@ static ui::Button* newIconItem(const QString& picture, std::function<void()> onT
 void LXPracticeViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
     logPageName = "做题"; // most titles come only with the sheet
-    setTitle(route_.collectionDic.value("title").toString());
+    setTitle(route_.title);
 }
 
 void LXPracticeViewController::load() {
     const bool isNamed = isCollection() || route_.isCreatePractice || !route_.examationID.isNull();
     if (sheet_ || !isNamed) return; // what she has picked stays
     const auto shown = loading([this](auto& output) { show(std::move(output.practiceData)); });
-    const auto id = [this](const char* name) {
-        return route_.collectionDic.value(name).toString();
-    };
+    const auto& place = route_.collectionDic;
     if (isCollection()) {
-        LXPracticeCommand().getCollectionSheetByType(options_.collection + 1, id("sid"), id("bid"),
-                                                     id("cid"), id("nid"), shown);
+        LXPracticeCommand().getCollectionSheetByType(options_.collection + 1, place.sid, place.bid,
+                                                     place.cid, place.nid, shown);
     } else if (route_.isCreatePractice) {
-        LXCreatePracticeCommand().getPracticeWithDic(route_.collectionDic, shown);
+        LXCreatePracticeCommand().getPracticeWithDic(place, shown);
     } else {
         LXPracticeCommand().getSheetByID(route_.examationID, shown);
     }
@@ -180,7 +178,7 @@ void LXPracticeViewController::toggleFavourite() {
         sheet_->setFavourite(id, !wasFavourite);
         pageChanged();
     };
-    const auto sid = isFavourites ? route_.collectionDic["sid"].toString() : sheet_->header().sid;
+    const auto sid = isFavourites ? route_.collectionDic.sid : sheet_->header().sid;
     LXPracticeCollectionCommand().colloectionHasAdd(wasFavourite, "1", id, sid,
                                                     waiting(this, changed));
 }
@@ -193,7 +191,7 @@ void LXPracticeViewController::removeWrongQuestion() {
         ui::toast("已移出错题本");
         drop(id);
     };
-    LXPracticeDeleteWrongCommand().deleteTestID(id, route_.collectionDic["sid"].toString(),
+    LXPracticeDeleteWrongCommand().deleteTestID(id, route_.collectionDic.sid,
                                                 waiting(this, removed));
 }
 
