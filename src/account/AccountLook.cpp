@@ -3,6 +3,7 @@
 #include "api/client/HostApplication.h"
 #include "api/client/UserDataCenter.h"
 #include "app/Failure.h"
+#include "app/Waiting.h"
 #include "app/routes/AppRoutes.h"
 #include "platform/core/Clock.h"
 #include "platform/core/Device.h"
@@ -88,10 +89,7 @@ Completion<> signingIn(std::function<void()> ended) {
     return {answered, std::move(ended)};
 }
 
-Completion<> signingIn(LXViewController* screen) {
-    ui::showBusy(screen->view());
-    return signingIn(weakly(screen, [screen] { ui::hideBusy(screen->view()); }));
-}
+Completion<> signingIn(LXViewController* screen) { return signingIn(busy(screen)); }
 
 QString freshAvatarUrl() {
     const auto& onpic = UserDataCenter::defaultCenter().onpic;

@@ -123,8 +123,7 @@ void LXCorrectionViewController::send() {
     const auto text = [fields = draft_.fields()](const char* name) {
         return fields[name].toString();
     };
-    ui::showBusy(view());
-    const auto done = draft_.sending({sent, weakly(this, [this] { ui::hideBusy(view()); })});
+    const auto done = draft_.sending({sent, busy(this)});
     if (asks())
         return LXAskAddCommand().startAddAskWith({.sid = text("sid"),
                                                   .title = text("title"),

@@ -123,16 +123,12 @@ void LXOrderAddViewController::send(const QStringList& before) {
         .realname = name_->text().trimmed(),
         .address = address_->text(),
         .coupon = coupon_ ? coupon_->coupon_id : ""};
-    ui::showBusy(view());
     const auto answered = [this, before](auto* output, bool failed) {
         submitted(output, failed, before);
     };
     // Comes without an answer when the sign-in has ended, and then nothing is ordered.
-    const auto ended = [this] {
-        ui::hideBusy(view());
-        ledger::end(entry());
-    };
-    LXOrderAddCommand().startAddOrderWith(fields, {weakly(this, answered), weakly(this, ended)});
+    const auto ended = [this] { ledger::end(entry()); };
+    LXOrderAddCommand().startAddOrderWith(fields, {weakly(this, answered), busy(this, ended)});
 }
 
 void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, bool failed,

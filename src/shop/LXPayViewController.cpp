@@ -221,15 +221,13 @@ void LXPayViewController::askStatus() {
     patience_.stop();
     if (!UserDataCenter::defaultCenter().isLogined()) return; // the page loads when she is back
     const auto ended = [this] {
-        ui::hideBusy(view());
         if (step_ != Step::Closed) show(ledger::find(entry_) ? Step::Unconfirmed : Step::Failed);
     };
     const auto answered = [this](auto* output, bool) {
         if (output && output->state == 1) return paid();
         if (!output && isShown()) toastFailure(output);
     };
-    ui::showBusy(view());
-    LXOrderStatusCommand().getOrderStateWith(oid_, {weakly(this, answered), weakly(this, ended)});
+    LXOrderStatusCommand().getOrderStateWith(oid_, {weakly(this, answered), busy(this, ended)});
 }
 
 /// Nobody knows yet whether the payments that have begun were made.

@@ -11,6 +11,7 @@
 #include "app/AppDelegate.h"
 #include "app/Failure.h"
 #include "app/Usage.h"
+#include "app/Waiting.h"
 #include "platform/core/Addresses.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
@@ -135,7 +136,5 @@ void LXSettingViewController::signOut() {
         leave();
         AppDelegate::shared().addUserLoginStateObserver();
     };
-    ui::showBusy(view());
-    LXLogoutCommand().requestWithComplete(
-        {answered, weakly(this, [this] { ui::hideBusy(view(), false); })});
+    LXLogoutCommand().requestWithComplete({answered, busy(this)});
 }

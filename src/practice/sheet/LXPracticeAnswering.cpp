@@ -2,6 +2,7 @@
 #include "api/practice/LXPracticePauseCommand.h"
 #include "api/practice/LXSubmitPracticeCommand.h"
 #include "app/Failure.h"
+#include "app/Waiting.h"
 #include "platform/core/Device.h"
 #include "platform/core/Notifications.h"
 #include "platform/core/Text.h"
@@ -145,10 +146,8 @@ void LXPracticeViewController::submit() {
     isSubmitting_ = true;
     stopClock();
     showCard();
-    ui::showBusy(view());
     const auto ended = [this] {
         isSubmitting_ = false;
-        ui::hideBusy(view());
         if (sheet_->hasRunOut()) return;
         if (isShown()) runClock();
         else goesOnWhenSeen_ = true;
@@ -167,7 +166,7 @@ void LXPracticeViewController::submit() {
     const auto& header = sheet_->header();
     LXSubmitPracticeCommand().submitPractice(header.sheetID, header.sid, sheet_->submissionText(),
                                              QString::number(sheet_->secondsSpent()),
-                                             {answered, weakly(this, ended)});
+                                             {answered, busy(this, ended)});
 }
 
 void LXPracticeViewController::showReport() {

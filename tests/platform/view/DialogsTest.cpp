@@ -112,7 +112,7 @@ TEST_F(DialogsTest, BusyOverlaysAreCountedAndKeepTouchesAway) {
     Clock::advance(1s);
     hands::tap({100, 100});
     EXPECT_EQ(taps, 0);
-    hideBusy(page, false);
+    hideBusy(page);
     EXPECT_FALSE(isBusy(page));
     hands::tap({100, 100});
     EXPECT_EQ(taps, 1);

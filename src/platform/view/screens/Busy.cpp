@@ -72,14 +72,13 @@ void showBusy(View* over, const QString& text) {
     animate(fadeSeconds, [busy] { busy->setAlpha(1); });
 }
 
-void hideBusy(View* over, bool animated) {
+void hideBusy(View* over) {
     Busy* busy = topMost(over);
     if (!busy) return;
     busy->isLeaving = true;
     busy->setTouchable(false);
     animate(
-        busy, animated ? fadeSeconds : 0, [busy] { busy->setAlpha(0); },
-        [busy] { busy->removeFromSuperview(); });
+        busy, fadeSeconds, [busy] { busy->setAlpha(0); }, [busy] { busy->removeFromSuperview(); });
 }
 
 bool isBusy(const View* over) { return topMost(over) != nullptr; }

@@ -32,7 +32,7 @@ QString shownToast(); // null when there is none
 
 /// Covers a view while something runs. Each show adds one, each hide takes the top-most away.
 void showBusy(View* over, const QString& text = {});
-void hideBusy(View* over, bool animated = true);
+void hideBusy(View* over);
 bool isBusy(const View* over);
 
 } // namespace ui
