@@ -82,6 +82,7 @@ void VodPlayer::OfflinePlay(bool chat) {
 void VodPlayer::endLastPlay() {
     if (playing_) stop();
     ++playNumber_;
+    comingAnnos_.reset();
     resetAudioPlayer();
     destroyCore();
 }
@@ -132,6 +133,7 @@ void VodPlayer::resume() {
 void VodPlayer::stop() {
     ++playNumber_;
     playing_ = false;
+    comingAnnos_.reset();
     resetAudioPlayer();
     if (core) core->Stop();
     if (!carrier_) return;
@@ -206,10 +208,14 @@ void VodPlayer::OnPageWithAnimations(uint32_t timestamp, std::span<const uint8_t
                                      uint32_t dwPageW, uint32_t dwPageH,
                                      const std::string& strAnimations) {
     const QByteArray bytes(reinterpret_cast<const char*>(data.data()), std::ssize(data));
-    setDocType(bytes.startsWith("CWS") ? DocType::Swf : DocType::Picture);
-    if (docType_ == DocType::Picture) showPicturePage(bytes, QSizeF(dwPageW, dwPageH));
-    else if (docSwfView)
-        docSwfView->drawPage(bytes, dwPageW, dwPageH, QString::fromStdString(strAnimations));
+    comingAnnos_.reset();
+    if (bytes.startsWith("CWS")) {
+        setDocType(DocType::Swf);
+        if (docSwfView)
+            docSwfView->drawPage(bytes, dwPageW, dwPageH, QString::fromStdString(strAnimations));
+    } else {
+        showPicturePage(bytes, QSizeF(dwPageW, dwPageH));
+    }
     if (delegate_) delegate_->onPage(int(timestamp));
 }
 
@@ -221,6 +227,7 @@ void VodPlayer::OnAnimationStep(int step) {
 // page.
 void VodPlayer::OnAnnotation(uint32_t, const std::string& strAnnoXML) {
     const auto xml = QByteArray::fromStdString(strAnnoXML);
+    if (comingAnnos_) return comingAnnos_->append(QString::fromUtf8(xml));
     if (docType_ == DocType::Picture) docManage_.addAnnotaion(QString::fromUtf8(xml));
     if (docType_ == DocType::Swf && docSwfView)
         docSwfView->vodDrawAnnos(VodAnnoXMLParseOperation(xml).main());

@@ -99,7 +99,7 @@ private:
 
     void makeVideoView();
     void makeDocViews();
-    void showPicturePage(QByteArray bytes, const QSizeF& pageSize);
+    void showPicturePage(const QByteArray& bytes, const QSizeF& pageSize);
     void setDocType(DocType type);
     void layOutDocViews();
 
@@ -116,6 +116,7 @@ private:
     bool holdsLoading_ = false;
 
     VodCreateDoc docManage_;
+    std::shared_ptr<QStringList> comingAnnos_; // of a picture page that is being decoded
     DocType docType_ = DocType::None;
     double currentPngRatio_ = 0;
     bool fullMode_ = false;

@@ -2,6 +2,8 @@
 
 #include <QBuffer>
 
+#include "platform/core/Clock.h"
+
 VodPlayer::VodPlayer(ui::View* carrier, const QRectF& videoFrame, const QRectF& docFrame,
                      const downItem& item, platform::Weak<VodPlayDelegate> delegate)
     : VodPlayer() {
@@ -74,11 +76,25 @@ void VodPlayer::setDocType(DocType type) {
     if (docSwfView) docSwfView->setHidden(type == DocType::Picture);
 }
 
-void VodPlayer::showPicturePage(QByteArray bytes, const QSizeF& pageSize) {
-    QBuffer file(&bytes);
-    const auto [picture, size] = ui::decodePicture(file, {1500, 1500}); // more than a phone shows
-    if (!picture.isNull()) currentPngRatio_ = double(size.width()) / size.height();
-    layOutDocViews();
-    docManage_.setMShowDocView(msDocView);
-    docManage_.addDocInfo(pageSize.isEmpty() ? QSizeF(size) : pageSize, picture);
+/// The page is decoded in the background. Until then the last one stays, and annotations wait.
+void VodPlayer::showPicturePage(const QByteArray& bytes, const QSizeF& pageSize) {
+    const auto decoded = std::make_shared<ui::DecodedPicture>();
+    const auto decode = [bytes, decoded] {
+        QBuffer file;
+        file.setData(bytes);
+        *decoded = ui::decodePicture(file, {1500, 1500}); // more than a phone shows
+    };
+    comingAnnos_ = std::make_shared<QStringList>();
+    const auto show = [this, decoded, pageSize, annos = comingAnnos_] {
+        if (annos != comingAnnos_) return; // another page has come, or the play has ended
+        comingAnnos_.reset();
+        setDocType(DocType::Picture);
+        const auto& [picture, size] = *decoded;
+        if (!picture.isNull()) currentPngRatio_ = double(size.width()) / size.height();
+        layOutDocViews();
+        docManage_.setMShowDocView(msDocView);
+        docManage_.addDocInfo(pageSize.isEmpty() ? QSizeF(size) : pageSize, picture);
+        for (const auto& anno : *annos) docManage_.addAnnotaion(anno);
+    };
+    platform::onQueue("replay pages", decode, weakly(this, show));
 }
