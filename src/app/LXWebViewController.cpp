@@ -1,6 +1,8 @@
 #include "app/LXWebViewController.h"
 
 #include <QScopedValueRollback>
+#include <algorithm>
+#include <array>
 
 #include "api/client/LXAPIManager.h"
 #include "api/client/LXSettings.h"
@@ -9,6 +11,7 @@
 #include "app/SharedCookies.h"
 #include "platform/core/Addresses.h"
 #include "platform/core/Clock.h"
+#include "platform/core/Settings.h"
 #include "platform/view/base/Animation.h"
 #include "platform/view/base/Window.h"
 #include "ui/Artwork.h"
@@ -27,6 +30,17 @@ QString containsDomin(const QUrl& url) {
         if (!domain.isEmpty() && host.endsWith("." + domain, Qt::CaseInsensitive)) return domain;
     }
     return {};
+}
+
+/// Whether every address that the settings name in this domain is https, and the service's own. A
+/// link with http, which anybody may have written, then gets no sign-in.
+bool isEncrypted(const QUrl& service, const QString& domain) {
+    return service.scheme() == "https" &&
+           std::ranges::none_of(std::array{"mobileSite", "webSite", "serviceChat"},
+                                [&](auto* site) {
+                                    const QUrl url(platform::setting(site));
+                                    return url.scheme() == "http" && containsDomin(url) == domain;
+                                });
 }
 
 platform::Fields clientHeaders() {
@@ -116,7 +130,8 @@ void LXWebViewController::route(const QString& link, bool isTapped) {
 void LXWebViewController::setCookie(const QUrl& url) {
     const auto domain = containsDomin(url);
     if (domain.isNull()) return;
-    SharedCookies::shared().copy(QUrl(LXGetConfig().value("apiUrl").toString()), url, domain);
+    const QUrl service(LXGetConfig().value("apiUrl").toString());
+    SharedCookies::shared().copy(service, url, domain, isEncrypted(service, domain));
 }
 
 void LXWebViewController::showProgress(double fraction) {

@@ -12,12 +12,13 @@ SharedCookies& SharedCookies::shared() {
 }
 
 /// The domain holds for all its hosts.
-static QNetworkCookie copyOf(const QNetworkCookie& original, const QString& domain) {
+static QNetworkCookie copyOf(const QNetworkCookie& original, const QString& domain,
+                             bool onlyEncrypted) {
     QNetworkCookie copy(original.name(), original.value());
     copy.setDomain(domain);
     copy.setPath("/");
     copy.setHttpOnly(original.isHttpOnly());
-    copy.setSecure(original.isSecure());
+    copy.setSecure(onlyEncrypted || original.isSecure());
     return copy;
 }
 
@@ -27,7 +28,9 @@ SharedCookies::SharedCookies() {
     store.removed.connect(this, [this](const auto& cookie) { remove(cookie); });
 }
 
-void SharedCookies::copy(const QUrl& service, const QUrl& page, const QString& domain) {
+void SharedCookies::copy(const QUrl& service, QUrl page, const QString& domain,
+                         bool onlyEncrypted) {
+    if (onlyEncrypted) page.setScheme("https");
     auto& store = CookieStore::shared();
     const auto known = store.cookiesForUrl(page);
     for (const auto& original : store.cookiesForUrl(service)) {
@@ -35,7 +38,7 @@ void SharedCookies::copy(const QUrl& service, const QUrl& page, const QString& d
             return cookie.name() == original.name() && cookie.value() == original.value();
         });
         if (isKnown) continue;
-        const auto copy = copyOf(original, "." + domain);
+        const auto copy = copyOf(original, "." + domain, onlyEncrypted);
         store.set(copy);
         copies_.append({original, copy});
     }
@@ -45,7 +48,7 @@ void SharedCookies::renew(const QNetworkCookie& original) {
     QList<QNetworkCookie> renewed;
     for (auto& copy : copies_) {
         if (!copy.original.hasSameIdentifier(original)) continue;
-        copy = {original, copyOf(original, copy.copy.domain())};
+        copy = {original, copyOf(original, copy.copy.domain(), copy.copy.isSecure())};
         renewed << copy.copy;
     }
     for (const auto& copy : renewed) CookieStore::shared().set(copy);

@@ -11,8 +11,9 @@ class SharedCookies : public platform::Living {
 public:
     static SharedCookies& shared();
 
-    /// Copies what is sent to the service and not yet to the page, for all hosts of the domain.
-    void copy(const QUrl& service, const QUrl& page, const QString& domain);
+    /// Copies what is sent to the service and not yet to the page, for all hosts of the domain. On
+    /// an open Wi-Fi everybody reads what isn't encrypted.
+    void copy(const QUrl& service, QUrl page, const QString& domain, bool onlyEncrypted);
 
 private:
     SharedCookies();

@@ -6,6 +6,7 @@
 #include "app/Links.h"
 #include "app/routes/ShopRoutes.h"
 #include "platform/core/Files.h"
+#include "platform/core/Settings.h"
 #include "platform/net/CookieStore.h"
 #include "support/App.h"
 
@@ -170,6 +171,26 @@ TEST_F(WebPage, AScriptCannotReadTheCopyOfAHiddenCookie) {
     EXPECT_EQ(open(url("/page", "www.study.localhost")).cookie("YFE_pfyp"), cookie.value());
     app.until([&] { return app.screen()->title().startsWith('['); });
     EXPECT_EQ(app.screen()->title(), "[]");
+}
+
+TEST_F(WebPage, TheSignInIsNotSentInTheClearWhereTheServiceIsEncrypted) {
+    platform::setSetting("mobileSite", "http://m.plain.localhost");
+    auto& store = platform::CookieStore::shared();
+    for (const QString domain : {"plain.localhost", "safe.localhost"}) {
+        auto config = LXGetConfig();
+        config["apiUrl"] = "https://api." + domain;
+        config["domain"] = domain;
+        platform::writePropertyList(serverConfigPath(), config);
+        QNetworkCookie cookie("YFE_pfyp", "secret");
+        cookie.setDomain("api." + domain);
+        store.set(cookie);
+
+        open(url("/user/look", "www." + domain));
+        EXPECT_EQ(store.value(QUrl("https://www." + domain), "YFE_pfyp"), "secret");
+        // Not asked of the page: the engine trusts this machine also without encryption.
+        EXPECT_EQ(store.value(QUrl("http://www." + domain), "YFE_pfyp"),
+                  domain == "plain.localhost" ? "secret" : QString());
+    }
 }
 
 TEST_F(WebPage, ANewWindowShowsOnlyWebPages) {
