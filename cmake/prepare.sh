@@ -3,15 +3,20 @@
 prepare_packages() {
     local missing
     missing=$(comm -23 <(sort packages.txt) \
-        <(dpkg-query -W -f '${db:Status-Abbrev} ${Package}\n' | awk '$1 == "ii" { print $2 }' | sort))
+        <(dpkg-query -W -f '${db:Status-Abbrev} ${Package}\n' | awk '$1 ~ /^.i$/ { print $2 }' | sort))
     [ -n "$missing" ] || return 0
-    echo "Installing:" $missing
-    local as_root=()
-    [ "$(id -u)" = 0 ] || as_root=(sudo)
-    "${as_root[@]}" apt-get update -qq
-    # shellcheck disable=SC2086
-    DEBIAN_FRONTEND=noninteractive "${as_root[@]}" apt-get install -y -qq --no-install-recommends \
-        $missing >/dev/null
+    missing=${missing//$'\n'/ }
+    local as_root=
+    [ "$(id -u)" = 0 ] || as_root=sudo
+    if [ -z "$as_root" ] || command -v sudo >/dev/null; then
+        echo "Installing: $missing"
+        # shellcheck disable=SC2086
+        $as_root apt-get update -qq && $as_root env DEBIAN_FRONTEND=noninteractive \
+            apt-get install -y -qq --no-install-recommends $missing >/dev/null && return
+    fi
+    echo "Packages are missing. Ask who looks after this machine to run this command:" >&2
+    echo "    apt-get install --no-install-recommends $missing" >&2
+    exit 1
 }
 
 check_format() {

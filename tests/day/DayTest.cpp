@@ -107,10 +107,6 @@ protected:
     void startService() {
         service_ = desktop_.start("service", {LOCAL_SERVICE, "0"});
         address_ = service_->firstLine("http://.*");
-        QFile shipped(SETTINGS), settings(folder_.filePath("settings.json"));
-        if (!shipped.open(QIODevice::ReadOnly) || !settings.open(QIODevice::WriteOnly))
-            throw Failure("the settings can't be copied");
-        settings.write(shipped.readAll().replace("127.0.0.1:8642", address_.authority().toUtf8()));
     }
 
     void stopService() {
@@ -123,7 +119,7 @@ protected:
     void startApplication() {
         const auto socket = folder_.filePath("onlooker");
         application_ = desktop_.start(QString("application-%1").arg(++starts_), {APPLICATION},
-                                      {{"CORVINA_SETTINGS", folder_.filePath("settings.json")},
+                                      {{"CORVINA_SERVICE", address_.authority()},
                                        {"QT_PLUGIN_PATH", PLUGIN_FOLDER},
                                        {"QT_QPA_GENERIC_PLUGINS", "onlooker:" + socket}});
         student_.emplace(desktop_, *application_, socket);

@@ -12,6 +12,10 @@ static void loadResources() { Q_INIT_RESOURCE(resources); }
 namespace platform {
 namespace {
 
+/// Plays all parties that the shipped settings name. Where ./run finds its port taken, it uses
+/// another.
+constexpr auto localService = "127.0.0.1:8642";
+
 /// Nothing but the terminal could tell why the values of a file don't count.
 void addFile(QHash<QString, QString>& settings, const QString& path) {
     if (path.isEmpty()) return;
@@ -32,6 +36,8 @@ QHash<QString, QString>& settings() {
         loadResources();
         QHash<QString, QString> read;
         addFile(read, ":/settings.json");
+        const auto service = qEnvironmentVariable("CORVINA_SERVICE", localService);
+        for (auto& value : read) value.replace(localService, service);
         addFile(read, QStandardPaths::locate(QStandardPaths::AppConfigLocation, "settings.json"));
         addFile(read, qEnvironmentVariable("CORVINA_SETTINGS"));
         return read;
