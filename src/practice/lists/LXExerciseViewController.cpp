@@ -7,7 +7,6 @@
 #include "app/routes/AccountRoutes.h"
 #include "platform/core/Notifications.h"
 #include "practice/PracticeLook.h"
-#include "ui/LXHeadSelectView.h"
 
 using namespace practice;
 using ui::Alignment;
@@ -27,8 +26,7 @@ void LXExerciseViewController::viewDidLoad() {
         table_, 0, [](bool, auto done) { LXExerciseHomeCommand().getExerciseIndexWith(done); },
         [](auto& output) { return output.exerciseDataArray; });
     subjects_->onRows = [this](int) { showSubjects(); };
-    for (const auto name :
-         {userUpdatedNotify, subjectsChangedNotify, coursesChangedNotify, changedNotify})
+    for (const auto name : {userUpdatedNotify, subjectsChangedNotify, coursesChangedNotify})
         platform::observe(this, name, [this] { loadAgain(); });
 }
 
@@ -38,26 +36,35 @@ void LXExerciseViewController::showSubjects() {
         setTitleView(nullptr);
         return table_->setHeaderView(nullptr);
     }
-    QStringList names;
+    tabs_ = new ui::ScrollView;
+    tabs_->setShowsIndicators(false);
     int shown = 0;
-    for (const auto& subject : subjects) {
-        if (subject.sid == sid_) shown = int(names.size());
-        names << subject.name;
+    double right = 0;
+    for (int i = 0; i < subjects.size(); ++i) {
+        if (subjects[i].sid == sid_) shown = i;
+        auto* tab = tabs_->add<ui::Button>(QRectF(right, 0, 0, 44), subjects[i].name,
+                                           ui::systemFont(15), artwork::noteGray);
+        tab->setTitleColor(artwork::barBlue, ui::Button::Selected);
+        tab->setWidth(tab->sizeThatFits({}).width() + 2 * gap);
+        tab->setTag(i);
+        tab->onTap = [this, i] { showSubject(i); };
+        right = tab->right();
     }
-    const double width = std::min(72.0 * double(names.size()), ui::screenWidth() - 120);
-    auto* strip = new LXHeadSelectView({0, 0, width, 44});
-    strip->setItems(names);
-    strip->hiddenBottomLine();
-    strip->setClips(true); // its hairline would stick out below the bar
-    strip->setSelectIndex(shown);
-    strip->selectBlock = [this](int index) { showSubject(index); };
-    setTitleView(strip);
+    tabs_->setSize({std::min(right, ui::screenWidth() - 80), 44}); // beside 改科目
+    tabs_->setContentSize({right, 44});
+    setTitleView(tabs_);
     showSubject(shown);
 }
 
 void LXExerciseViewController::showSubject(int index) {
     const auto& subject = subjects_->rows[index];
     sid_ = subject.sid;
+    for (auto* view : tabs_->subviews()) {
+        auto* tab = dynamic_cast<ui::Button*>(view);
+        if (!tab) continue;
+        tab->setSelected(tab->tag() == index);
+        if (tab->isSelected()) tabs_->scrollTo(tab->frame());
+    }
     auto* page = new ui::View({0, 0, view()->width(), 0});
     const double figures = addFigures(page, subject);
     const double large = addLargeEntries(page, subject.tmodule.mid(0, 2), figures + gap);

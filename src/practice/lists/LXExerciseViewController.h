@@ -22,6 +22,7 @@ private:
     double addEntries(ui::View* page, const QList<LXExerciseModuleData>& entries, double top);
     ui::Control* addEntry(ui::View* page, const QRectF& frame, const QString& url);
 
+    ui::ScrollView* tabs_ = nullptr;
     LXRefreshTableView* table_ = nullptr; // without rows: the page is its header
     std::optional<PagedList<LXExerciseHomeData, LXExerciseHomeCommand_output>> subjects_;
     QString sid_; // the one that is shown

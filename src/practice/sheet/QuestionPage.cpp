@@ -32,6 +32,12 @@ QString lettersOf(const LXAnswerSectionData& question, bool LXAnswerData::*chose
     return letters;
 }
 
+bool isBlank(const QVariantList& content) {
+    return std::ranges::all_of(content, [](const QVariant& item) {
+        return platform::isBlank(item.toMap()["value"].toString());
+    });
+}
+
 } // namespace
 
 QuestionPage::QuestionPage(const QRectF& frame, const Sheet& sheet, int page, Actions actions)
@@ -55,9 +61,11 @@ void QuestionPage::addIntroduction(const LXSingleTestData& section) {
 
 void QuestionPage::addQuestion(const LXSingleTestData& group, const LXAnswerSectionData& question) {
     auto* head = addRow(44);
-    const QRectF line(margin, 6, width() - 2 * margin, 38);
-    addText(head, line, QString("第%1题").arg(question.num), 14, artwork::blue);
-    addText(head, line, group.testTypeName, 13, artwork::gray, ui::Alignment::Right);
+    auto* number = addText(head, {margin, 6, width() - 2 * margin, 38},
+                           QString("第%1题").arg(question.num), 14, artwork::blue);
+    const double left = margin + number->sizeThatFits({}).width() + gap;
+    addText(head, {left, 6, width() - margin - left, 38}, group.testTypeName, 13, artwork::gray,
+            ui::Alignment::Right);
     addContent(group.appcontent);
     if (group.split) addContent(question.appcontent);
 
@@ -71,7 +79,7 @@ void QuestionPage::addQuestion(const LXSingleTestData& group, const LXAnswerSect
 }
 
 void QuestionPage::addContent(const QVariantList& content, double fontSize) {
-    if (content.isEmpty()) return;
+    if (isBlank(content)) return;
     auto* text = newContent(content, width() - 2 * margin, fontSize);
     auto* row = addBlank(text->height() + 20);
     row->setBackgroundColor(Qt::white);
@@ -120,6 +128,8 @@ void QuestionPage::addAnalysis(const LXAnswerSectionData& question) {
                           ui::systemFont(13), artwork::gray)
         ->onTap = actions_.reportError;
     addContent(question.explain.appcontent, 15);
+    if (isBlank(question.explain.appcontent) && platform::isBlank(question.explain.ccid))
+        addLines({"暂无解析"});
     if (!platform::isBlank(question.explain.ccid)) {
         auto* row = addRow();
         auto* play =
@@ -135,23 +145,28 @@ void QuestionPage::addAnalysis(const LXAnswerSectionData& question) {
         ->add<ui::Button>(QRectF(width() - 86, 0, 86, heading->height()), "查看更多",
                           ui::systemFont(13), artwork::blue)
         ->onTap = actions_.loadMoreComment;
-    commentsToLoad_ = question.questionID;
+    commentsOf_ = question.questionID;
+    comments_ = add<Form>(QRectF(0, heading->bottom(), width(), 0));
+    comments_->setScrollable(false);
 }
 
 void QuestionPage::loadComments() {
-    if (commentsToLoad_.isEmpty()) return;
-    LXCommentListCommand().getCommentListWith(
-        std::exchange(commentsToLoad_, {}), "6", true,
-        weakly(this, [this](auto* output, bool failed) {
-            if (failed) addLines({"评论加载失败"});
-            else addComments(output->list.list.mid(0, commentsShown));
-        }));
+    if (!comments_) return;
+    const auto show = [this](auto* output, bool failed) {
+        if (failed && comments_->height() > 0) return;
+        comments_->clear();
+        if (failed) comments_->addLines({"评论加载失败"});
+        else addComments(output->list.list.mid(0, commentsShown));
+        comments_->setHeight(comments_->contentSize().height());
+        setContentSize({width(), comments_->bottom()});
+    };
+    LXCommentListCommand().getCommentListWith(commentsOf_, "6", true, weakly(this, show));
 }
 
 void QuestionPage::addComments(const QList<LXCourseCommentFatherData>& comments) {
-    if (comments.isEmpty()) return addLines({"还没有人评论"});
+    if (comments.isEmpty()) return comments_->addLines({"还没有人评论"});
     for (const auto& comment : comments) {
-        auto* row = addRow(78);
+        auto* row = comments_->addRow(78);
         row->onTap = actions_.loadMoreComment;
         auto* head = row->add<ui::ImageView>(QRectF(margin, 12, 30, 30));
         head->setCornerRadius(15);

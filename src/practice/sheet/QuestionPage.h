@@ -21,7 +21,7 @@ public:
     QuestionPage(const QRectF& frame, const Sheet& sheet, int page, Actions actions);
 
     void showPicks(const LXAnswerSectionData& question);
-    void loadComments(); // once the student has come to it
+    void loadComments(); // when the student comes to it, also from where she writes some
 
 private:
     void addIntroduction(const LXSingleTestData& section);
@@ -33,6 +33,7 @@ private:
 
     Actions actions_;
     bool isAnswering_;
-    QString commentsToLoad_; // the id of their question
+    QString commentsOf_; // the id of their question
+    Form* comments_ = nullptr;
     std::vector<ui::Label*> letters_;
 };
