@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cassert>
 
+#include "api/client/Outbox.h"
 #include "api/client/UserDataCenter.h"
 #include "api/misc/LXPushHitsCommand.h"
 #include "app/LXLaunchAnimationManager.h"
@@ -207,6 +208,7 @@ void AppDelegate::letIn(const QString& uid) {
         startVideoDownload(); // of her own lessons
     }
     startPostIAPData();
+    Outbox::ofStudent().send();
 }
 
 void AppDelegate::showUpdateView() {

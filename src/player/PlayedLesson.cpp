@@ -40,13 +40,15 @@ PlayedLesson::PlayedLesson(const LXVideoTryData& trial)
 
 void PlayedLesson::report(int seconds, double position, bool isFinished) const {
     if (!student.isEmpty())
-        LXPlayerStatic::of(student).playerStaticDic[orElse(subject_, "0")].append({
-            .nid = orElse(nid_, "0"),
-            .nextid = nextid_,
-            .state = isFinished,
-            .time = seconds,
-            .starttime = platform::format("%0.0f", platform::Clock::unixTime() - seconds),
-        });
+        LXPlayerStatic::add(
+            student, orElse(subject_, "0"),
+            {
+                .nid = orElse(nid_, "0"),
+                .nextid = nextid_,
+                .state = isFinished,
+                .time = seconds,
+                .starttime = platform::format("%0.0f", platform::Clock::unixTime() - seconds),
+            });
 
     LXPushHitsCommand().startVideoStaticWithDic({
         .ct = "video",

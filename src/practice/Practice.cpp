@@ -1,5 +1,7 @@
 #include "practice/Practice.h"
 
+#include "api/practice/LXSubmitPracticeCommand.h"
+#include "app/AppDelegate.h"
 #include "practice/LXCorrectionViewController.h"
 #include "practice/PracticeLook.h"
 #include "practice/lists/LXEnglishExamListViewController.h"
@@ -9,7 +11,19 @@
 #include "practice/lists/LXSheetExamListViewController.h"
 #include "practice/sheet/LXPracticeViewController.h"
 
-void addPractice(AppDelegate&) {
+/// What the service has accepted is done, also when the student has left it or the program since.
+static void heard(const Outbox::Post& post) {
+    const auto sheetID = post.fields["id"].toString();
+    if (post.path == LXSubmitPracticeCommand().path) {
+        SavedSheet(post.uid, sheetID)
+            .saveSubmitted(post.fields["answers"].toString(), post.fields["ptime"].toString());
+        platform::notify(practice::submittedNotify, sheetID);
+    }
+    if (!sheetID.isNull()) platform::notify(practice::changedNotify, sheetID);
+}
+
+void addPractice(AppDelegate& delegate) {
+    Outbox::heard.connect(&delegate, heard);
     ui::addPictures(practice::pictures());
     screens::add<routes::PracticeHome, LXExerciseViewController>();
     screens::add<routes::PaperList, LXExerciseListViewController>();

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "app/views/PlainLook.h"
+#include "platform/core/Notifications.h"
 
 namespace practice {
 
@@ -13,7 +14,9 @@ inline const QColor wrongRed = artwork::priceRed;
 
 std::vector<ui::NamedPicture> pictures();
 
-/// A sheet was submitted or left unfinished, or a question has left a collection.
-inline constexpr auto changedNotify = "PracticeChangedNotify";
+/// The service has heard that a sheet, named by its id, was submitted or left unfinished; or a
+/// question has left a collection.
+inline constexpr platform::Notification<QString> changedNotify{"PracticeChangedNotify"};
+inline constexpr platform::Notification<QString> submittedNotify{"PracticeSubmittedNotify"};
 
 } // namespace practice

@@ -121,9 +121,7 @@ void LXVideoStudyViewController::viewDidDisappear(bool) {
     uploadPlayStatus();
 }
 
-void LXVideoStudyViewController::uploadPlayStatus() {
-    LXPlayStateCommand().uploadPlayStatus(LXPlayerStatic::sharedPlayerStatic().playerStaticDic);
-}
+void LXVideoStudyViewController::uploadPlayStatus() { LXPlayStateCommand::uploadPlayStatus(); }
 
 // Lessons
 

@@ -1,4 +1,6 @@
+#include <QJsonArray>
 #include <QJsonDocument>
+#include <QJsonObject>
 
 #include "WorldTest.h"
 #include "api/course/LXAskAddAnswerCommand.h"
@@ -7,6 +9,7 @@
 #include "api/course/LXAskListCommand.h"
 #include "api/course/LXCourseServiceCommand.h"
 #include "api/lessons/LXPlayStateCommand.h"
+#include "api/lessons/LXPlayerStatic.h"
 #include "api/lessons/LXVideoListCommand.h"
 #include "api/lessons/LXVideoLiveCommand.h"
 #include "api/lessons/LXVideoLiveDetailCommand.h"
@@ -111,52 +114,74 @@ TEST_F(LessonTest, LiveClassesComeAsAListAndInChapters) {
 
 class PlayStateTest : public ApiTest {
 protected:
-    PlayStateTest() { watched() = {{"12", {first_}}}; }
-    ~PlayStateTest() override { watched().clear(); }
+    static void watch(const char* lesson, const char* subject = "12") {
+        LXPlayerStatic::add("", subject, {lesson, "2", 1, 60, "1514764800"});
+    }
+    void upload() {
+        LXPlayStateCommand::uploadPlayStatus();
+        waitForRequests();
+    }
+    /// The lessons of each request.
+    QStringList reported() const {
+        QStringList all;
+        for (const auto& request : requests_) {
+            QStringList lessons;
+            const auto subjects = QJsonDocument::fromJson(request["data"].toUtf8())[0].toObject();
+            for (const auto& records : subjects) {
+                for (const auto& record : records.toArray())
+                    lessons << record.toObject()["nid"].toString();
+            }
+            all << lessons.join(',');
+        }
+        return all;
+    }
 
-    LXPlayRecords& watched() { return LXPlayerStatic::sharedPlayerStatic().playerStaticDic; }
-    void upload() { LXPlayStateCommand().uploadPlayStatus(watched()); }
-
-    const LXPlayRecord first_{"1", "2", 1, 60, "1514764800"};
-    const LXPlayRecord second_{"2", "", 0, 5, "1514764900"};
+    const QString path_ = "/course/video/playvideo";
 };
 
-TEST_F(PlayStateTest, OnlyWhatTheServiceHasIsRemoved) {
+TEST_F(PlayStateTest, ReportsRecordsByTheirSubjects) {
+    watch("1");
+    watch("3", "0");
     upload();
-    watched()["12"] << second_;
-    watched()["0"] << second_;
-    waitFor([&] { return watched()["12"].size() == 1; });
-    EXPECT_EQ(watched(), (LXPlayRecords{{"0", {second_}}, {"12", {second_}}}));
-
-    EXPECT_EQ(requests_[0].method + requests_[0].path, "POST/course/video/playvideo");
+    ASSERT_EQ(requests_.size(), 1);
+    EXPECT_EQ(requests_[0].method + requests_[0].path, "POST" + path_);
+    const QByteArray record = R"("nextid": "2", "state": 1, "time": 60, "starttime": "1514764800")";
     EXPECT_EQ(QJsonDocument::fromJson(requests_[0]["data"].toUtf8()),
-              QJsonDocument::fromJson(R"([{"12": [{"nid": "1", "nextid": "2", "state": 1,
-                  "time": 60, "starttime": "1514764800"}]}])"));
+              QJsonDocument::fromJson(R"([{"12": [{"nid": "1", )" + record + R"(}],
+                                           "0": [{"nid": "3", )" +
+                                      record + "}]}]"));
+}
+
+TEST_F(PlayStateTest, WhatIsNotReportedIsOnTheDiskOfItsStudent) {
+    const auto kept = [](const char* uid) { return Outbox(uid).fields("lessons"); };
+    watch("1");
+    LXPlayerStatic::add("1003", "12", {"2", "", 1, 60, "1514764800"});
+    EXPECT_FALSE(kept("").isEmpty());
+    upload();
+    EXPECT_EQ(reported(), QStringList("1"));
+    EXPECT_TRUE(kept("").isEmpty());
+    EXPECT_FALSE(kept("1003").isEmpty());
 }
 
 TEST_F(PlayStateTest, NothingGoesTwiceAndWhatComesMeanwhileFollows) {
+    watch("1");
+    LXPlayStateCommand::uploadPlayStatus();
+    watch("2");
+    watch("3");
     upload();
-    watched()["12"] << second_;
+    EXPECT_EQ(reported(), (QStringList{"1", "2,3"}));
     upload();
-    waitFor([&] { return watched().isEmpty(); });
-    ASSERT_EQ(requests_.size(), 2);
-    EXPECT_FALSE(requests_[0]["data"].contains(second_.starttime));
-    EXPECT_FALSE(requests_[1]["data"].contains(first_.starttime));
+    EXPECT_EQ(requests_.size(), 2);
 }
 
 TEST_F(PlayStateTest, WhatTheServiceRefusesGoesWithTheNextReport) {
-    answers_["/course/video/playvideo"] = {.body = R"({"state": 0})"};
+    answers_[path_] = {.body = R"({"state": 0})"};
+    watch("1");
     upload();
-    waitForRequests();
-    EXPECT_EQ(watched(), (LXPlayRecords{{"12", {first_}}}));
-
     answers_.clear();
+    watch("2");
     upload();
-    waitFor([&] { return watched().isEmpty(); });
-    requests_.clear();
-    upload();
-    waitForRequests();
-    EXPECT_TRUE(requests_.isEmpty());
+    EXPECT_EQ(reported(), (QStringList{"1", "1,2"}));
 }
 
 TEST_F(WorldTest, AWatchedLessonCountsForTheProgress) {
@@ -165,11 +190,11 @@ TEST_F(WorldTest, AWatchedLessonCountsForTheProgress) {
         return service ? service->info.tabs[0].list[2].rate : -1;
     };
     EXPECT_EQ(watched(), 0);
-    auto& records = LXPlayerStatic::sharedPlayerStatic().playerStaticDic;
-    records = {
-        {"303", {{"30301", "30302", 1, 60, "1514764800"}, {"30302", "", 0, 5, "1514764900"}}}};
-    LXPlayStateCommand().uploadPlayStatus(records);
-    waitFor([&] { return records.isEmpty(); });
+    const auto student = UserDataCenter::defaultCenter().signedInUid();
+    LXPlayerStatic::add(student, "303", {"30301", "30302", 1, 60, "1514764800"});
+    LXPlayerStatic::add(student, "303", {"30302", "", 0, 5, "1514764900"});
+    LXPlayStateCommand::uploadPlayStatus();
+    waitForRequests();
     EXPECT_EQ(watched(), 100. / 16);
 }
 

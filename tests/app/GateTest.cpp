@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include "api/client/UserDataCenter.h"
-#include "api/lessons/LXPlayStateCommand.h"
 #include "app/Links.h"
 #include "app/routes/AccountRoutes.h"
 #include "app/routes/CourseRoutes.h"
@@ -176,12 +175,10 @@ TEST_F(Gate, WhoWasAskedToSignInWhileLookingAroundGoesOnThere) {
 }
 
 TEST_F(Gate, ARefusalLeadsToSigningInWhateverPageIsInFront) {
-    // But nobody waits for what goes out in the background.
+    // But nobody waits for what also a guest sends in the background.
     app.service().answer("/misc/push/add", sessionEnded);
-    app.service().answer("/course/video/playvideo", sessionEnded);
     AppDelegate::shared().submitTokenInfo();
-    LXPlayStateCommand().uploadPlayStatus({{"3", {{}}}});
-    EXPECT_FALSE(app.pass(1s).service().requests("/course/video/playvideo").isEmpty());
+    EXPECT_FALSE(app.pass(1s).service().requests("/misc/push/add").isEmpty());
     EXPECT_FALSE(isAtSignIn());
 
     app.service().answer("/shop/order/list", sessionEnded);

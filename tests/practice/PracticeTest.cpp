@@ -2,6 +2,7 @@
 
 #include "app/routes/PracticeRoutes.h"
 #include "app/routes/ShopRoutes.h"
+#include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/core/Notifications.h"
 #include "player/LXCCPlayerView.h"
@@ -15,8 +16,10 @@ const QString submitPath = "/zode/action/submit";
 
 class Practising : public testing::Test {
 protected:
-    App& openSample(bool isAnalysis = false) {
-        app.service().answer("/zode/dosheet/get", samplePaper());
+    App& openSample(bool isAnalysis = false, bool hasResult = false) {
+        auto paper = samplePaper();
+        if (!isAnalysis && !hasResult) paper.replace(R"("answer": ["102"],)", "");
+        app.service().answer("/zode/dosheet/get", paper);
         return app.open(routes::Practice{.examationID = "7", .isAnalysis = isAnalysis});
     }
     /// The items of the bar, from the right.
@@ -78,14 +81,14 @@ TEST_F(Practising, PicksSurviveADamagedFileAKillAndAFailedSubmission) {
     openSample().tap("继续做题").tap("去交卷");
     app.service().trouble(submitPath, {.refuse = true});
     app.service().answer("/zode/report/get", R"({"state": 1})");
-    EXPECT_TRUE(app.tap("交卷并查看结果").shows("还有1题未作答，确定交卷吗？"));
-    EXPECT_EQ(app.tap("交卷").toast(), "网络链接失败");
+    EXPECT_EQ(app.tap("交卷并查看结果").toast(), "网络链接失败")
+        << "one is for paper, none is open";
     EXPECT_TRUE(saved().contains("data"));
 
     app.service().recover();
     app.service().forgetRequests();
     app.service().answer(submitPath, R"({"state": 1})");
-    const auto* button = app.tap("交卷并查看结果").find("交卷");
+    const auto* button = app.pass(3s).find("交卷并查看结果");
     const auto place = button->convertTo(nullptr, button->bounds()).center();
     hands::tap(place);
     app.tap(place);
@@ -145,8 +148,93 @@ TEST_F(Practising, ATimedSheetWaitsInAPauseAndIsSubmittedOnceWhenItRunsOut) {
     EXPECT_EQ(app.tap("交卷并查看结果").toast(), "考试时间到，已自动交卷");
 
     app.pass(3s).service().forgetRequests();
-    openSample().tap("开始做题").pass(5s);
-    EXPECT_TRUE(app.service().requests(submitPath).isEmpty()) << "a second go has its own time";
+    openSample(false, true).tap("开始做题").pass(115s);
+    EXPECT_EQ(app.screenName(), "LXPracticeViewController") << "a second go has its own time";
+    EXPECT_EQ(app.pass(5s).toast(), "考试时间到，没有作答，成绩不变");
+    EXPECT_EQ(app.screenName(), "LXPracticeReportViewController");
+    EXPECT_TRUE(app.service().requests(submitPath).isEmpty());
+}
+
+TEST_F(Practising, TheClockStandsWhileTheWindowIsMinimised) {
+    openSample().tap("开始做题").pass(20s);
+    platform::Lifecycle::shared().didEnterBackground();
+    app.pass(10min);
+    platform::Lifecycle::shared().didBecomeActive();
+    EXPECT_EQ(app.pass(1s).service().requests("/zode/action/continue").size(), 1);
+    EXPECT_TRUE(app.service().requests(submitPath).isEmpty());
+    EXPECT_TRUE(app.shows("00:01:38"));
+}
+
+TEST_F(Practising, ASheetThatWasMadeForHerIsFoundAgainWhateverBreaksOff) {
+    const routes::Practice exercise{.isCreatePractice = true,
+                                    .collectionDic = {.stype = "2", .sid = "3"}};
+    const auto cut = [this](const char* path) { app.service().trouble(path, {.refuse = true}); };
+    const auto leave = [this] { app.screen()->navigation()->popToRoot(); };
+    const struct {
+        const char* name;
+        std::function<void()> breakOff;
+        const char* state;
+    } cases[] = {
+        {"killed", [] {}, "继续做题"},
+        {"left without a line",
+         [&] {
+             cut("/zode/action/pause");
+             leave();
+         },
+         "继续做题"},
+        {"handed in without a line",
+         [&] {
+             cut(submitPath.toLatin1());
+             app.tap(QPointF(187, 645)).tap("交卷并查看结果").tap("交卷");
+             leave();
+         },
+         "查看解析"},
+    };
+    for (const auto& example : cases) {
+        SCOPED_TRACE(example.name);
+        app.open(routes::PracticeRecords{"3"});
+        const auto before = app.texts().count("智能练习");
+        leave();
+        app.pass(1s).open(exercise).tap("开始做题").tap("A").pass(1s);
+        example.breakOff();
+        app.pass(1s).service().recover();
+        app.restart().open(routes::PracticeRecords{"3"});
+        EXPECT_EQ(app.texts().count("智能练习"), before + 1);
+        EXPECT_EQ(app.texts()[app.texts().lastIndexOf("智能练习") - 1], example.state);
+        leave();
+        app.pass(1s);
+    }
+}
+
+TEST_F(Practising, WhatSheHandedInIsNotHandedInAgainOverNewerPicks) {
+    openSample().tap("开始做题").tap("下一题").tap("A").pass(1s);
+    app.service().trouble(submitPath, {.refuse = true});
+    app.tap(QPointF(187, 645)).tap("交卷并查看结果").tap("交卷");
+    app.service().recover();
+    app.service().forgetRequests();
+    openSample().tap("继续做题").tap("B").pass(1s);
+    app.restart();
+    EXPECT_TRUE(app.service().requests(submitPath).isEmpty());
+    EXPECT_EQ(last("/zode/action/pause")["id"], "7");
+    EXPECT_EQ(saved()["data"], "11_101|A_1,12_202|B_2");
+}
+
+TEST_F(Practising, ARowFollowsItsPaperAlsoWhenTheListHasChanged) {
+    const auto answer = [this](const QByteArray& rows) {
+        app.service().answer("/zode/sheet/list",
+                             R"({"state": 1, "res": {"list": [)" + rows + "]}}");
+    };
+    answer(R"({"id": "7", "title": "昨天"})");
+    app.service().answer(submitPath, R"({"state": 1})");
+    app.open(routes::PaperList{.myExerciseListType = 1, .sid = "3"});
+    app.service().answer("/zode/dosheet/get", samplePaper());
+    app.tap("昨天").tap("开始做题").tap("下一题").tap("A").pass(1s);
+    answer(R"({"id": "8", "title": "今天"}, {"id": "7", "title": "昨天", "state": 1,
+                                            "rpercent": "40%"})");
+    submit();
+    app.settle().pass(1s).screen()->navigation()->tapBack();
+    EXPECT_TRUE(app.pass(1s).pass(1s).shows("40%正确率"));
+    EXPECT_TRUE(app.shows("今天"));
 }
 
 TEST_F(Practising, LeavingSavesAndTellsTheServiceWithoutAsking) {

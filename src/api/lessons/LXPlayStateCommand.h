@@ -1,20 +1,18 @@
 #pragma once
 
-#include "api/client/LXBaseCommand.h"
-#include "api/lessons/LXPlayerStatic.h"
+#include "api/client/Outbox.h"
 
 struct LXPlayStateCommand_input {
-    QString data;
+    QString data; // a list with one dictionary: the play records by the ids of their subjects
 
     static void fields(auto& m, auto&& field) { field(NAMED(data)); }
 };
 
 using LXPlayStateCommand_output = LXBaseCommand_output;
 
-/// Reports what was watched. Records leave LXPlayerStatic once the service has them; those that
-/// come while an upload is on its way follow it.
+/// Reports what was watched, which LXPlayerStatic has put into the student's outbox.
 class LXPlayStateCommand : public LXCommand<LXPlayStateCommand_input, LXPlayStateCommand_output> {
 public:
-    LXPlayStateCommand() : LXCommand("/course/video/playvideo") { isForPage = false; }
-    void uploadPlayStatus(const LXPlayRecords& records);
+    LXPlayStateCommand() : LXCommand("/course/video/playvideo") {}
+    static void uploadPlayStatus() { Outbox::ofStudent().send(); }
 };

@@ -1,22 +1,24 @@
 #include "api/lessons/LXPlayerStatic.h"
 
-#include <map>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
 
-#include "api/client/UserDataCenter.h"
+#include "api/client/Outbox.h"
+#include "api/lessons/LXPlayStateCommand.h"
 
-LXPlayerStatic& LXPlayerStatic::sharedPlayerStatic() {
-    return of(UserDataCenter::defaultCenter().signedInUid());
-}
+void LXPlayerStatic::add(const QString& student, const QString& subject,
+                         const LXPlayRecord& record) {
+    auto& outbox = Outbox::of(student);
+    QString about = "lessons";
+    while (outbox.isOnItsWay(about)) about += '+'; // or what is in there would go twice
 
-LXPlayerStatic& LXPlayerStatic::of(const QString& uid) {
-    static std::map<QString, LXPlayerStatic> students;
-    return students[uid];
-}
-
-void LXPlayerStatic::remove(const LXPlayRecords& reported) {
-    for (auto subject = reported.begin(); subject != reported.end(); ++subject) {
-        auto& kept = playerStaticDic[subject.key()];
-        for (const auto& record : *subject) kept.removeOne(record);
-        if (kept.isEmpty()) playerStaticDic.remove(subject.key());
-    }
+    LXPlayStateCommand report;
+    report.input.data = outbox.fields(about)["data"].toString();
+    auto subjects = QJsonDocument::fromJson(report.input.data.toUtf8())[0].toObject();
+    auto records = subjects[subject].toArray();
+    records.append(QJsonObject::fromVariantMap(toDictionary(record)));
+    subjects[subject] = records;
+    report.input.data = QJsonDocument(QJsonArray{subjects}).toJson(QJsonDocument::Compact);
+    outbox.insist(about, report);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "api/client/LXBaseCommand.h"
+#include "api/client/Outbox.h"
 
 struct LXSubmitPracticeCommand_input {
     QString sheetid;
@@ -23,6 +23,6 @@ public:
     void submitPractice(const QString& sheetID, const QString& subjectID, const QString& answers,
                         const QString& ptime, Completion complete) {
         input = {sheetID, subjectID, answers, ptime};
-        startPostWithComplete(std::move(complete));
+        Outbox::ofStudent().post(sheetID, *this, std::move(complete));
     }
 };

@@ -1,7 +1,6 @@
 #include "course/detail/LXCourseTryListViewController.h"
 
 #include "api/lessons/LXPlayStateCommand.h"
-#include "api/lessons/LXPlayerStatic.h"
 #include "course/CourseLook.h"
 #include "player/LXCCPlayerView.h"
 
@@ -21,7 +20,7 @@ void LXCourseTryListViewController::viewDidLoad() {
 
 void LXCourseTryListViewController::viewDidDisappear(bool animated) {
     LXViewController::viewDidDisappear(animated);
-    LXPlayStateCommand().uploadPlayStatus(LXPlayerStatic::sharedPlayerStatic().playerStaticDic);
+    LXPlayStateCommand::uploadPlayStatus();
 }
 
 ui::TableCell* LXCourseTryListViewController::cellForRow(ui::TableView& table, ui::IndexPath path) {

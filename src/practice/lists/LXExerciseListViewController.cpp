@@ -1,6 +1,7 @@
 #include "practice/lists/LXExerciseListViewController.h"
 
-#include "platform/core/Notifications.h"
+#include <algorithm>
+
 #include "platform/core/Text.h"
 #include "platform/view/screens/Dialogs.h"
 #include "practice/sheet/LXPracticeReportViewController.h"
@@ -20,7 +21,7 @@ void LXExerciseListViewController::viewDidLoad() {
             command_.getExerciseListWith(route_.sid, type(), refresh, done);
         },
         [](auto& output) { return output.list.list; });
-    platform::observe(this, practice::changedNotify, [this] { reloadOpenedRow(); });
+    platform::observe(this, practice::changedNotify, [this](auto& sheet) { reloadRow(sheet); });
 }
 
 PracticeCell::Content LXExerciseListViewController::contentOf(const LXExerciseData& paper) {
@@ -43,9 +44,8 @@ PracticeCell::Content LXExerciseListViewController::contentOf(const LXExerciseDa
     return row;
 }
 
-void LXExerciseListViewController::select(const LXExerciseData& paper, int index) {
+void LXExerciseListViewController::select(const LXExerciseData& paper, int) {
     if (isMock() && paper.mkstate == NotBegun) return ui::toast("未开始");
-    opened_ = index;
     if (paper.state == Finished)
         return pushView(
             std::make_shared<LXPracticeReportViewController>(paper.exerciseId, paper.title));
@@ -54,15 +54,19 @@ void LXExerciseListViewController::select(const LXExerciseData& paper, int index
                                             .popToViewController = this}));
 }
 
-void LXExerciseListViewController::reloadOpenedRow() {
-    if (opened_ < 0) return;
-    const auto replace = [this](auto* output, bool failed) {
-        if (failed || output->list.list.isEmpty()) return;
-        const auto& fresh = output->list.list.first();
-        for (auto& paper : list_->rows) {
-            if (paper.exerciseId == fresh.exerciseId) paper = fresh;
-        }
+/// The service knows a row by its place, where another one may stand meanwhile.
+void LXExerciseListViewController::reloadRow(const QString& sheetID) {
+    const auto find = [this, sheetID] {
+        return std::ranges::find(list_->rows, sheetID, &LXExerciseData::exerciseId);
+    };
+    const auto replace = [this, find, sheetID](auto* output, bool failed) {
+        const auto fresh = failed ? LXExerciseData() : output->list.list.value(0);
+        const auto row = find();
+        if (fresh.exerciseId != sheetID || row == list_->rows.end()) return loadAgain();
+        *row = fresh;
         table_->reload();
     };
-    command_.getExerciseListWithIndex(route_.sid, type(), opened_, weakly(this, replace));
+    const auto place = find() - list_->rows.begin();
+    if (place == list_->rows.size()) return;
+    command_.getExerciseListWithIndex(route_.sid, type(), int(place), weakly(this, replace));
 }

@@ -17,9 +17,8 @@ private:
     void select(const LXExerciseData& paper, int index) override;
     QString type() const { return QString::number(route_.myExerciseListType); }
     bool isMock() const { return route_.myExerciseListType == routes::PaperList::MockExams; }
-    void reloadOpenedRow();
+    void reloadRow(const QString& sheetID);
 
     routes::PaperList route_;
     LXExerciseListCommand command_;
-    int opened_ = -1;
 };

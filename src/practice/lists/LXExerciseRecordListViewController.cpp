@@ -11,7 +11,7 @@ void LXExerciseRecordListViewController::viewDidLoad() {
             command_.getExerciseRecordListWith(sid_, refresh, done);
         },
         [](auto& output) { return output.list.list; });
-    platform::observe(this, practice::changedNotify, [this] { loadAgain(); });
+    platform::observe(this, practice::changedNotify, [this](auto&) { loadAgain(); });
 }
 
 PracticeCell::Content LXExerciseRecordListViewController::contentOf(

@@ -17,7 +17,7 @@ void LXSheetExamListViewController::viewDidLoad() {
             return rowsOf(books_);
         });
     if (type != Tree::Chapters)
-        platform::observe(this, practice::changedNotify, [this] { loadAgain(); });
+        platform::observe(this, practice::changedNotify, [this](auto&) { loadAgain(); });
 }
 
 QList<TreeRow> LXSheetExamListViewController::rowsOf(const QList<CLTreeViewNode>& nodes,

@@ -1,10 +1,10 @@
 #include "api/client/LXSettings.h"
+#include "api/client/UserDataCenter.h"
 #include "api/practice/LXPracticePauseCommand.h"
 #include "api/practice/LXSubmitPracticeCommand.h"
 #include "app/Failure.h"
 #include "app/Waiting.h"
 #include "platform/core/Device.h"
-#include "platform/core/Notifications.h"
 #include "platform/core/Text.h"
 #include "practice/sheet/LXPracticeReportViewController.h"
 #include "practice/sheet/LXPracticeViewController.h"
@@ -20,7 +20,7 @@ static constexpr platform::Notification<const LXPracticeViewController*> begunNo
 void LXPracticeViewController::showCover() {
     platform::observe(this, begunNotify, [this](const auto* other) { begunIn(*other); });
     const auto& header = sheet_->header();
-    const SavedSheet saved(header.sheetID);
+    const SavedSheet saved(UserDataCenter::defaultCenter().uid, header.sheetID);
     const bool goesOn = saved.restore(*sheet_);
 
     auto* cover = addFilling<Form>(view());
@@ -48,7 +48,15 @@ void LXPracticeViewController::showCover() {
         setTitleView(clock_);
         showPages(sheet_->firstOpenPage());
         if (goesOn) tellService(false);
-        platform::Lifecycle::shared().willTerminate.connect(this, [this] { save(); });
+        platform::observe(this, submittedNotify, [this](const QString& sheetID) {
+            if (saved_ && sheetID == sheet_->header().sheetID) showReport("考试时间到，已自动交卷");
+        });
+        auto& lifecycle = platform::Lifecycle::shared();
+        lifecycle.didEnterBackground.connect(this, [this] { goAway(); });
+        lifecycle.didBecomeActive.connect(this, [this] {
+            if (isShown()) goOn();
+        });
+        lifecycle.willTerminate.connect(this, [this] { save(); });
         runClock();
     });
 }
@@ -60,6 +68,8 @@ void LXPracticeViewController::begunIn(const LXPracticeViewController& other) {
 }
 
 void LXPracticeViewController::runClock() {
+    isSubmitted_ = false;
+    LXPracticePauseCommand().pauseAfter(life(), sheet_->header().sheetID);
     sheet_->run();
     tick_.every(250ms, [this] { tick(); }); // so that the seconds change evenly after a pause
     tick();
@@ -75,6 +85,10 @@ void LXPracticeViewController::tick() {
     clock_->setText(formatSecondsToString(sheet_->secondsShown()));
     if (!sheet_->hasRunOut()) return;
     clock_->setTextColor(wrongRed);
+    if (sheet_->hasResult() && sheet_->answeredCount() == 0) {
+        saved_->saveSubmitted(sheet_->submissionText(), QString::number(sheet_->secondsSpent()));
+        return showReport("考试时间到，没有作答，成绩不变");
+    }
     ui::toast("考试时间到，正在交卷");
     submit();
 }
@@ -110,30 +124,40 @@ void LXPracticeViewController::pause() {
 }
 
 void LXPracticeViewController::tellService(bool isPaused) {
-    LXPracticePauseCommand().pauseCurrentPractice(isPaused ? 1 : 2, sheet_->header().sheetID,
-                                                  [isPaused](auto*, bool) {
-                                                      if (isPaused) platform::notify(changedNotify);
-                                                  });
+    LXPracticePauseCommand().pauseCurrentPractice(isPaused ? 1 : 2, sheet_->header().sheetID, {});
 }
 
-/// Also when another screen comes over it: the clock runs only while the questions are seen.
 void LXPracticeViewController::viewDidDisappear(bool animated) {
     LXViewController::viewDidDisappear(animated);
+    goAway();
+    if (!saved_ || !isSubmitted_ || isSubmitting_ || isOnStack()) return;
+    ui::toast("联网后将自动交卷");
+    Outbox::ofStudent().send();
+}
+
+void LXPracticeViewController::viewDidAppear(bool animated) {
+    LXViewController::viewDidAppear(animated);
+    if (pager_) pager_->view(pager_->page())->loadComments();
+    goOn();
+}
+
+/// Also when another screen comes over it, or the window is minimised: the clock runs only while
+/// the questions are seen.
+void LXPracticeViewController::goAway() {
     if (!saved_ || !sheet_->isRunning()) return;
     stopClock();
     tellService(true);
     goesOnWhenSeen_ = true;
 }
 
-void LXPracticeViewController::viewDidAppear(bool animated) {
-    LXViewController::viewDidAppear(animated);
+void LXPracticeViewController::goOn() {
     if (!std::exchange(goesOnWhenSeen_, false)) return;
     tellService(false);
     runClock();
 }
 
 void LXPracticeViewController::confirmSubmission() {
-    const int open = sheet_->questionCount() - sheet_->answeredCount();
+    const int open = sheet_->answerableCount() - sheet_->answeredCount();
     if (open == 0 || sheet_->hasRunOut()) return submit();
     auto* alert = new LXAlertView("提示", QString("还有%1题未作答，确定交卷吗？").arg(open));
     alert->addAction({"继续做题", LXAlertAction::Outlined});
@@ -143,36 +167,28 @@ void LXPracticeViewController::confirmSubmission() {
 
 void LXPracticeViewController::submit() {
     if (!saved_ || isSubmitting_) return;
-    isSubmitting_ = true;
+    isSubmitting_ = isSubmitted_ = true;
     stopClock();
     showCard();
-    const auto ended = [this] {
-        isSubmitting_ = false;
-        if (sheet_->hasRunOut()) return;
-        if (isShown()) runClock();
-        else goesOnWhenSeen_ = true;
-    };
-    auto show = weakly(this, [this](const LXBaseCommand_output* output, bool failed) {
-        if (failed) toastFailure(output);
-        else showReport();
-    });
-    // What was accepted is done, also when the student has left meanwhile.
-    const auto answered = [show, saved = *saved_, sheet = *sheet_](auto* output,
-                                                                   bool failed) mutable {
-        if (!failed) saved.saveSubmitted(sheet);
-        show(output, failed);
-        if (!failed) platform::notify(changedNotify);
+    const auto ended = [this] { isSubmitting_ = false; };
+    const auto answered = [this](const LXBaseCommand_output* output, bool failed) {
+        if (!failed) return;
+        toastFailure(output);
+        isSubmitted_ = !output;
+        if (isSubmitted_ || sheet_->hasRunOut()) return;
+        goesOnWhenSeen_ = true;
+        if (isShown()) goOn();
     };
     const auto& header = sheet_->header();
     LXSubmitPracticeCommand().submitPractice(header.sheetID, header.sid, sheet_->submissionText(),
                                              QString::number(sheet_->secondsSpent()),
-                                             {answered, busy(this, ended)});
+                                             {weakly(this, answered), busy(this, ended)});
 }
 
-void LXPracticeViewController::showReport() {
+void LXPracticeViewController::showReport(const QString& timeIsOver) {
     saved_.reset();
     stopClock();
-    if (sheet_->hasRunOut()) ui::toast("考试时间到，已自动交卷");
+    if (sheet_->hasRunOut()) ui::toast(timeIsOver);
     giveWayTo(std::make_shared<LXPracticeReportViewController>(sheet_->header().sheetID, title()),
               route_.popToViewController.get());
 }

@@ -11,7 +11,6 @@
 #include "app/Waiting.h"
 #include "app/routes/CourseRoutes.h"
 #include "downloads/LXDownloadItem.h"
-#include "platform/core/Notifications.h"
 #include "player/LXCCPlayerView.h"
 #include "practice/sheet/SheetViews.h"
 
@@ -61,7 +60,7 @@ void LXPracticeViewController::show(LXPracticeData data) {
 
 bool LXPracticeViewController::goesBack() {
     if (isSubmitting_) return false;
-    if (card_) {
+    if (card_ && !isSubmitted_) {
         hideCard();
         return false;
     }
@@ -164,6 +163,7 @@ void LXPracticeViewController::showCard() {
 
 void LXPracticeViewController::hideCard() {
     if (card_) std::exchange(card_, nullptr)->removeFromSuperview();
+    if (isSubmitted_ && !sheet_->hasRunOut()) runClock();
 }
 
 void LXPracticeViewController::toggleFavourite() {
@@ -205,7 +205,7 @@ void LXPracticeViewController::drop(const QString& questionID) {
     } else {
         pager_->reset(sheet_->pageCount(), std::min(pager_->page(), sheet_->pageCount() - 1));
     }
-    platform::notify(changedNotify);
+    platform::notify(changedNotify, {});
 }
 
 void LXPracticeViewController::playVideo(const LXExplainData& explanation) {

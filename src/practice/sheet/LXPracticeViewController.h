@@ -42,6 +42,8 @@ private:
     // Answering, in LXPracticeAnswering.cpp
     void showCover();
     void begunIn(const LXPracticeViewController& other);
+    void goOn();
+    void goAway();
     void runClock();
     void stopClock();
     void tick();
@@ -51,7 +53,7 @@ private:
     void tellService(bool isPaused);
     void confirmSubmission();
     void submit();
-    void showReport();
+    void showReport(const QString& timeIsOver);
 
     // Favourites and analysis
     void toggleFavourite();
@@ -64,6 +66,7 @@ private:
     std::optional<Sheet> sheet_;
     std::optional<SavedSheet> saved_; // while it is being answered
     bool isSubmitting_ = false;
+    bool isSubmitted_ = false;    // as far as she is concerned
     bool goesOnWhenSeen_ = false; // the clock
     platform::Timer tick_;
     platform::Timer turn_; // to the next page, after a single choice

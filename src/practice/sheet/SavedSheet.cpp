@@ -1,6 +1,5 @@
 #include "practice/sheet/SavedSheet.h"
 
-#include "api/client/UserDataCenter.h"
 #include "platform/core/Files.h"
 #include "platform/core/Text.h"
 #include "practice/sheet/Sheet.h"
@@ -10,8 +9,7 @@ namespace {
 QString path() { return platform::documentsFolder() + "/ANSWER.plist"; }
 QVariantMap entries() { return platform::readPropertyList(path()).value_or(QVariantMap()); }
 
-bool write(const QString& key, const Sheet& sheet, QVariantMap entry) {
-    entry["time"] = QString::number(sheet.secondsSpent());
+bool write(const QString& key, const QVariantMap& entry) {
     auto all = entries();
     all[key] = entry;
     return platform::writePropertyList(path(), all, platform::Access::OwnerOnly);
@@ -19,23 +17,20 @@ bool write(const QString& key, const Sheet& sheet, QVariantMap entry) {
 
 } // namespace
 
-SavedSheet::SavedSheet(const QString& sheetID)
-    : key_(UserDataCenter::defaultCenter().uid + '-' + sheetID) {}
-
 bool SavedSheet::restore(Sheet& sheet) const {
     const auto entry = entries().value(key_).toMap();
     sheet.restore(entry["data"].toString(), platform::intValue(entry["time"].toString()));
     const bool isUnfinished = entry.contains("data");
-    // Or a sheet that once ran out would be submitted again at once, without any pick.
-    if (!isUnfinished && sheet.hasRunOut()) sheet.restore({}, 0);
+    if (!isUnfinished && sheet.isTimed()) sheet.restore({}, 0); // a second go has the whole time
     return isUnfinished;
 }
 
 bool SavedSheet::save(const Sheet& sheet) const {
-    return write(key_, sheet, {{"data", sheet.submissionText()}});
+    return write(
+        key_, {{"time", QString::number(sheet.secondsSpent())}, {"data", sheet.submissionText()}});
 }
 
-void SavedSheet::saveSubmitted(const Sheet& sheet) const {
+void SavedSheet::saveSubmitted(const QString& answers, const QString& seconds) const {
     const auto saved = entries().value(key_).toMap().value("data");
-    if (!saved.isValid() || saved == sheet.submissionText()) write(key_, sheet, {});
+    if (!saved.isValid() || saved == answers) write(key_, {{"time", seconds}});
 }

@@ -4,15 +4,15 @@
 
 class Sheet;
 
-/// A sheet's entry in "ANSWER.plist", for the user who is signed in when it is opened.
+/// A student's entry for a sheet in "ANSWER.plist".
 class SavedSheet {
 public:
-    explicit SavedSheet(const QString& sheetID);
+    SavedSheet(const QString& uid, const QString& sheetID) : key_(uid + '-' + sheetID) {}
 
     bool restore(Sheet& sheet) const; // false: it wasn't left unfinished
     bool save(const Sheet& sheet) const;
     /// Only its time stays, unless the sheet was opened again and has newer picks.
-    void saveSubmitted(const Sheet& sheet) const;
+    void saveSubmitted(const QString& answers, const QString& seconds) const;
 
 private:
     QString key_;

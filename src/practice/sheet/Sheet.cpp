@@ -132,10 +132,12 @@ bool Sheet::pick(int page, int option) {
     return true;
 }
 
-int Sheet::answeredCount() const {
+int Sheet::answerableCount() const { return count(offersOptions); }
+int Sheet::answeredCount() const { return count(isAnswered); }
+
+int Sheet::count(bool (*counts)(const LXAnswerSectionData&)) const {
     qsizetype count = 0;
-    for (const auto& group : data_.qlist)
-        count += std::ranges::count_if(group.answerdata, isAnswered);
+    for (const auto& group : data_.qlist) count += std::ranges::count_if(group.answerdata, counts);
     return int(count);
 }
 

@@ -49,7 +49,9 @@ public:
     static bool isSingleChoice(const LXAnswerSectionData& question);
     static AnswerCard::Mark outcome(const LXAnswerSectionData& question); // Open, Right or Wrong
     bool pick(int page, int option); // false when it can't be picked, or no longer
+    int answerableCount() const;
     int answeredCount() const;
+    bool hasResult() const { return !data_.answer.isEmpty(); } // it was submitted before
     AnswerCard card() const;
     QString submissionText() const { return ::submissionText(data_.qlist); }
     void restore(const QString& submissionText, int seconds);
@@ -68,6 +70,7 @@ private:
         int group;
         int part; // -1: an introduction
     };
+    int count(bool (*counts)(const LXAnswerSectionData&)) const; // questions
     void select(const QStringList& optionIDs);
     void addIntroductions();
     void removeIf(const std::function<bool(const LXAnswerSectionData&)>& unwanted);

@@ -1,0 +1,112 @@
+#include "api/client/Outbox.h"
+
+#include <QUuid>
+#include <algorithm>
+#include <map>
+
+#include "api/client/UserDataCenter.h"
+#include "platform/core/Callback.h"
+#include "platform/core/Files.h"
+#include "platform/core/Notifications.h"
+
+namespace {
+
+/// A post as it was written down.
+class Letter : public LXCommand<LXNoInput> {
+public:
+    explicit Letter(const QVariantMap& entry)
+        : LXCommand(entry["path"].toString()), fields_(entry["fields"].toMap()) {}
+    QVariantMap form() const override { return fields_; }
+
+private:
+    QVariantMap fields_;
+};
+
+} // namespace
+
+Outbox::Outbox(const QString& uid)
+    : uid_(uid),
+      file_(platform::documentsFolder() + "/Outbox-" + platform::pathComponent(uid) + ".plist"),
+      entries_(platform::readPropertyList(file_).value_or(QVariantMap())) {}
+
+Outbox& Outbox::of(const QString& uid) {
+    static std::map<QString, Outbox> students;
+    return students.try_emplace(uid, uid).first->second;
+}
+
+Outbox& Outbox::ofStudent() { return of(UserDataCenter::defaultCenter().uid); }
+
+void Outbox::post(const QString& about, const LXBaseCommand& command, Completion<> completion) {
+    put(about, command);
+    send(about, std::move(completion));
+}
+
+void Outbox::keep(const QString& about, const LXBaseCommand& command,
+                  const platform::Life& speaker) {
+    put(about, command);
+    speakers_[about] = speaker;
+}
+
+void Outbox::insist(const QString& about, const LXBaseCommand& command) {
+    put(about, command, true);
+}
+
+void Outbox::put(const QString& about, const LXBaseCommand& command, bool staysWhenRefused) {
+    const auto id = QUuid::createUuid().toString(QUuid::WithoutBraces);
+    entries_[about] = QVariantMap{{"id", id},
+                                  {"path", command.path},
+                                  {"fields", command.form()},
+                                  {"staysWhenRefused", staysWhenRefused}};
+    speakers_.remove(about);
+    save();
+}
+
+/// One after the other, so that a service that is down is asked once. The next occasion begins
+/// behind what got no answer, which may be that entry's own fault.
+void Outbox::send() {
+    if (!onItsWay_.isEmpty()) return;
+    auto abouts = entries_.keys();
+    std::ranges::rotate(abouts, std::ranges::upper_bound(abouts, last_));
+    const auto next = std::ranges::find_if(
+        abouts, [this](const QString& about) { return speakers_.value(about).expired(); });
+    if (next != abouts.end()) send(last_ = *next, {});
+}
+
+void Outbox::send(const QString& about, Completion<> completion) {
+    if (UserDataCenter::defaultCenter().signedInUid() != uid_) return call(completion.ended);
+    const auto entry = entries_[about].toMap();
+    const auto id = entry["id"].toString();
+    onItsWay_ << id;
+    const auto complete = [=, this, complete = completion.complete](auto* output, bool failed) {
+        if (output) answered(about, entry, failed);
+        call(complete, output, failed);
+        if (!failed) send();
+    };
+    const auto ended = [=, this, ended = completion.ended] {
+        onItsWay_.remove(id);
+        call(ended);
+    };
+    Letter(entry).startPostWithComplete({complete, ended});
+}
+
+void Outbox::answered(const QString& about, const QVariantMap& entry, bool isRefused) {
+    if (entries_.value(about) != entry) return; // there is something newer
+    if (isRefused && entry["staysWhenRefused"].toBool()) return;
+    entries_.remove(about);
+    save();
+    if (isRefused) return;
+    heard({uid_, entry["path"].toString(), entry["fields"].toMap()});
+    platform::notify(coursesChangedNotify);
+}
+
+QVariantMap Outbox::fields(const QString& about) const {
+    return entries_.value(about).toMap()["fields"].toMap();
+}
+
+bool Outbox::isOnItsWay(const QString& about) const {
+    return onItsWay_.contains(entries_.value(about).toMap()["id"].toString());
+}
+
+void Outbox::save() const {
+    platform::writePropertyList(file_, entries_, platform::Access::OwnerOnly);
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <QHash>
+#include <QSet>
+
+#include "api/client/LXBaseCommand.h"
+#include "platform/core/Signal.h"
+
+/// What the service must hear of a student, though the line breaks or the program ends. Each post
+/// stands in a file of hers before it goes out, and until the service has answered it. Whatever
+/// still waits goes out again after the start, after signing in, and when another one was heard.
+class Outbox {
+public:
+    static Outbox& of(const QString& uid);
+    static Outbox& ofStudent(); // of the one who is signed in, or was last
+
+    /// Sends it, in place of what was to be said about the same thing.
+    void post(const QString& about, const LXBaseCommand& command, Completion<> completion);
+    /// The same when the speaker is gone, unless there is something newer by then.
+    void keep(const QString& about, const LXBaseCommand& command, const platform::Life& speaker);
+    /// The same at the next occasion, and again after a refusal.
+    void insist(const QString& about, const LXBaseCommand& command);
+    void send(); // all that waits
+
+    QVariantMap fields(const QString& about) const; // of what waits or is on its way
+    bool isOnItsWay(const QString& about) const;
+
+    struct Post {
+        QString uid;
+        QString path;
+        QVariantMap fields;
+    };
+    static inline platform::Signal<Post> heard; // the service has accepted it
+
+    explicit Outbox(const QString& uid);
+
+private:
+    void put(const QString& about, const LXBaseCommand& command, bool staysWhenRefused = false);
+    void send(const QString& about, Completion<> completion);
+    void answered(const QString& about, const QVariantMap& entry, bool isRefused);
+    void save() const;
+
+    QString uid_;
+    QString file_;
+    QVariantMap entries_; // by what they are about
+    QHash<QString, platform::Life> speakers_;
+    QSet<QString> onItsWay_; // their ids
+    QString last_;           // that was sent again
+};
