@@ -55,7 +55,7 @@ void AppDelegate::didReceiveRemoteNotification(const QVariantMap& payload) {
     };
     const ui::Alert question{
         "提示", platform::isBlank(text) ? newMessage : text, {"取消", "确定"}, 10005, answered};
-    // The link opens in the tabs, so it waits for the student whose they are.
+    // The link opens in the tabs, so the question waits while the sign-in page covers them.
     if (tabBarController) ui::show(tabBarController.get(), question);
     else ui::show(this, question);
 }

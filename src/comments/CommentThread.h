@@ -26,7 +26,7 @@ protected:
     struct Post {
         QString pid = "0";  // the comment that is replied to, or whose reply is
         QString spid = "0"; // the reply that is replied to
-        QString funame{};   // who wrote that
+        QString funame{};   // who wrote what is replied to
         QString fid{};      // the item that is talked about
         QString ftype{};
         QString pic{};

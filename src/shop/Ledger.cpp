@@ -25,7 +25,7 @@ void save(const QVariantMap& entries) {
 
 QString entryOf(const QString& payment) { return payment.section(':', 0, 1); }
 
-/// False: it isn't there any more.
+/// Takes a payment out of its order's entry. False: it isn't there any more.
 bool withdraw(const QString& payment) {
     const auto entry = entryOf(payment);
     auto payments = ledger::find(entry).value_or(QStringList());

@@ -13,7 +13,7 @@
 using namespace practice;
 using namespace std::chrono_literals;
 
-/// Of the screen where a sheet is answered from now on.
+/// Tells the other screens on which one a sheet is answered from here on.
 static constexpr platform::Notification<const LXPracticeViewController*> begunNotify{
     "PracticeBegunNotify"};
 

@@ -80,6 +80,6 @@ private:
     LXPracticeData data_;
     Purpose purpose_;
     QList<Page> pages_;
-    platform::Clock::duration spent_{}; // before it was last started
+    platform::Clock::duration spent_{}; // spent until the clock was last started
     std::optional<platform::Clock::time_point> since_;
 };
