@@ -50,7 +50,7 @@ void AppDelegate::didReceiveRemoteNotification(const QVariantMap& payload) {
     if (typeOf(aps) != OpenLink) return dealLaunchWithRemoteNotification();
     const auto text = aps.value("alert").toString();
     const auto answered = [this](int button) {
-        // During the start there is no screen to open it from yet: that ends in opening it.
+        // No screen can open the link during the start, which opens it at its end.
         if (button == 1 && tabBarController) dealLaunchWithRemoteNotification();
     };
     const ui::Alert question{

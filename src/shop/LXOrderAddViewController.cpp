@@ -126,7 +126,7 @@ void LXOrderAddViewController::send(const QStringList& before) {
     const auto answered = [this, before](auto* output, bool failed) {
         submitted(output, failed, before);
     };
-    // Comes without an answer when the sign-in has ended, and then nothing is ordered.
+    // `ended` comes without an answer when the sign-in has ended, and then nothing is ordered.
     const auto ended = [this] { ledger::end(entry()); };
     LXOrderAddCommand().startAddOrderWith(fields, {weakly(this, answered), busy(this, ended)});
 }

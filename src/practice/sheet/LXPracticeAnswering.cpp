@@ -141,8 +141,8 @@ void LXPracticeViewController::viewDidAppear(bool animated) {
     goOn();
 }
 
-/// Also when another screen comes over it, or the window is minimised: the clock runs only while
-/// the questions are seen.
+/// The clock runs only while the questions are seen, so it stops below another screen and when the
+/// window is minimised.
 void LXPracticeViewController::goAway() {
     if (!saved_ || !sheet_->isRunning()) return;
     stopClock();
