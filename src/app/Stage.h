@@ -5,10 +5,9 @@
 /// A class, a replay or a lesson: whatever sounds, records or loads for the student.
 class Performer {
 public:
-    /// Falls silent at once: another performer has begun, or the student's sign-in has ended.
+    /// Another one has begun, or her sign-in has ended: silence, at once.
     virtual void leaveStage() = 0;
-    /// Goes on as before, as the student has signed in again. A performer whose screen has appeared
-    /// may have done so already.
+    /// She is back, and it goes on as it was. It may do so already, as its screen has appeared.
     virtual void returnToStage() = 0;
 
 protected:

@@ -27,7 +27,7 @@ VideoDownload::VideoDownload(AppDelegate& delegate) : delegate_(delegate) {
     Reachability::shared().changed.connect(this, [this](Reach) { networkChanged(); });
 }
 
-/// Empties the store, which outlives the application: the downloads in it would go on.
+/// The store outlives the application, and with it would the downloads.
 VideoDownload::~VideoDownload() { store_ = {}; }
 
 void VideoDownload::startVideoDownload() {
@@ -39,7 +39,7 @@ void VideoDownload::startVideoDownload() {
     publish();
 }
 
-/// A file with a lesson's name is whole, but the process may have ended before the record said so.
+/// Only a whole lesson gets its name, and the process may have ended before its record said so.
 void VideoDownload::recover(LXDownloadItem& item) const {
     if (const QFileInfo file(*store_.lessonPath(item.videoId)); file.isFile()) {
         item.videoFileSize = item.videoDownloadedSize = float(file.size());
@@ -52,7 +52,7 @@ void VideoDownload::recover(LXDownloadItem& item) const {
 
 Download VideoDownload::downloadItem() const { return store_.item(info_.downloadItem); }
 
-/// A download ends when its record is removed from the store.
+/// A record that was taken from the store has taken its download along.
 bool VideoDownload::isRunning() const {
     const auto item = downloadItem();
     return info_.isdownloading && item && item->downloader;
@@ -63,7 +63,7 @@ bool VideoDownload::needsPermission() const {
 }
 
 void VideoDownload::startDownloadItem(const Download& item) {
-    // The store may have been loaded anew while the student was asked, and has other records then.
+    // A question may have stood on the screen while the store was loaded anew.
     if (const auto own = store_.item(item->videoId); own && !own->isFinished()) run(own);
     publish();
 }
@@ -107,7 +107,7 @@ void VideoDownload::run(const Download& item) {
     item->downloader->start();
 }
 
-/// Starts a waiting lesson: the first from the one started last on, or else from the beginning.
+/// The first waiting one from the one started last on, going round.
 void VideoDownload::runNext(bool isLastPassed) {
     if (isRunning()) return;
     auto items = store_.allDownloadingItems();
@@ -123,7 +123,7 @@ void VideoDownload::putBack() {
     if (stop()) downloadItem()->videoDownloadStatus = Waiting;
 }
 
-/// Pauses the running download. False when none runs.
+/// False when none runs.
 bool VideoDownload::stop() {
     const auto running = isRunning() ? downloadItem() : nullptr;
     info_.isdownloading = false;
@@ -166,7 +166,7 @@ void VideoDownload::finished(LXDownloadItem& item) {
     if (delegate_.showFinishTips) ui::toast("下载完成，请返回缓存管理查看");
 }
 
-/// A lesson of which some data came goes on at once. Any other one waits for its next turn.
+/// A lesson that has moved on does so at once. Any other one waits for its next turn.
 void VideoDownload::failed() {
     const auto item = downloadItem();
     const bool isDiskFull = !item->downloader->canWrite();

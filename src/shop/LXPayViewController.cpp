@@ -90,7 +90,8 @@ void LXPayViewController::show(Step step) {
             LXStoreObserver::startPostIAPData();
             askStatus();
         });
-        form_->addButton("返回支付", false, [this] { warn(); });
+        auto* back = form_->addButton("返回支付", false, {});
+        back->onTap = [=, this] { warn(back); };
     } else {
         showWays();
     }
@@ -157,7 +158,7 @@ void LXPayViewController::pay() {
             for (const auto& item : order_.list) goods << item.good_id;
             for (const auto& order : output->list.list) {
                 if (order.ordersn != ordersn_ && orders::mayHavePaid(order, goods))
-                    return ui::toast("所选课程可能已付款，请先确认其他订单");
+                    return ui::toast("课程可能已付款，请先确认其他订单");
             }
             beginPayment();
         };
@@ -178,7 +179,7 @@ void LXPayViewController::preparePayment() {
     const auto prepared = [this](auto* output, bool failed) {
         if (!failed) return handOver(*output);
         toastFailure(output);
-        if (output) loadOrder(); // the order may have been paid or closed
+        if (output) loadOrder(); // it may have been paid or closed just now
     };
     LXOrderPayCommand().startPayOrderWith(oid_, way_ == Way::Alipay ? "1" : "4",
                                           waiting(this, prepared));
@@ -186,12 +187,12 @@ void LXPayViewController::preparePayment() {
 
 void LXPayViewController::handOver(const LXOrderPayCommand_output& prepared) {
     if (hasLeft()) return;
+    show(Step::Paying);
     const auto payment = ledger::beginPayment(entry_);
     if (payment.isNull()) return;
-    show(Step::Paying);
     // A student who closes the partner's application comes back without any answer.
     patience_.once(10s, [this] { askStatus(); });
-    // This page gets an answer that doesn't say for which payment it is.
+    // Should an answer come that doesn't say for which payment it is.
     AppDelegate::shared().payViewController =
         std::static_pointer_cast<LXPayViewController>(shared_from_this());
 
@@ -210,7 +211,8 @@ void LXPayViewController::handOver(const LXOrderPayCommand_output& prepared) {
 
 void LXPayViewController::buyInStore() {
     if (hasLeft()) return;
-    if (LXStoreObserver::buy(ordersn_, Money(order_.info.price).text())) show(Step::Paying);
+    show(Step::Paying);
+    LXStoreObserver::buy(ordersn_, Money(order_.info.price).text());
 }
 
 void LXPayViewController::onResp(int) {
@@ -230,8 +232,8 @@ void LXPayViewController::askStatus() {
     LXOrderStatusCommand().getOrderStateWith(oid_, {weakly(this, answered), busy(this, ended)});
 }
 
-/// Warns before another payment: nobody knows yet whether those that have begun were made.
-void LXPayViewController::warn() {
+/// Nobody knows yet whether the payments that have begun were made.
+void LXPayViewController::warn(const ui::Button* back) {
     auto* alert =
         new LXAlertView("订单可能已付款", "支付结果可能会延迟。\n如已扣款，再次支付会重复扣款。");
     alert->addAction(
@@ -240,7 +242,7 @@ void LXPayViewController::warn() {
              show(Step::Choosing);
          }});
     alert->addAction({"稍后再查", LXAlertAction::Filled});
-    orders::ask(alert, this, ordersn_);
+    alert->show(back); // and is gone when the page shows something else
 }
 
 void LXPayViewController::paid() {

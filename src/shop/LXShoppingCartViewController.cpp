@@ -78,7 +78,7 @@ void LXShoppingCartViewController::viewDidLoad() {
     showCart();
 }
 
-/// The cart loads again when it is back: the screens that open from it order and add goods.
+/// The screens behind it order and add.
 void LXShoppingCartViewController::viewDidDisappear(bool animated) {
     LXViewController::viewDidDisappear(animated);
     loadAgain();
@@ -164,7 +164,7 @@ void LXShoppingCartViewController::order() {
 
 void LXShoppingCartViewController::removePicked() {
     const auto removed = [this, ids = toRemove_](auto* output, bool failed) {
-        if (!output) list_->refresh(); // the goods may be gone
+        if (!output) list_->refresh(); // they may be gone
         if (failed) return toastFailure(output);
         list_->rows.removeIf([&](const auto& goods) { return ids.contains(goods.good_id); });
         showCart();

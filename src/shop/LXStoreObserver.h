@@ -13,6 +13,6 @@ public:
     static void startPostIAPData();
 
     /// Buys nothing for an order that turns out to be bought already. The ledger tells when there
-    /// is an answer. False: the payment can't be noted.
-    static bool buy(const QString& ordersn, const QString& amount);
+    /// is an answer.
+    static void buy(const QString& ordersn, const QString& amount);
 };

@@ -23,18 +23,6 @@ void save(const QVariantMap& entries) {
     ledger::changed();
 }
 
-QString entryOf(const QString& payment) { return payment.section(':', 0, 1); }
-
-/// Takes a payment out of its order's entry. False: it isn't there any more.
-bool withdraw(const QString& payment) {
-    const auto entry = entryOf(payment);
-    auto payments = ledger::find(entry).value_or(QStringList());
-    if (!payments.removeOne(payment)) return false;
-    if (payments.isEmpty()) ledger::end(entry);
-    else ledger::note(entry, payments);
-    return true;
-}
-
 } // namespace
 
 namespace ledger {
@@ -69,13 +57,20 @@ QString beginPayment(const QString& name) {
     const auto payment = name + ':' + QUuid::createUuid().toString(QUuid::WithoutBraces);
     note(name, find(name).value_or(QStringList()) << payment);
     if (!unsaved) return payment;
-    withdraw(payment);
     ui::toast("存储空间不足，暂时无法支付");
+    paymentAnswered(payment, true);
     return {};
 }
 
 void paymentAnswered(const QString& payment, bool isRefused) {
-    if (!isRefused || withdraw(payment)) answered(entryOf(payment));
+    const auto name = payment.section(':', 0, 1);
+    if (isRefused) {
+        auto payments = find(name).value_or(QStringList());
+        if (!payments.removeOne(payment)) return;
+        if (payments.isEmpty()) end(name);
+        else note(name, payments);
+    }
+    answered(name);
 }
 
 } // namespace ledger

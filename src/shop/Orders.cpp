@@ -48,37 +48,16 @@ QColor stateColor(int state) {
     return state == Paid ? artwork::blue : state == Unpaid ? artwork::priceRed : artwork::gray;
 }
 
-static QString questionAbout(const Order& order) {
-    if (order.state == Closed) return "是否确认删除？";
-    return isBeingConfirmed(order) ? "订单可能已付款，是否确认取消？" : "是否确认取消订单？";
-}
-
-void ask(LXAlertView* question, LXViewController* screen, const QString& ordersn) {
-    platform::observe(question, stateNotify, [=](const Order& order) {
-        if (order.ordersn == ordersn) question->removeFromSuperview();
-    });
-    question->show(screen);
-}
-
 void showActions(ui::View* strip, LXViewController* screen, const Order& order) {
     const auto change = [=](State state) {
         LXOrderCancelCommand().startCancelOrderWith(
             state, order.id, waiting(screen, [=](auto* output, bool failed) {
                 if (failed) {
                     toastFailure(output);
-                    return platform::notify(changedNotify); // the order may have another state
+                    return platform::notify(changedNotify); // it may have another state
                 }
                 settled(order.ordersn, state);
             }));
-    };
-    const auto askFirst = [=](State state) {
-        return [=] {
-            auto* alert = new LXAlertView("提示", questionAbout(order));
-            alert->addAction({"取消", LXAlertAction::Outlined});
-            alert->addAction({"确定", LXAlertAction::Filled, [=](auto&) { change(state); }});
-            ledger::changed.connect(alert, [=] { alert->setMessage(questionAbout(order)); });
-            ask(alert, screen, order.ordersn);
-        };
     };
 
     strip->removeAllSubviews();
@@ -88,12 +67,24 @@ void showActions(ui::View* strip, LXViewController* screen, const Order& order) 
         button->setRight(right);
         button->setCenterY(strip->height() / 2);
         right = button->left() - shop::gap;
+        return button;
     };
-    if (order.state == Closed) add("删除订单", false, askFirst(Deleted));
+    const auto addWithQuestion = [&](const QString& title, const QString& question, State state) {
+        auto* button = add(title, false, {});
+        button->onTap = [=] {
+            auto* alert = new LXAlertView("提示", question);
+            alert->addAction({"取消", LXAlertAction::Outlined});
+            alert->addAction({"确定", LXAlertAction::Filled, [=](auto&) { change(state); }});
+            alert->show(button); // and is gone when the order offers other buttons
+        };
+    };
+    if (order.state == Closed) addWithQuestion("删除订单", "是否确认删除？", Deleted);
     if (order.state != Unpaid) return;
     add("去付款", true,
         [=] { screen->pushView(std::make_shared<LXPayViewController>(order.id, order.ordersn)); });
-    add("取消订单", false, askFirst(Closed));
+    addWithQuestion(
+        "取消订单",
+        isBeingConfirmed(order) ? "订单可能已付款，是否确认取消？" : "是否确认取消订单？", Closed);
 }
 
 } // namespace orders

@@ -4,8 +4,6 @@
 #include "app/LXViewController.h"
 #include "platform/core/Notifications.h"
 
-class LXAlertView;
-
 /// What the list and the detail both know about an order.
 namespace orders {
 
@@ -17,9 +15,9 @@ struct Order {
     QString id = {}; // for its buttons
 };
 
-/// The order may be paid, and the service hasn't said so.
+/// It may be paid, and the service hasn't said so.
 bool isBeingConfirmed(const Order& order);
-/// Whether the order has some of these goods and may be paid, though the service hasn't said so.
+/// With some of these goods.
 bool mayHavePaid(const LXOrderFatherData& order, const QStringList& goods);
 QString stateText(const Order& order);
 QColor stateColor(int state);
@@ -27,15 +25,13 @@ QColor stateColor(int state);
 /// The service says that an order is paid, closed or deleted: that ends what was open with it, and
 /// all pages hear of it.
 void settled(const QString& ordersn, int state);
-/// A page that shows orders has loaded this state: settles the order if something was open with it.
+/// The same for a page that shows orders, where only an open one is news.
 void heard(const QString& ordersn, int state);
-inline constexpr platform::Notification<Order> stateNotify{"OrderStateNotify"}; // its new state
+inline constexpr platform::Notification<Order> stateNotify{"OrderStateNotify"}; // its new one
 
 inline constexpr auto changedNotify = "OrdersChangedNotify"; // some orders have other states
 void announcePurchase(); // to the orders, and to the screens that show what was bought
 
-/// Shows a question about an order, until it is answered or the order gets another state.
-void ask(LXAlertView* question, LXViewController* screen, const QString& ordersn);
 /// Fills a strip with the buttons that the order's state offers, from the right.
 void showActions(ui::View* strip, LXViewController* screen, const Order& order);
 inline bool hasActions(int state) { return state == Unpaid || state == Closed; }

@@ -48,11 +48,6 @@ void LXAlertView::addAction(const LXAlertAction& action) {
     setNeedsLayout();
 }
 
-void LXAlertView::setMessage(const QString& message) {
-    messageLabel_->setText(message);
-    setNeedsLayout();
-}
-
 void LXAlertView::show(const platform::Living* owner) {
     auto& window = ui::Window::shared();
     showInView(window.layer(ui::Window::Layer::Overlay));

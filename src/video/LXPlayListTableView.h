@@ -9,13 +9,13 @@ class LXPlayListTableView : public ui::TableView,
                             private ui::TableDataSource,
                             private ui::TableDelegate {
 public:
-    /// With `isFromCache`, for choosing downloads, the list has only the buttons, and no header.
+    /// For choosing downloads it has only the buttons, and no header.
     explicit LXPlayListTableView(const QRectF& frame, bool isFromCache = false);
 
     void setVideoData(LXVideoData data); // tells each lesson its chapter
     const LXVideoData& videoData() const { return videoData_; }
 
-    /// Marks the lesson as being played, and the one that was before as watched in part.
+    /// Whichever lesson of the course was being played before is watched in part from now on.
     void markBeingPlayed(const LXVideoListItemData& lesson);
     void scrollToLesson(const LXVideoListItemData& lesson);
 

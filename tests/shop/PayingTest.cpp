@@ -403,7 +403,7 @@ TEST_F(Paying, ACourseThatMayBePaidIsNotOrderedAgainUntilItsOrderIsCancelled) {
 
     setOrder("7012", "goods", QJsonArray{"106"});
     app.open(routes::OrderDetail{"7012"}).tap("去付款").tap("确认支付");
-    EXPECT_EQ(app.toast(), "所选课程可能已付款，请先确认其他订单");
+    EXPECT_EQ(app.toast(), "课程可能已付款，请先确认其他订单");
     EXPECT_EQ(sent("/shop/pay/add"), 1);
     for (int screens = 0; screens < 2; ++screens) app.screen()->popView(), app.pass(1s);
     app.tap("取消订单").tap("确定");
@@ -420,7 +420,8 @@ TEST_F(Paying, AQuestionThatStandsOpenKnowsWhatOtherPagesHaveDone) {
         for (int screens = 0; screens < 2; ++screens) app.screen()->popView(), app.pass(1s);
     };
     back();
-    EXPECT_TRUE(app.shows("订单可能已付款，是否确认取消？"));
+    EXPECT_FALSE(app.shows("确定")) << "it has begun to be paid";
+    EXPECT_TRUE(app.tap("取消订单").shows("订单可能已付款，是否确认取消？"));
 
     app.open(routes::OrderDetail{"7013"}).tap("去付款");
     setOrder("7013", "state", 1);

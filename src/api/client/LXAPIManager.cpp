@@ -43,7 +43,7 @@ struct Call {
     bool isForPage;
     Completion<> completion;
     QDateTime started = platform::Clock::date();
-    int signIn = UserDataCenter::signIn(); // once another has taken its place, the answer is late
+    int signIn = UserDataCenter::signIn(); // it is late once another one has taken its place
 
     /// Null when the answer is no object.
     std::shared_ptr<LXBaseCommand_output> mapData(const QByteArray& body) const {

@@ -27,8 +27,7 @@ const std::type_info*& kind() {
     return added;
 }
 
-/// Names the screen of a route, as each feature does for its own. A route without fields isn't
-/// passed to the screen.
+/// Each feature does this for its routes. The screen is made from the route, if that has fields.
 template <class Route, class Screen>
 void add() {
     kind<Route>() = &typeid(Screen);

@@ -7,12 +7,12 @@
 
 namespace plain {
 
-/// The price, or a text in place of a missing one, which must not look like a free course.
+/// Never as if it were free.
 inline QString priceText(const QString& price, const QString& sign = "￥") {
     return Money::isAmount(price) ? sign + price : "价格待确认";
 }
 
-/// The caption and the value, or nothing when that is missing.
+/// Nothing without a value.
 inline QString captioned(const QString& caption, const QString& value) {
     return platform::isBlank(value) ? QString() : caption + value;
 }

@@ -10,7 +10,7 @@ namespace page {
 
 inline constexpr int ticksPerStep = 16;
 
-/// In the order of their names in Effects.cpp.
+/// In the order of their numbers.
 enum class Transition {
     none,
     blindsHorizontal,

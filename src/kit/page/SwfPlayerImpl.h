@@ -50,7 +50,7 @@ private:
         page::DisplayState captured{};
     };
 
-    /// What belongs to the open page, and goes when it is closed.
+    /// All that goes with closing.
     struct OpenPage {
         std::string bytes;
         int version = 0;

@@ -40,7 +40,7 @@ StateLook lookOf(const LXLiveDetailSubSonData& data) {
                     "[回放]直播无回放"};
         case ClassReplayable:
             return {"看回放", Qt::white, chapterBlue, chapterBlue,
-                    "[回放]时长" + data.timers + "分钟"};
+                    data.timers.isEmpty() ? QString() : "[回放]时长" + data.timers + "分钟"};
         default:
             return {{}, Qt::transparent, Qt::transparent, Qt::transparent, {}};
     }

@@ -29,7 +29,7 @@ void LXVideoLiveDetaiViewController::viewDidLoad() {
     table_->setDelegate(this);
 }
 
-/// The list loads again when it is back, as classes begin and end meanwhile.
+/// Classes begin and end meanwhile.
 void LXVideoLiveDetaiViewController::viewDidDisappear(bool animated) {
     LXViewController::viewDidDisappear(animated);
     loadAgain();

@@ -25,7 +25,7 @@ void LXVideoLiveViewController::viewDidLoad() {
     table->setDelegate(this);
 }
 
-/// The list loads again when it is back, as papers open and lessons begin meanwhile.
+/// Papers open and lessons begin meanwhile.
 void LXVideoLiveViewController::viewDidDisappear(bool animated) {
     LXViewController::viewDidDisappear(animated);
     loadAgain();

@@ -13,7 +13,7 @@
 using namespace practice;
 using namespace std::chrono_literals;
 
-/// Tells the other screens on which one a sheet is answered from here on.
+/// Of the screen where a sheet is answered from now on.
 static constexpr platform::Notification<const LXPracticeViewController*> begunNotify{
     "PracticeBegunNotify"};
 
@@ -141,8 +141,8 @@ void LXPracticeViewController::viewDidAppear(bool animated) {
     goOn();
 }
 
-/// The clock runs only while the questions are seen, so it stops below another screen and when the
-/// window is minimised.
+/// Also when another screen comes over it, or the window is minimised: the clock runs only while
+/// the questions are seen.
 void LXPracticeViewController::goAway() {
     if (!saved_ || !sheet_->isRunning()) return;
     stopClock();

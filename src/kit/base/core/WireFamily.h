@@ -164,7 +164,7 @@ public:
     }
     int Encode(CDataPackage& package) const { return EncodeAs(GetType(), GetMessage(), package); }
 
-    /// The message, or null when it has another type.
+    /// None when it is another message.
     template <WireMemberOf<Family> Message>
     const Message* As() const {
         if (!WireKind::Has<Message>(GetType())) return nullptr;

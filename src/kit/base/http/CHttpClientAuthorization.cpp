@@ -102,7 +102,7 @@ HttpAtom CHttpClient::AuthorizationHeader() const {
     return wwwMode_ ? authorization : proxyAuthorization;
 }
 
-// The credentials for one server are not for the next.
+// What a server was told is not for the next one.
 void CHttpClient::ForgetAuthorization() {
     request_.SetHeader(authorization, {});
     if (!wwwMode_) return;

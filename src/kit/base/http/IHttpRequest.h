@@ -31,7 +31,7 @@ public:
     [[gnu::warn_unused_result]] virtual int GetInParts(const std::string& url,
                                                        IHttpRequestSink* sink) = 0;
 
-    /// The HTTP status of the reply that has ended the request; 0 when none did.
+    /// Of the reply that has ended the request; 0 when none did.
     virtual int GetStatus() const = 0;
 };
 

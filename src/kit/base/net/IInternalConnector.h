@@ -15,7 +15,7 @@ public:
     virtual void Close() = 0;
 };
 
-/// Hears how the connect ended, and may delete the inner connector in that call.
+/// May delete its inner connector in this call.
 class IInternalConnectorOwner {
 public:
     virtual ~IInternalConnectorOwner() = default;

@@ -20,8 +20,7 @@ Running& running() {
     return *all;
 }
 
-/// Static objects can't be destroyed while a thread still uses them. Most threads end in a moment;
-/// when one hangs, the process ends without destroying anything.
+/// The program can't be taken apart below a thread that still runs. Most end in a moment.
 void endProcess(int status, void*) {
     std::unique_lock lock(running().lock);
     if (running().change.wait_for(lock, 500ms, [] { return running().count == 0; })) return;

@@ -21,7 +21,7 @@ CTPBase::~CTPBase() {
     if (lower_) lower_->Disconnect(RESULT_OK);
 }
 
-// The connection goes on until the next timer pass, but its sink hears nothing more.
+// Until the next timer pass it goes on, but unheard.
 void CTPBase::OnReferenceDestroy() {
     sink_ = nullptr;
     CReferenceControlTimerDeleteT::OnReferenceDestroy();

@@ -4,6 +4,7 @@
 
 // The commands of a video session.
 
+/// Says nothing.
 struct CVmAvModulePduEmpty {
     static constexpr uint8_t type = 6;
 

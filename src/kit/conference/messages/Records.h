@@ -121,7 +121,7 @@ struct SequenceInfo {
     }
 };
 
-/// An entry of one of the room's queues.
+/// An entry of such a queue.
 struct SequenceItem {
     NodeId userId{};
     uint32_t itemValue = 0xFFFFFFFF;

@@ -9,7 +9,7 @@
 // Most bear the id of their sender, and a channel, which is whoever they are for unless the message
 // says otherwise.
 
-/// The modules of a room have messages of this shape, too.
+/// Also the smallest message of a room's module.
 template <uint16_t Type>
 struct pdu_value {
     static constexpr uint16_t type = Type;

@@ -74,7 +74,7 @@ int CTcpPingTransport::SendRequest() {
     return result == RESULT_OK ? transport_->SendData(package) : result;
 }
 
-// A package that is no answer is ignored: the attempt runs out of time, and the next one follows.
+// What is no answer leaves the attempt's time running, after which the next one is made.
 void CTcpPingTransport::OnReceive(CDataPackage& package, ITransport*) {
     CAlbPingBase pdu;
     if (CAlbPingBase::DecodePdu(package, pdu) != RESULT_OK) {

@@ -3,7 +3,7 @@
 #include <csetjmp>
 #include <cstdio>
 
-// <jpeglib.h> needs <cstdio> before it.
+// After <cstdio>, which it needs.
 #include <jpeglib.h>
 #include <zlib.h>
 

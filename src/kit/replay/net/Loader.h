@@ -19,13 +19,13 @@ public:
 };
 
 /// Brings files one after the other, the most urgent first. It goes on where a connection has
-/// ended, and asks until the file is here or the service itself says that there is none. A refusal
-/// that lasts counts as that, too.
+/// ended, and asks until the file is here or the service itself says that there is none. So does a
+/// refusal that lasts.
 ///
 /// A service with nothing to give is left alone after two requests, until the next round.
 class Loader final : private IHttpSimpleGetSink, private CTimerWrapperSink {
 public:
-    /// A file counts as missing when other things came in its place for so many rounds of 1 s.
+    /// What answers in place of a file for so many rounds, one a second, counts as its absence.
     explicit Loader(ILoaderSink& sink, int roundsWithOthers = std::numeric_limits<int>::max())
         : sink_(sink), roundsWithOthers_(roundsWithOthers) {}
 
@@ -33,10 +33,10 @@ public:
     void Want(std::vector<RemoteFile> files);
     /// Asks at once for what has failed, or fallen silent.
     void AskAgain();
-    /// While held, the loader brings nothing.
+    /// Brings nothing until that ends.
     void Hold(bool hold);
 
-    /// Whether the file is here, or not to be had.
+    /// Here, or not to be had.
     bool IsSettled(const std::string& path) const {
         return path.empty() || settled_.contains(path);
     }
@@ -58,13 +58,13 @@ private:
     std::vector<RemoteFile> wanted_;
     std::set<std::string> settled_;
     std::set<std::string> failed_; // since the last time that all were asked for
-    int failures_ = 0;             // in a row, in this round
+    int failures_ = 0;             // in this round, without anything else between them
 
     struct Useless {
         Fetched what;
         int round; // in which it came first
     };
-    std::map<std::string, Useless> useless_; // by path: the useless answer that keeps coming
+    std::map<std::string, Useless> useless_; // all that comes for a file, while nothing new does
     const int roundsWithOthers_;
     int round_ = 0;
 
