@@ -68,7 +68,7 @@ void sitsAPaper(Student& she) {
     she.see("第2题").tap("A"); // B would be right
     she.see("第3题").tap("下一题");
     she.see("第4题").tap("B");
-    she.tap("去交卷").tap("交卷并查看结果").see("还有2题未作答，确定交卷吗？").tap("交卷");
+    she.tap("去交卷").tap("交卷并查看结果"); // the others have no choices
     she.see("正确率66%");
     she.tap(back).see("66%正确率").tap(back);
 }
