@@ -101,6 +101,7 @@ void VideoDownload::run(const Download& item) {
     putBack();
     info_ = {.isdownloading = true, .downloadItem = item->videoId};
     item->videoDownloadStatus = Downloading;
+    started_ = Clock::now();
     hasMovedOn_ = false;
     if (item->downloader) return item->downloader->resume();
     makeDownloader(item);
@@ -171,16 +172,16 @@ void VideoDownload::failed() {
     const auto item = downloadItem();
     const bool isDiskFull = !item->downloader->canWrite();
     const bool goesOn = hasMovedOn_ && !isDiskFull;
-    const auto soon = std::max(retried_ + betweenBreaks - Clock::now(), Clock::duration());
+    // A silent connection was pause enough.
+    const auto rest = started_ + (goesOn ? betweenBreaks : pause_) - Clock::now();
     if (!goesOn && delegate_.showFinishTips)
         ui::toast("“" + item->name + "”下载失败，" + (isDiskFull ? "存储空间不足" : "稍后重试"));
     putBack();
-    retry_.once(goesOn ? soon : pause_, [this, goesOn] {
-        retried_ = Clock::now();
+    retry_.once(std::max(rest, Clock::duration()), [this, goesOn] {
+        if (!goesOn) pause_ = std::min(2 * pause_, longestPause);
         runNext(!goesOn);
         publish();
     });
-    if (!goesOn) pause_ = std::min(2 * pause_, longestPause);
     publish();
 }
 

@@ -52,7 +52,7 @@ private:
     DownloadInfo info_;
     float progress_ = 0;
     platform::Timer retry_;                      // after a failure
-    std::chrono::seconds pause_ = shortestPause; // before it; grows while nothing comes
-    platform::Clock::time_point retried_{};
+    std::chrono::seconds pause_ = shortestPause; // from start to start; grows while nothing comes
+    platform::Clock::time_point started_{};
     bool hasMovedOn_ = false; // the running one, since it was started
 };

@@ -127,9 +127,7 @@ TEST_F(Downloading, AStalledDownloadAndAFullDiskHoldUpOnlyTheirLesson) {
     platform::Clock::advance(19s);
     EXPECT_EQ(statuses(), "2, 0");
     platform::Clock::advance(1s);
-    EXPECT_EQ(statuses(), "0, 0");
-    platform::Clock::advance(10s);
-    EXPECT_EQ(statuses(), "0, 2");
+    EXPECT_EQ(statuses(), "0, 2") << "the silence was pause enough";
     app.until([this] { return statuses() == "4, 4"; });
 
     const auto whole = QFileInfo(*store.lessonPath("C2")).size();
@@ -187,6 +185,7 @@ TEST_F(Queue, ShowsProgressAndGoesOnAfterAPauseAFinishAndAFailure) {
 }
 
 TEST_F(Queue, ALessonThatMovesOnGoesOnAtOnceAndNoMoreThanOnceASecond) {
+    app.pass(1s);
     for (const bool isFirst : {true, false}) {
         running().progressed(0.1, 1 << 20);
         running().failed();
@@ -198,22 +197,28 @@ TEST_F(Queue, ALessonThatMovesOnGoesOnAtOnceAndNoMoreThanOnceASecond) {
 }
 
 TEST_F(Queue, TriesEachLessonInItsTurnUntilItIsThere) {
-    for (int tries = 0; tries < 4; ++tries) {
+    running().failed();
+    app.pass(10s);
+    for (const auto pause : {20s, 40s, 60s, 60s}) {
         running().failed();
         EXPECT_EQ(statuses(), "0, 0, 0");
-        EXPECT_TRUE(host->running.isEmpty());
-        app.pass(60s);
-    }
-    EXPECT_EQ(host->taken(), "start C2, start C3, resume C1, resume C2");
-    running().finished();
-    EXPECT_EQ(statuses(), "0, 4, 2");
-
-    for (const auto pause : {10s, 20s, 40s, 60s, 60s}) {
-        running().failed();
-        app.pass(pause - 1s);
+        app.pass(pause / 2);
         EXPECT_TRUE(host->running.isEmpty()) << "hosts are asked ever less often in vain";
-        app.pass(1s);
+        app.pass(pause / 2);
     }
+    EXPECT_EQ(host->taken(), "start C2, start C3, resume C1, resume C2, resume C3");
+    running().finished();
+    EXPECT_EQ(statuses(), "2, 0, 4");
+}
+
+TEST_F(Queue, HerOwnTriesMakeNoPauseLonger) {
+    for (int tries = 0; tries < 3; ++tries) {
+        running().failed();
+        app.tap("全部暂停").tap("全部开始");
+    }
+    running().failed();
+    app.pass(10s);
+    EXPECT_FALSE(host->running.isEmpty());
 }
 
 TEST_F(Queue, WaitsForWifiAndUsesCellularDataOnlyWhenAllowed) {
