@@ -20,7 +20,7 @@ protected:
         loader.Want({{site.url(path), folder + "a/b/file"}});
         const auto start = steadyNow();
         EXPECT_TRUE(KitClock::passUntil(
-            [&] { return last == Fetched::Whole || last == Fetched::Missing; }, 200s));
+            [&] { return last && (last == Fetched::Whole || isLost(*last)); }, 200s));
         seconds = (steadyNow() - start) / 1s;
         return last.value_or(Fetched::Nothing);
     }
@@ -75,10 +75,11 @@ TEST_F(Loading, WhatWasPublishedAnewMeanwhileComesWholeWhateverTheServerSaysOfVe
 TEST_F(Loading, ALoginPageOfTheNetworkTouchesNothing) {
     const std::string xml = "\xEF\xBB\xBF<?xml version='1.0'?><!-- <html> --><module>&lt;html>";
     for (const std::string& whole : {sample("/speex/media.flv"), xml + std::string(5000, ' ')}) {
-        for (const char* page : {"\r\n<script>location = '//login.example'</script>",
-                                 "<?xml version='1.0'?><!DOCTYPE html><html></html>",
-                                 "<!-- Portal --><HTML><p>Sign in</HTML>",
-                                 "\xEF\xBB\xBF<center>503</center>", R"({"code":503})"}) {
+        for (const char* page :
+             {"\r\n<script>location = '//login.example'</script>",
+              "<?xml version='1.0'?><!DOCTYPE html><html></html>",
+              "<!-- Portal --><HTML><p>Sign in</HTML>", "\xEF\xBB\xBF<center>503</center>",
+              R"({"code":503})", "\x1F\x8B\x08 a page that came compressed"}) {
             const std::string path = "/" + std::to_string(whole.size() + std::strlen(page));
             site.answer(path, {whole, page, page, whole});
             site.trouble(path, {.cutAt = 4000, .times = 1});
@@ -153,7 +154,7 @@ TEST_F(Loading, OnlyTheServicesOwnWordOrALastingRefusalSaysThatAFileIsMissing) {
         int seconds;
     } cases[] = {{{.status = 404}, Fetched::Missing, 0},
                  {{.status = 410}, Fetched::Missing, 0},
-                 {{.status = 403}, Fetched::Missing, 11},
+                 {{.status = 403}, Fetched::Refused, 11},
                  {{.status = 403, .times = 10}, Fetched::Whole, 10},
                  {{.status = 503, .times = 100}, Fetched::Whole, 100}};
     site.answer("/file", {std::string("\0", 1)});
@@ -162,7 +163,7 @@ TEST_F(Loading, OnlyTheServicesOwnWordOrALastingRefusalSaysThatAFileIsMissing) {
         site.trouble("/file", one.trouble);
         EXPECT_EQ(get("/file"), one.end);
         EXPECT_EQ(seconds, one.seconds);
-        EXPECT_EQ(read("a/b/file") == "(missing)", one.end == Fetched::Missing);
+        EXPECT_EQ(read("a/b/file") == "(missing)", one.end != Fetched::Whole);
     }
 }
 

@@ -563,6 +563,20 @@ TEST_F(Playback, WithoutAnyOfItsMediaARecordCannotBePlayed) {
     EXPECT_EQ(outcome("parts", 9000), "ended") << "the first part is on its way";
 }
 
+TEST_F(Playback, ARecordWhoseMediaAreRefusedSaysSoInSeconds) {
+    for (const char* file :
+         {"/speex/media.flv", "/parts/part0.flv", "/parts/part4.flv", "/parts/part8.flv",
+          "/segments/hls/record0.ts", "/segments/hls/record1.ts", "/segments/hls/record2.ts"})
+        site.trouble(file, {.status = 403});
+    for (const char* record : {"speex", "parts", "segments"}) {
+        viewer = {};
+        play(record);
+        EXPECT_TRUE(KitClock::passUntil(
+            [&] { return !viewer.events.empty() && viewer.events.back() == "init -20014"; }, 13s))
+            << record;
+    }
+}
+
 TEST_F(Playback, APageThatNeverComesHoldsUpNothingBehindIt) {
     site.trouble("/segments/page3.swf", {.status = 503});
     play("segments");

@@ -486,6 +486,7 @@ TEST_F(DownloadTest, WhatAnswersInPlaceOfTheHostLeavesThePartAsItIs) {
           {.type = "video/mp4", .body = "\xEF\xBB\xBF\r\n <!doctype html><p>hello"},
           {.body = R"({"code":503})"},
           {.body = "<h1>busy</h1>"},
+          {.body = "\x1F\x8B\x08 a page that came compressed"},
           {.body = ""},
           {.status = 302, .headers = {{"Location", "ftp://login.example"}}},
           {.status = 503, .body = "busy"}}) {

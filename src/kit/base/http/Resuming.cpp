@@ -27,6 +27,8 @@ ContentRange contentRange(const IHttpClient& client) {
 }
 
 bool isText(std::string_view start) {
+    constexpr std::string_view gzip = "\x1F\x8B"; // also who wasn't asked to compress a page may
+    if (gzip.starts_with(start.substr(0, gzip.size()))) return true;
     constexpr size_t enough = 1024; // any other file has a zero or the like long before
     return std::ranges::none_of(start.substr(0, enough), [](char one) {
         const auto byte = static_cast<uint8_t>(one);

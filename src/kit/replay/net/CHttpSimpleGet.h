@@ -25,6 +25,9 @@ enum class Fetched {
     NoRoom   // on the disk
 };
 
+/// The file is not to be had.
+constexpr bool isLost(Fetched what) { return what == Fetched::Missing || what == Fetched::Refused; }
+
 class IHttpSimpleGetSink {
 public:
     virtual ~IHttpSimpleGetSink() = default;

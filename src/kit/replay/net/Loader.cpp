@@ -80,7 +80,8 @@ Fetched Loader::Weigh(Fetched useless, const std::string& path) {
     auto& first = useless_.try_emplace(path, useless, round_).first->second;
     if (first.what != useless) first = {useless, round_};
     const int patience = useless == Fetched::Refused ? roundsOfARefusal : roundsWithOthers_;
-    return round_ - first.round > patience ? Fetched::Missing : Fetched::Unfit;
+    if (round_ - first.round <= patience) return Fetched::Unfit;
+    return useless == Fetched::Refused ? useless : Fetched::Missing;
 }
 
 void Loader::OnEnd(Fetched what, CHttpSimpleGet& getter) {
@@ -88,7 +89,7 @@ void Loader::OnEnd(Fetched what, CHttpSimpleGet& getter) {
     if (what == Fetched::Unfit || what == Fetched::Refused) what = Weigh(what, path);
     else if (what != Fetched::Missing) useless_.clear();
 
-    const bool isSettled = what == Fetched::Whole || what == Fetched::Missing;
+    const bool isSettled = what == Fetched::Whole || isLost(what);
     const bool isInVain = !isSettled && what != Fetched::Part;
     failures_ = isInVain ? failures_ + 1 : 0;
     if (isInVain) failed_.insert(path);

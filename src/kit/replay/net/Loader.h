@@ -13,7 +13,8 @@ class Loader;
 class ILoaderSink {
 public:
     virtual ~ILoaderSink() = default;
-    /// Whole and Missing are the last word on a file, which is asked for again after anything else.
+    /// Whole, Missing and Refused are the last word on a file, which is asked for again after
+    /// anything else.
     /// May end the loader.
     virtual void OnFile(Fetched what, const std::string& path, Loader& loader) = 0;
 };

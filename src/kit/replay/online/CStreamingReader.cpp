@@ -89,7 +89,7 @@ void CStreamingReader::FetchFiles() {
 void CStreamingReader::OnFile(Fetched what, const std::string& path, Loader& loader) {
     const CSmartPointerT self(this);
     const bool isHere = what == Fetched::Whole;
-    const bool isMissing = what == Fetched::Missing;
+    const bool isMissing = isLost(what);
     if (m_ps == PS_NONE) {
         if (isHere) Open(path);
         else if (isMissing && path != indexFile_) ReportInit(RESULT_HTTP_STATUS);
@@ -98,6 +98,8 @@ void CStreamingReader::OnFile(Fetched what, const std::string& path, Loader& loa
     }
     if (!isHere && !isMissing) return;
     if (&loader == &media_) {
+        // Each of the others would be waited for as long.
+        if (what == Fetched::Refused && !HasMedia()) return ReportInit(RESULT_HTTP_STATUS);
         OnMediaFile(path);
         return FetchMedia();
     }
@@ -127,12 +129,17 @@ void CStreamingReader::MoveItemsTo(uint32_t time) {
     FetchFiles();
 }
 
-void CStreamingReader::ReportMediaEnd() {
-    const bool mayPlay = std::ranges::any_of(segments_, [this](const CSubRecord& segment) {
-        const std::string path = CacheFile(segment.file);
-        return !media_.IsSettled(path) || fileSize(path) > 0;
+bool CStreamingReader::HasMedia() const {
+    return std::ranges::any_of(segments_, [this](const CSubRecord& segment) {
+        return fileSize(CacheFile(segment.file)) > 0;
     });
-    if (mayPlay) ReportEnd(position_);
+}
+
+void CStreamingReader::ReportMediaEnd() {
+    const bool mayCome = std::ranges::any_of(segments_, [this](const CSubRecord& segment) {
+        return !media_.IsSettled(CacheFile(segment.file));
+    });
+    if (mayCome || HasMedia()) ReportEnd(position_);
     else ReportInit(RESULT_HTTP_STATUS);
 }
 

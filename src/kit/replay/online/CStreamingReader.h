@@ -47,6 +47,7 @@ protected:
     void MoveItemsTo(uint32_t time);
     /// Behind the last media. Without any of them the record hasn't ended, but can't be played.
     void ReportMediaEnd();
+    bool HasMedia() const;
 
     std::string CacheFile(const std::string& name) const;
 

@@ -106,7 +106,7 @@ int COfflinePlay::PlayFromDisk(const std::string& path) {
 
 void COfflinePlay::OnFile(Fetched what, const std::string& path, Loader&) {
     const CSmartPointerT self(this);
-    if (what == Fetched::Missing) return ReportFailure(RESULT_INDEX_NOT_FETCHED);
+    if (isLost(what)) return ReportFailure(RESULT_INDEX_NOT_FETCHED);
     if (what == Fetched::NoRoom) return ReportFailure(RESULT_INDEX_NOT_READ);
     if (what == Fetched::Whole) OpenRecord(readWholeFile(path).value_or(""));
 }
