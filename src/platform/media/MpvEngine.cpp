@@ -207,7 +207,7 @@ void MpvEngine::take(quint64 which, const mpv_event_property& property) {
             if (hasStarted_ && !seeking_ && duration_ > 0 && value + nearEnd > duration_ &&
                 value > position_ + nearEnd * std::max(applied_->rate, 1.0))
                 hasFailed_ = true;
-            else position_ = std::max(value, 0.0);
+            else position_ = std::max(value, soughtAt_);
             return;
         case Width:
             return movieSize_.setWidth(int(value));
@@ -223,7 +223,7 @@ void MpvEngine::take(quint64 which, const mpv_event_property& property) {
 }
 
 void MpvEngine::endSeek() {
-    position_ = seeking_.value_or(position_);
+    position_ = soughtAt_ = *seeking_;
     reached_ = std::exchange(seeking_, {});
     // What was last heard about the end may be from before.
     isAtEnd_ = false;

@@ -59,6 +59,7 @@ private:
     bool isAtEnd_ = false;
     double duration_ = 0;
     double position_ = 0;
+    double soughtAt_ = 0; // where a lost stream ends a seek sooner, the movie goes on here
     QSize movieSize_;
     QImage picture_;
 };
