@@ -62,7 +62,7 @@ void LXOVVideoLiveView::isMicrophoneAvailable(OVBroadcastManager&, bool availabl
 
 void LXOVVideoLiveView::broadcastManagerDidActivateMicrophone(OVBroadcastManager&) {
     ui::toast("麦克风已打开，大家能听到你说话");
-    ui::Window::shared().comeToFront(); // nobody is heard without knowing it
+    ui::Window::shared().beSeen(); // nobody is heard without knowing it
 }
 
 void LXOVVideoLiveView::broadcastManagerDidInactivateMicrophone(OVBroadcastManager&) {

@@ -72,9 +72,16 @@ void Window::show(const QSizeF& points) {
     window_->show();
 }
 
-void Window::comeToFront() {
-    window_->setWindowStates(window_->windowStates() & ~Qt::WindowMinimized);
+void Window::beSeen() {
+    const Qt::WindowStates states = window_->windowStates();
+    // The desktop gives the keyboard to a window that comes back.
+    if (states & Qt::WindowMinimized) InputPanel::shared().dismiss();
+    window_->setWindowStates(states & ~Qt::WindowMinimized);
     window_->raise();
+}
+
+void Window::comeToFront() {
+    beSeen();
     window_->requestActivate();
 }
 

@@ -24,7 +24,9 @@ public:
     QSizeF size() const;
     void setBackgroundColor(const QColor& color);
 
-    void comeToFront(); // also when it is minimised
+    // Also when it is minimised
+    void beSeen(); // what the student types for another program gets into no field
+    void comeToFront();
 
     /// The application is active from now on, and in the background while the window is minimised.
     /// One that only loses the keyboard goes on: students take notes beside a lesson.
