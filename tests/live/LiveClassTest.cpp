@@ -216,12 +216,15 @@ TEST_F(LiveClass, ListsLongMessagesWholeButNothingThatNobodyCanType) {
     const QString essay = QString("长").repeated(3000);
     hostSays(essay.toStdString());
     hostSays(std::string(100'000, 'x'));
-    hostSays(QString("🏻").repeated(4000).toStdString());
     app.pass(1s);
     EXPECT_TRUE(lists(essay));
-    const auto lengths = app.texts().filter(QRegularExpression("^(x|🏻)"));
-    ASSERT_EQ(lengths.size(), 1);
-    EXPECT_LT(lengths[0].size(), 1000);
+    EXPECT_THAT(app.texts().filter("xx"), testing::IsEmpty());
+    for (const QString sign : {"🏻", "⌚", "\u0301"}) {
+        hostSays(sign.repeated(4000).toStdString());
+        const auto lines = app.pass(1s).texts().filter(sign.repeated(50));
+        ASSERT_EQ(lines.size(), 1);
+        EXPECT_LT(lines[0].size(), 1000);
+    }
 }
 
 TEST_F(LiveClass, SaysThatItHasNotBegunAndThatItHasEnded) {

@@ -11,10 +11,10 @@ namespace {
 
 constexpr double margin = 20;
 constexpr double fontSize = 12;
-// Far beyond what anybody can type, so only a hostile message is cut. An emoji takes as long to lay
-// out as dozens of letters.
+// Far beyond what anybody can type, so only a hostile message is cut. An emoji or a mark on a
+// letter takes as long to lay out as dozens of letters.
 constexpr int longestMarkup = 8000;
-constexpr int emojiLength = 40;
+constexpr int signLength = 40;
 constexpr double greatestHeight = 1000;
 
 const QColor teacherOrange(255, 86, 12);
@@ -22,11 +22,13 @@ const QColor teacherCream(254, 252, 239);
 
 double textWidth() { return ui::screenWidth() - 2 * margin; }
 
-/// An emoji counts as that many letters.
-QString shortened(const QString& text, int letters, int emojiLength) {
+/// A sign counts as that many letters.
+QString shortened(const QString& text, int letters, int signLength) {
     const auto isTooMuch = [&](QChar next) {
-        const bool isEmoji = next.isHighSurrogate() || next == QChar(0xfe0f);
-        letters -= isEmoji ? emojiLength : !next.isLowSurrogate();
+        const bool isSign = next.isHighSurrogate() || next.isMark() ||
+                            next.category() == QChar::Symbol_Other ||
+                            next.category() == QChar::Other_Format;
+        letters -= isSign ? signLength : !next.isLowSurrogate();
         return letters < 0;
     };
     return text.first(std::ranges::find_if(text, isTooMuch) - text.begin());
@@ -47,7 +49,7 @@ ui::StyledText parse(const QString& markup, MarkupParser& parser) {
 } // namespace
 
 QString ChatMessageInfo::markupOf(const OVChatMessage& message) {
-    return shortened(message.richText(), longestMarkup, emojiLength);
+    return shortened(message.richText(), longestMarkup, signLength);
 }
 
 void ChatMessageInfo::setMessage(const OVChatMessage& message) {
