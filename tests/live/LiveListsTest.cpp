@@ -86,6 +86,9 @@ TEST(LiveCourse, LetsHerInAsSoonAsTheClassIsOnAirHoweverLongTheListWasThere) {
     service.answer(path, courseOf({3, 2}));
     hands::drag({180, 200}, {180, 500});
     EXPECT_TRUE(app.pass(2s).shows("已结束"));
+    service.answer(path, courseOf({3, 3}));
+    app.tap("已结束");
+    EXPECT_EQ(app.screenName(), "LXVideoReplayChatViewController");
 }
 
 TEST(LiveCourse, ShowsAFailureAsSuchAndTriesAgain) {
@@ -117,17 +120,26 @@ TEST(LiveList, OpensAPaperByItsState) {
         opened.emplace_back(route.examationID, route.isAnalysis);
         return std::make_shared<LXViewController>();
     };
-    app.service().answer("/zode/sheet/evaluation", R"({"state": 1, "res": [
-        {"id": "7", "name": "甲", "state": 1}, {"id": "8", "name": "乙", "state": 2},
-        {"id": "9", "name": "丙", "state": 3}]})");
+    const auto papers = [&](int first) {
+        app.service().answer("/zode/sheet/evaluation",
+                             QString(R"({"state": 1, "res": [{"id": "7", "name": "甲", "state": %1},
+            {"id": "8", "name": "乙", "state": 2}, {"id": "9", "name": "丙", "state": 3}]})")
+                                 .arg(first)
+                                 .toUtf8());
+    };
+    papers(1);
     app.open(routes::LiveList{"2", "1"});
     EXPECT_EQ(app.screen()->title(), "阶段测评");
 
+    papers(2); // it opens while she waits
     EXPECT_EQ(app.tap("甲").toast(), "未开始");
-    app.tap("乙").screen()->popView();
-    app.pass(1s).tap("丙");
+    for (const auto name : {"甲", "乙"}) {
+        app.tap(name).screen()->popView();
+        app.pass(1s);
+    }
+    app.tap("丙");
 
-    EXPECT_EQ(opened, decltype(opened)({{"8", false}, {"9", true}}));
+    EXPECT_EQ(opened, decltype(opened)({{"7", false}, {"8", false}, {"9", true}}));
 }
 
 } // namespace

@@ -52,7 +52,7 @@ void LXVideoLiveDetaiViewController::reloadData() {
 }
 
 void LXVideoLiveDetaiViewController::open(const LXLiveDetailSubSonData& lesson) {
-    if (lesson.state != ClassNotBegun) return enter(lesson);
+    if (lesson.state == ClassOnAir || lesson.state == ClassReplayable) return enter(lesson);
     const auto enterAsItStands = [this, lesson](auto* output, bool hasFailed) {
         if (hasFailed) return toastFailure(output);
         chapters_->rows = output->liveList.sublist;

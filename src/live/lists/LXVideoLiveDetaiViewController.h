@@ -17,7 +17,7 @@ public:
 
 private:
     void reloadData();
-    void open(const LXLiveDetailSubSonData& lesson); // one that hadn't begun may have meanwhile
+    void open(const LXLiveDetailSubSonData& lesson); // there may be a class or a replay meanwhile
     void enter(const LXLiveDetailSubSonData& lesson);
 
     int numberOfSections(ui::TableView&) override { return int(chapters_->rows.size()); }

@@ -44,8 +44,10 @@ void LXVideoLiveViewController::didSelectRow(ui::TableView&, ui::IndexPath path)
 void LXVideoLiveViewController::enterController(const LXCourseService_list& item) {
     const int type = platform::intValue(route_.cellType);
     if (type < LXCourseInfoCell::Paper || type > LXCourseInfoCell::Recorded) return;
-    if (type != LXCourseInfoCell::Live && item.state == LXCourseInfoCell::NotBegun)
-        return ui::toast("未开始");
+    if (type != LXCourseInfoCell::Live && item.state == LXCourseInfoCell::NotBegun) {
+        ui::toast("未开始");
+        return loadAgain(); // it may have opened since
+    }
 
     const auto next =
         type == LXCourseInfoCell::Paper
