@@ -15,6 +15,9 @@ public:
     void viewWillAppear(bool animated) override;
     void viewDidAppear(bool animated) override;
     void viewWillDisappear(bool animated) override;
+    void viewDidDisappear(bool) override {
+        if (loadsEachTime) loadAgain();
+    }
 
     /// Asks the service for what the page shows. A screen with such content says here how, and
     /// calls it neither when it is made nor when it appears: it is called when the page is first
@@ -31,6 +34,7 @@ public:
 
     QString logPageName;             // null: the title
     bool hidesNavigationBar = false; // while it is seen
+    bool loadsEachTime = false;      // that it is seen, as its content changes meanwhile
 
     /// Tips in the middle of a view, in place of those shown before. A tap runs the action. A null
     /// title or picture name stands for "nothing here".

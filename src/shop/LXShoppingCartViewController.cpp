@@ -56,6 +56,7 @@ private:
 void LXShoppingCartViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
     setTitle("购物车");
+    loadsEachTime = true; // the screens behind it order and add
     edit_ = newBarItem("编辑", [this] { toggleEditing(); });
     setRightItems({edit_});
 
@@ -76,12 +77,6 @@ void LXShoppingCartViewController::viewDidLoad() {
     table_->setDataSource(this);
     table_->setDelegate(this);
     showCart();
-}
-
-/// The screens behind it order and add.
-void LXShoppingCartViewController::viewDidDisappear(bool animated) {
-    LXViewController::viewDidDisappear(animated);
-    loadAgain();
 }
 
 void LXShoppingCartViewController::addBar() {

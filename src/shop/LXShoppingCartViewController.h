@@ -13,7 +13,6 @@ class LXShoppingCartViewController : public LXViewController,
                                      public ui::TableDelegate {
 public:
     void viewDidLoad() override;
-    void viewDidDisappear(bool animated) override;
     void load() override { list_->refresh(); }
 
     int numberOfRows(ui::TableView&, int) override { return int(list_->rows.size()); }

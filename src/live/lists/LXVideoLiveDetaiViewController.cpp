@@ -11,6 +11,7 @@
 void LXVideoLiveDetaiViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
     setTitle("直播列表");
+    loadsEachTime = true; // classes begin and end
 
     table_ = view()->add<LXRefreshTableView>(view()->bounds(), ui::TableView::Style::Grouped);
     table_->setStretch(ui::FlexibleWidth | ui::FlexibleHeight);
@@ -27,12 +28,6 @@ void LXVideoLiveDetaiViewController::viewDidLoad() {
     chapters_->onRows = [this](int) { reloadData(); };
     table_->setDataSource(this);
     table_->setDelegate(this);
-}
-
-/// Classes begin and end meanwhile.
-void LXVideoLiveDetaiViewController::viewDidDisappear(bool animated) {
-    LXViewController::viewDidDisappear(animated);
-    loadAgain();
 }
 
 void LXVideoLiveDetaiViewController::reloadData() {

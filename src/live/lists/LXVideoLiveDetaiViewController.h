@@ -12,7 +12,6 @@ public:
     explicit LXVideoLiveDetaiViewController(routes::LiveCourse route) : route_(std::move(route)) {}
 
     void viewDidLoad() override;
-    void viewDidDisappear(bool animated) override;
     void load() override { chapters_->refresh(); }
 
 private:

@@ -10,6 +10,7 @@ void LXVideoLiveViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
     const bool listsLessons = platform::intValue(route_.type) == 1;
     setTitle(listsLessons ? "直播指导" : "阶段测评");
+    loadsEachTime = true; // papers open and lessons begin
 
     auto* table = plain::addFilling<LXRefreshTableView>(view());
     table->setSeparators(false);
@@ -23,12 +24,6 @@ void LXVideoLiveViewController::viewDidLoad() {
     list_->onEmptyTips = [this] { list_->refresh(); };
     table->setDataSource(this);
     table->setDelegate(this);
-}
-
-/// Papers open and lessons begin meanwhile.
-void LXVideoLiveViewController::viewDidDisappear(bool animated) {
-    LXViewController::viewDidDisappear(animated);
-    loadAgain();
 }
 
 ui::TableCell* LXVideoLiveViewController::cellForRow(ui::TableView& table, ui::IndexPath path) {

@@ -12,7 +12,6 @@ public:
     explicit LXVideoLiveViewController(routes::LiveList route) : route_(std::move(route)) {}
 
     void viewDidLoad() override;
-    void viewDidDisappear(bool animated) override;
     void load() override { list_->refresh(); }
 
 private:
