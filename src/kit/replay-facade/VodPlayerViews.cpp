@@ -78,15 +78,18 @@ void VodPlayer::setDocType(DocType type) {
 
 /// The page is decoded in the background. Until then the last one stays, and annotations wait.
 void VodPlayer::showPicturePage(const QByteArray& bytes, const QSizeF& pageSize) {
+    comingAnnos_ = std::make_shared<QStringList>();
+    const std::weak_ptr coming = comingAnnos_; // until another page comes, or the play ends
     const auto decoded = std::make_shared<ui::DecodedPicture>();
-    const auto decode = [bytes, decoded] {
+    const auto decode = [bytes, coming, decoded] {
+        if (coming.expired()) return;
         QBuffer file;
         file.setData(bytes);
         *decoded = ui::decodePicture(file, {1500, 1500}); // more than a phone shows
     };
-    comingAnnos_ = std::make_shared<QStringList>();
-    const auto show = [this, decoded, pageSize, annos = comingAnnos_] {
-        if (annos != comingAnnos_) return; // another page has come, or the play has ended
+    const auto show = [this, coming, decoded, pageSize] {
+        const auto annos = coming.lock();
+        if (!annos) return;
         comingAnnos_.reset();
         setDocType(DocType::Picture);
         const auto& [picture, size] = *decoded;
