@@ -104,7 +104,7 @@ TEST_F(Room, InvitesByNumberAndLogsNone) {
 }
 
 TEST_F(Room, SessionLimitsBurstsAndKeepsUnwatchedVideo) {
-    const SendFlags video{4};
+    const auto video = SendFlags::KeyFrame;
     const auto send = [&](SendFlags flags) { return user.session->SendData(9, flags, "v", false); };
     EXPECT_THAT((std::array{send(video), send(video), send(video), send(video),
                             send(SendFlags::Command), send(video | SendFlags::Exempt)}),
