@@ -174,14 +174,30 @@ TEST_F(PlayStateTest, NothingGoesTwiceAndWhatComesMeanwhileFollows) {
     EXPECT_EQ(requests_.size(), 2);
 }
 
-TEST_F(PlayStateTest, WhatTheServiceRefusesGoesWithTheNextReport) {
+TEST_F(PlayStateTest, WhatTheServiceRefusesHoldsNothingUpAndGoesAgain) {
     answers_[path_] = {.body = R"({"state": 0})"};
     watch("1");
     upload();
-    answers_.clear();
     watch("2");
     upload();
-    EXPECT_EQ(reported(), (QStringList{"1", "1,2"}));
+    EXPECT_EQ(reported(), (QStringList{"1", "2"}));
+    answers_.clear();
+    upload();
+    auto again = reported().mid(2);
+    again.sort();
+    EXPECT_EQ(again, (QStringList{"1", "2"}));
+}
+
+TEST_F(PlayStateTest, WhatFoundNoLineGoesOnceTheServiceAnswersAnything) {
+    answers_[path_] = {.body = "no answer of the service"};
+    watch("1");
+    upload();
+    answers_.clear();
+    for (int i = 0; i < 2; ++i) {
+        outcome(sends(&LXCorrectTypeCommand::getCorrectTypeList));
+        waitForRequests();
+    }
+    EXPECT_EQ(reported(), (QStringList{"1", "", "1", ""}));
 }
 
 TEST_F(WorldTest, AWatchedLessonCountsForTheProgress) {

@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <QQuickWindow>
+
 #include "app/routes/PracticeRoutes.h"
 #include "app/routes/ShopRoutes.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/core/Notifications.h"
+#include "platform/view/base/Window.h"
 #include "player/LXCCPlayerView.h"
 #include "practice/LXCorrectionViewController.h"
 #include "practice/SamplePaper.h"
@@ -163,6 +166,16 @@ TEST_F(Practising, TheClockStandsWhileTheWindowIsMinimised) {
     EXPECT_EQ(app.pass(1s).service().requests("/zode/action/continue").size(), 1);
     EXPECT_TRUE(app.service().requests(submitPath).isEmpty());
     EXPECT_TRUE(app.shows("00:01:38"));
+
+    submit();
+    app.service().answer(submitPath, R"({"state": 0})");
+    auto& window = ui::Window::shared();
+    window.leadLifecycle();
+    window.quickWindow()->showMinimized();
+    app.settle().pass(10min);
+    EXPECT_EQ(app.service().requests(submitPath).size(), 1) << "refused, and not sent again";
+    window.quickWindow()->showNormal();
+    EXPECT_TRUE(app.pass(6s).shows("00:01:30"));
 }
 
 TEST_F(Practising, ASheetThatWasMadeForHerIsFoundAgainWhateverBreaksOff) {
@@ -206,17 +219,25 @@ TEST_F(Practising, ASheetThatWasMadeForHerIsFoundAgainWhateverBreaksOff) {
     }
 }
 
-TEST_F(Practising, WhatSheHandedInIsNotHandedInAgainOverNewerPicks) {
-    openSample().tap("开始做题").tap("下一题").tap("A").pass(1s);
+TEST_F(Practising, WhatSheHandedInWithoutALineGoesOutLaterButNotOverNewerPicks) {
     app.service().trouble(submitPath, {.refuse = true});
+    openSample().tap("开始做题").tap("下一题").tap("A").pass(1s);
     app.tap(QPointF(187, 645)).tap("交卷并查看结果").tap("交卷");
+    openSample().tap("继续做题").tap("B").pass(1s);
     app.service().recover();
     app.service().forgetRequests();
-    openSample().tap("继续做题").tap("B").pass(1s);
     app.restart();
     EXPECT_TRUE(app.service().requests(submitPath).isEmpty());
     EXPECT_EQ(last("/zode/action/pause")["id"], "7");
     EXPECT_EQ(saved()["data"], "11_101|A_1,12_202|B_2");
+
+    app.service().trouble(submitPath, {.refuse = true});
+    openSample().tap("继续做题").tap("去交卷").tap("交卷并查看结果");
+    app.pass(3s).screen()->navigation()->popToRoot();
+    app.pass(1s).service().recover();
+    app.service().answer(submitPath, R"({"state": 1})");
+    EXPECT_EQ(openSample().screenName(), "LXPracticeReportViewController");
+    EXPECT_EQ(last(submitPath)["answers"], "11_101|A_1,12_202|B_2");
 }
 
 TEST_F(Practising, ARowFollowsItsPaperAlsoWhenTheListHasChanged) {

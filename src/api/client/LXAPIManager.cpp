@@ -5,6 +5,7 @@
 #include "api/client/DeviceIdentity.h"
 #include "api/client/HostApplication.h"
 #include "api/client/LXLogManager.h"
+#include "api/client/Outbox.h"
 #include "api/client/UserDataCenter.h"
 #include "platform/core/Callback.h"
 #include "platform/core/Clock.h"
@@ -109,6 +110,7 @@ std::shared_ptr<LXBaseCommand_output> receive(const Call& call, const HttpAnswer
     const bool isUpload = call.request.method == Method::Upload;
     if (output && !isUpload && platform::intValue(output->version) > interfaceVersion)
         HostApplication::current().showUpdateView();
+    if (output) Outbox::ofStudent().lineIsBack();
     return isLate ? nullptr : output;
 }
 

@@ -52,11 +52,8 @@ void Outbox::insist(const QString& about, const LXBaseCommand& command) {
 }
 
 void Outbox::put(const QString& about, const LXBaseCommand& command, bool staysWhenRefused) {
-    const auto id = QUuid::createUuid().toString(QUuid::WithoutBraces);
-    entries_[about] = QVariantMap{{"id", id},
-                                  {"path", command.path},
-                                  {"fields", command.form()},
-                                  {"staysWhenRefused", staysWhenRefused}};
+    entries_[about] = QVariantMap{
+        {"path", command.path}, {"fields", command.form()}, {"staysWhenRefused", staysWhenRefused}};
     speakers_.remove(about);
     save();
 }
@@ -75,15 +72,17 @@ void Outbox::send() {
 void Outbox::send(const QString& about, Completion<> completion) {
     if (UserDataCenter::defaultCenter().signedInUid() != uid_) return call(completion.ended);
     const auto entry = entries_[about].toMap();
-    const auto id = entry["id"].toString();
-    onItsWay_ << id;
+    onItsWay_ << entry;
+    waitsForLine_ = false;
     const auto complete = [=, this, complete = completion.complete](auto* output, bool failed) {
+        const bool isOver = output && !(failed && entry["staysWhenRefused"].toBool());
+        waitsForLine_ = !output;
         if (output) answered(about, entry, failed);
         call(complete, output, failed);
-        if (!failed) send();
+        if (isOver) send();
     };
     const auto ended = [=, this, ended = completion.ended] {
-        onItsWay_.remove(id);
+        onItsWay_.removeOne(entry);
         call(ended);
     };
     Letter(entry).startPostWithComplete({complete, ended});
@@ -91,12 +90,18 @@ void Outbox::send(const QString& about, Completion<> completion) {
 
 void Outbox::answered(const QString& about, const QVariantMap& entry, bool isRefused) {
     if (entries_.value(about) != entry) return; // there is something newer
-    if (isRefused && entry["staysWhenRefused"].toBool()) return;
     entries_.remove(about);
+    // Apart and behind all others, so that what comes later isn't refused with it.
+    if (isRefused && entry["staysWhenRefused"].toBool())
+        entries_[last_ = "refused-" + QUuid::createUuid().toString()] = entry;
     save();
     if (isRefused) return;
     heard({uid_, entry["path"].toString(), entry["fields"].toMap()});
     platform::notify(coursesChangedNotify);
+}
+
+void Outbox::lineIsBack() {
+    if (waitsForLine_) send();
 }
 
 QVariantMap Outbox::fields(const QString& about) const {
@@ -104,7 +109,7 @@ QVariantMap Outbox::fields(const QString& about) const {
 }
 
 bool Outbox::isOnItsWay(const QString& about) const {
-    return onItsWay_.contains(entries_.value(about).toMap()["id"].toString());
+    return onItsWay_.contains(entries_.value(about).toMap());
 }
 
 void Outbox::save() const {

@@ -1,14 +1,14 @@
 #pragma once
 
 #include <QHash>
-#include <QSet>
 
 #include "api/client/LXBaseCommand.h"
 #include "platform/core/Signal.h"
 
 /// What the service must hear of a student, though the line breaks or the program ends. Each post
 /// stands in a file of hers before it goes out, and until the service has answered it. Whatever
-/// still waits goes out again after the start, after signing in, and when another one was heard.
+/// still waits goes out again after the start, after signing in, when another one was heard, and
+/// when the service answers anything again.
 class Outbox {
 public:
     static Outbox& of(const QString& uid);
@@ -20,7 +20,8 @@ public:
     void keep(const QString& about, const LXBaseCommand& command, const platform::Life& speaker);
     /// The same at the next occasion, and again after a refusal.
     void insist(const QString& about, const LXBaseCommand& command);
-    void send(); // all that waits
+    void send();       // all that waits
+    void lineIsBack(); // the service has answered something
 
     QVariantMap fields(const QString& about) const; // of what waits or is on its way
     bool isOnItsWay(const QString& about) const;
@@ -44,6 +45,7 @@ private:
     QString file_;
     QVariantMap entries_; // by what they are about
     QHash<QString, platform::Life> speakers_;
-    QSet<QString> onItsWay_; // their ids
-    QString last_;           // that was sent again
+    QList<QVariantMap> onItsWay_;
+    bool waitsForLine_ = false;
+    QString last_; // that was sent again
 };

@@ -6,6 +6,7 @@
 #include "app/Waiting.h"
 #include "platform/core/Device.h"
 #include "platform/core/Text.h"
+#include "platform/view/base/Window.h"
 #include "practice/sheet/LXPracticeReportViewController.h"
 #include "practice/sheet/LXPracticeViewController.h"
 #include "ui/LXAlertView.h"
@@ -19,6 +20,9 @@ static constexpr platform::Notification<const LXPracticeViewController*> begunNo
 
 void LXPracticeViewController::showCover() {
     platform::observe(this, begunNotify, [this](const auto* other) { begunIn(*other); });
+    platform::observe(this, submittedNotify, [this](const QString& sheetID) {
+        if (sheetID == sheet_->header().sheetID) showReport("考试时间到，已自动交卷");
+    });
     const auto& header = sheet_->header();
     const SavedSheet saved(UserDataCenter::defaultCenter().uid, header.sheetID);
     const bool goesOn = saved.restore(*sheet_);
@@ -48,14 +52,9 @@ void LXPracticeViewController::showCover() {
         setTitleView(clock_);
         showPages(sheet_->firstOpenPage());
         if (goesOn) tellService(false);
-        platform::observe(this, submittedNotify, [this](const QString& sheetID) {
-            if (saved_ && sheetID == sheet_->header().sheetID) showReport("考试时间到，已自动交卷");
-        });
         auto& lifecycle = platform::Lifecycle::shared();
         lifecycle.didEnterBackground.connect(this, [this] { goAway(); });
-        lifecycle.didBecomeActive.connect(this, [this] {
-            if (isShown()) goOn();
-        });
+        lifecycle.didBecomeActive.connect(this, [this] { goOn(); });
         lifecycle.willTerminate.connect(this, [this] { save(); });
         runClock();
     });
@@ -151,6 +150,7 @@ void LXPracticeViewController::goAway() {
 }
 
 void LXPracticeViewController::goOn() {
+    if (!isShown() || ui::Window::shared().isMinimised()) return;
     if (!std::exchange(goesOnWhenSeen_, false)) return;
     tellService(false);
     runClock();
@@ -177,7 +177,7 @@ void LXPracticeViewController::submit() {
         isSubmitted_ = !output;
         if (isSubmitted_ || sheet_->hasRunOut()) return;
         goesOnWhenSeen_ = true;
-        if (isShown()) goOn();
+        goOn();
     };
     const auto& header = sheet_->header();
     LXSubmitPracticeCommand().submitPractice(header.sheetID, header.sid, sheet_->submissionText(),

@@ -85,6 +85,8 @@ void Window::comeToFront() {
     window_->requestActivate();
 }
 
+bool Window::isMinimised() const { return window_->windowState() == Qt::WindowMinimized; }
+
 void Window::leadLifecycle() {
     auto& lifecycle = platform::Lifecycle::shared();
     QObject::connect(window_.get(), &QWindow::windowStateChanged,

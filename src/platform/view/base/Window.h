@@ -24,6 +24,7 @@ public:
     QSizeF size() const;
     void setBackgroundColor(const QColor& color);
 
+    bool isMinimised() const;
     // Also when it is minimised
     void beSeen(); // what the student types for another program gets into no field
     void comeToFront();

@@ -1,5 +1,3 @@
-#include <QQuickWindow>
-
 #include "platform/core/Clock.h"
 #include "platform/core/Device.h"
 #include "platform/view/base/Animation.h"
@@ -75,7 +73,7 @@ void toast(const QString& text) {
     // Nobody reads it in a minimised window. It waits there for the student to be back.
     const auto beSeen = [] { shown().end.once(shownFor, hide); };
     platform::Lifecycle::shared().didBecomeActive.connect(toast, beSeen);
-    if (Window::shared().quickWindow()->windowState() != Qt::WindowMinimized) beSeen();
+    if (!Window::shared().isMinimised()) beSeen();
 }
 
 QString shownToast() { return shown().toast ? shown().toast->text() : QString(); }
