@@ -33,7 +33,7 @@ ui::TextField* addWideField(ui::View* parent, double top, const QString& placeho
     auto* field = parent->add<ui::TextField>(QRectF(0, top, ui::screenWidth(), 50), placeholder);
     field->setBackgroundColor(Qt::white);
     field->setLeftInset(12);
-    // On a whole point: a screen with a pixel for each point would push it under the next field.
+    // On half a point, a screen with a pixel for each would push the line under the next field.
     if (hasLine) addFill(field, {10, 49, field->width(), 0.5}, artwork::ruleGray);
     return field;
 }
@@ -96,7 +96,7 @@ QString freshAvatarUrl() {
     if (platform::isBlank(onpic)) return {};
     auto url = onpic + (onpic.contains('?') ? '&' : '?') +
                platform::format("t=%f", platform::Clock::unixTime());
-    // Nobody will ask for the address before it again.
+    // Nobody will ask for the older addresses again.
     for (const auto& old : {onpic, platform::UserDefaults::value("avatar").toString()})
         ui::WebImages::shared().forget(old);
     platform::UserDefaults::set("avatar", url);

@@ -32,7 +32,7 @@ std::pair<Checker*, ui::Button*> addTerms(LXViewController* screen, double boxX,
 void linkFields(LXViewController* screen, const std::vector<ui::TextInput*>& fields,
                 const std::function<void()>& action);
 
-/// After the service has let a student in, the gate decides, unless no session came with that.
+/// Has the gate decide what follows a sign-in. Without a session the student is told instead.
 void enter();
 /// Ends a sign-in, a registration or a binding, also when the student has gone back from the screen
 /// meanwhile.

@@ -38,14 +38,14 @@ static bool isWayIn(const ui::ScreenRef& page) {
            screens::is<routes::ResetPassword>(screen) || screens::is<routes::BindAccount>(screen);
 }
 
-/// The stack over this screen that begins with such a one; null when something else is there.
+/// The stack that lies over the screen and begins with the route's page, or null.
 template <class Route>
 static ui::NavigationStack* presentedOver(const ui::Screen& screen) {
     auto* stack = dynamic_cast<ui::NavigationStack*>(screen.presented());
     return stack && screens::is<Route>(stack->root()) ? stack : nullptr;
 }
 
-/// In place of whatever else lies there, which would keep the student from getting to it.
+/// Shows the route's page in place of whatever lies over the screen, which would hide it.
 template <class Route>
 static void presentAlone(ui::Screen& over) {
     if (over.presented()) over.dismiss(false);
@@ -107,7 +107,8 @@ void AppDelegate::showMain(int tab) {
     }
 }
 
-/// Whatever was open goes with the tabs: what lies over them, and all that their screens hold.
+/// Makes new tabs. Whatever was open goes with the old ones: what lies over them, and all that
+/// their screens hold.
 void AppDelegate::openTabs() {
     const auto stack = [](auto root, const char* icon, const char* title) {
         return std::make_shared<LXCustomNavigationController>(root, icon, title);
@@ -160,7 +161,7 @@ void AppDelegate::finishClick() {
 }
 
 void AppDelegate::addUserLoginStateObserver() {
-    if (!tabBarController || intro_) return; // the start ends in the gate anyway
+    if (!tabBarController || intro_) return; // the start ends with this call
     const auto& user = UserDataCenter::defaultCenter();
     if (!user.isLogined()) {
         openSignIn();
@@ -175,8 +176,8 @@ void AppDelegate::addUserLoginStateObserver() {
     if (std::exchange(isAway_, false)) sameStudentIsBack();
 }
 
-/// Over the exam target too, of which she may have entered a part. What she has opened as a guest
-/// stays in the tabs behind it.
+/// Shows the sign-in page, also over the exam target, of which the student may have entered a part.
+/// Pages that she has opened there as a guest move to the tabs behind it.
 void AppDelegate::openSignIn() {
     auto* target = presentedOver<routes::CompleteInfo>(*tabBarController);
     ui::Screen& below = target ? *target : static_cast<ui::Screen&>(*tabBarController);
@@ -190,7 +191,7 @@ void AppDelegate::openSignIn() {
     auto screens = stack->screens();
     screens.insert(screens.end(), guests, pages.end());
     stack->setScreens(std::move(screens));
-    Stage::shared().enter({}); // what sounded there is silent until she is in
+    Stage::shared().enter({}); // what sounded on those pages falls silent
 }
 
 void AppDelegate::openExamTarget() {

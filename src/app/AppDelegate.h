@@ -31,7 +31,7 @@ public:
     void didFinishLaunching(const QVariantMap& options = {});
 
     void showMain(int tab);
-    void closeTabs(); // each screen ends as if she had left it: a lesson reports what she watched
+    void closeTabs(); // each screen ends as if it were left: a lesson reports what was watched
     LXViewController* visibleScreen() const; // on top of the selected tab
 
     // What the service client asks for
@@ -54,14 +54,14 @@ public:
     bool wwanDownloadingAllowed = false;
     bool showFinishTips = false;
 
-    // These go on when the screens that asked for them have gone.
+    // The downloads and a payment go on when the screens that began them have gone.
     std::shared_ptr<VideoDownload> downloadQueue;
     std::shared_ptr<LXViewController> payViewController; // waits for a payment's result
 
-    // Whatever ends a sign-in. Her screens stay, behind the sign-in page: what sounds, records or
-    // loads there for the student stops with the first, and may go on with the second.
+    // When a sign-in ends, the student's screens stay behind the sign-in page. What sounds, records
+    // or loads there stops with `signInEnded`, and may go on with `sameStudentIsBack`.
     platform::Signal<> signInEnded;
-    platform::Signal<> sameStudentIsBack; // never told of another one, who gets screens of her own
+    platform::Signal<> sameStudentIsBack; // not told of another student, who gets new screens
 
     // When features have something to do
     platform::Signal<> startVideoDownload; // a student is let in
@@ -89,7 +89,7 @@ private:
     std::unique_ptr<LXSplashManager> splash_;
     ui::IntroductionView* intro_ = nullptr;
     QString owner_;        // the student whose screens are open; empty before the first sign-in
-    bool isAway_ = false;  // her sign-in has ended since
+    bool isAway_ = false;  // that student's sign-in has ended
     QString token_;        // of this device for push messages; null until it is registered
     double startTime_ = 0; // of the last activation, Unix time
 };

@@ -50,12 +50,12 @@ void AppDelegate::didReceiveRemoteNotification(const QVariantMap& payload) {
     if (typeOf(aps) != OpenLink) return dealLaunchWithRemoteNotification();
     const auto text = aps.value("alert").toString();
     const auto answered = [this](int button) {
-        // During the start there is no screen to open it from yet: that ends in opening it.
+        // No screen can open the link during the start, which opens it at its end.
         if (button == 1 && tabBarController) dealLaunchWithRemoteNotification();
     };
     const ui::Alert question{
         "提示", platform::isBlank(text) ? newMessage : text, {"取消", "确定"}, 10005, answered};
-    // The link opens in the tabs, so it waits for the student whose they are.
+    // The link opens in the tabs, so the question waits while the sign-in page covers them.
     if (tabBarController) ui::show(tabBarController.get(), question);
     else ui::show(this, question);
 }

@@ -5,22 +5,23 @@
 #include "api/client/LXBaseCommand.h"
 #include "platform/view/base/View.h"
 
-/// What a view shows of the service's, with the house rules. Until something is there, the view
-/// says that it loads, or what failed, and a tap on that asks again. Later it stays while it is
-/// asked for again, and a toast says what failed. A late answer of a replaced request is dropped.
+/// The content that a view gets from the service. Until it is there, the view says that it loads,
+/// or what failed, and a tap on that asks again. Later the content stays while it is asked for
+/// again, and a toast says what failed. A late answer of a replaced request is dropped.
 class Content : public platform::Living {
 public:
     Content(ui::View* view, std::function<void()> load) : view_(view), load_(std::move(load)) {}
 
-    /// Of a request for it. `show` gets the answers that count, `onEnded` runs before the last.
+    /// The completion of a request for the content. `show` gets the answers that count, `onEnded`
+    /// runs before the last one.
     Completion<> completion(std::function<void(LXBaseCommand_output& output)> show,
                             std::function<void()> onEnded = {});
     bool isLoading() const { return isLoading_; }
-    void clear();  // another one is to come
-    void filled(); // something is there, whoever has asked for it
+    void clear();  // other content is to come
+    void filled(); // the content is there, whoever has asked for it
 
-    /// Tips, or the loading animation, in place of the content and of what was there before. Null:
-    /// nothing.
+    /// Shows tips or the loading animation in place of the content and of the last notice. Null
+    /// takes that away.
     void setNotice(ui::View* notice);
 
 private:
@@ -29,12 +30,12 @@ private:
     ui::View* view_;
     std::function<void()> load_;
     QPointer<ui::View> notice_; // the view that holds it may go first
-    int request_ = 0;           // the number of the only one that counts
+    int request_ = 0;           // the number of the only request that counts
     bool isLoading_ = false;
     bool isThere_ = false;
 };
 
-/// What shows an answer, as the completion of any request for it.
+/// Turns a function that shows an answer into the completion of any request for it.
 template <class Show>
 class Loading {
 public:

@@ -8,7 +8,7 @@ inline void toastFailure(const LXBaseCommand_output* output) {
     ui::toast(output && !output->errmsg.isEmpty() ? output->errmsg : "网络链接失败");
 }
 
-/// For an answer whose message is for the student either way.
+/// Shows the service's answer, also when the request didn't fail.
 inline void toastAnswer(const LXBaseCommand_output* output, bool failed) {
     if (failed) toastFailure(output);
     else ui::toast(output->errmsg);

@@ -12,7 +12,7 @@ namespace {
 
 constexpr double sweepSeconds = 1.5;
 
-/// What counts of the camera's picture.
+/// The part of the camera's picture that is searched for a code.
 QImage middle(const QImage& frame) {
     return frame.copy(int(0.15 * frame.width()), int(0.24 * frame.height()),
                       int(0.7 * frame.width()), int(0.7 * frame.height()));

@@ -26,8 +26,8 @@ private:
 
     platform::Camera camera_;
     bool hasCamera_ = true;
-    bool isSearching_ = false; // the last frame for a code
-    platform::Timer timer_;    // of the sweeps
+    bool isSearching_ = false; // a frame is being searched for a code
+    platform::Timer timer_;    // begins each sweep of the line
 
     ui::PictureSurface* preview_ = nullptr;
     ui::ImageView* box_ = nullptr;

@@ -42,7 +42,7 @@ void countPractice(const QString& name, const QString& subject) {
 
 // What the table below is made of
 
-/// Over the screen in front, which may be none of the tabs'.
+/// Shows the alert over the screen in front, which may lie over the tabs.
 void ask(const ui::Alert& alert) { ui::show(ui::Window::shared().topScreen(), alert); }
 
 Action tip(const QString& message) {
@@ -60,7 +60,7 @@ void openPlain(const Link& link) {
     push(link, Route{});
 }
 
-/// A screen whose first field is the link's id.
+/// Opens a screen whose route begins with an id: the link's.
 template <class Route>
 void openWithId(const Link& link) {
     push(link, Route{link["id"]});
@@ -138,7 +138,7 @@ void signIn(const Link& link) {
         visible->present(std::make_shared<ui::NavigationStack>(screens::make(routes::SignIn{})));
 }
 
-/// By the link's "act".
+/// What a link does, by its "act".
 const QMap<QString, Action> actionsByName{
     {"", tip("敬请期待")},
     {"index", tab(0)},

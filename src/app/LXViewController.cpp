@@ -25,8 +25,8 @@ void LXViewController::viewWillAppear(bool animated) {
     if (!loadedFor_) loadNow();
 }
 
-/// A page that is there already only follows once it has come to rest: the student may give up the
-/// swipe, and the page that she leaves has then told the service what she did there.
+/// A page that was loaded before is loaded again only once it has come to rest: the student may
+/// give up the swipe, and the page that she leaves has then told the service what she did there.
 void LXViewController::viewDidAppear(bool animated) {
     Screen::viewDidAppear(animated);
     if (loadedFor_ != UserDataCenter::signIn()) loadNow();

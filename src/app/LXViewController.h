@@ -29,7 +29,7 @@ public:
     /// Tips and a pull from the top do the same. Nothing else goes out twice: what a tap has begun
     /// ends with the sign-in, its indicators end in `ended`, and the button waits for the next tap.
     virtual void load() {}
-    /// For what has changed at the service: at once, or when the page is seen next.
+    /// Loads what has changed at the service: at once, or when the page is seen next.
     void loadAgain();
 
     QString logPageName;             // null: the title
@@ -49,13 +49,13 @@ public:
     void setCanDragBack(bool canDragBack); // by a swipe from the edge
     bool canDragBack() const { return canDragBack_; }
 
-    /// False already while it slides away, when an answer that comes must not move other screens.
+    /// False already while the screen slides away, when a late answer must not move other screens.
     bool isOnStack() const;
     bool isOnTop() const { return navigation() && navigation()->top() == this; }
 
     // Nothing happens on a screen that is in no navigation stack.
     void pushView(const ui::ScreenRef& screen);
-    void pushWithoutTabBar(const ui::ScreenRef& screen); // nor is it there on the screens after it
+    void pushWithoutTabBar(const ui::ScreenRef& screen); // the screens after it have none either
     void popView(); // what was opened over this screen meanwhile stays
     void popViewWithoutAnimation();
     void popView(ui::Screen* screen, bool animated = true);
@@ -75,7 +75,7 @@ protected:
         return {content(), std::move(show)};
     }
     Content& content();
-    virtual ui::View* contentView() { return view(); } // where it is shown
+    virtual ui::View* contentView() { return view(); } // where the content is shown
 
 private:
     QString pageName() const;

@@ -20,7 +20,7 @@ namespace {
 
 constexpr double barHeight = 2;
 
-bool isRoutingUntapped = false; // a page that is opened now is not the student's doing
+bool isRoutingUntapped = false; // the student hasn't asked for the page that opens
 
 /// The entry of the configuration's list to whose hosts the address belongs; null when it is none
 /// of the service's.
@@ -76,7 +76,7 @@ void LXWebViewController::viewDidLoad() {
     addToBar(progressBar_);
 }
 
-/// The page that is open, though not what a form has sent to it.
+/// Loads the open page again, or the first one. What a form has sent isn't sent again.
 void LXWebViewController::load() {
     const QUrl open = webView_->url();
     const QUrl url = platform::isWebAddress(open) ? open : QUrl(percentDecoded(urlString_));
@@ -109,7 +109,7 @@ bool LXWebViewController::shouldLoad(const QUrl& url) {
     const auto link = url.toString();
     const bool isTapped = webView_->takeTap();
     if (link.startsWith(ownScheme) || link.startsWith(sisterScheme() + '?')) {
-        // Later, as it may lead away from this page.
+        // The link is routed later, as it may lead away from this page.
         platform::later(this, [this, link, isTapped] { route(link, isTapped); });
         return false;
     }
@@ -118,7 +118,8 @@ bool LXWebViewController::shouldLoad(const QUrl& url) {
     return true;
 }
 
-/// Any frame of any page can ask for this, on a timer too.
+/// Follows a link into the application. Without a tap this works once for each page that the
+/// student opened, as any frame of any page can ask for it, on a timer too.
 void LXWebViewController::route(const QString& link, bool isTapped) {
     if (ui::Window::shared().topScreen() != this) return;
     if (!isTapped && !mayRouteUntapped_) return;

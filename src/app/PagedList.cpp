@@ -22,7 +22,7 @@ void Paging::restart() {
 }
 
 void Paging::loadMore() {
-    if (content_.isLoading()) return; // its end ends the footer too
+    if (content_.isLoading()) return; // the end of that load ends the footer too
     if (!hasMore_) return showFooter();
     ask(!hasLoaded_);
 }
@@ -35,7 +35,7 @@ Completion<> Paging::completion(bool refresh, std::function<int(LXBaseCommand_ou
     };
     auto completion = content_.completion(show, [this] { ended(); });
     const auto* header = table_->refreshHeader();
-    if (header && header->isRefreshing()) content_.setNotice(nullptr); // it says that already
+    if (header && header->isRefreshing()) content_.setNotice(nullptr); // the header says it already
     return completion;
 }
 

@@ -12,16 +12,16 @@
 class Paging : public platform::Living {
 public:
     void refresh();  // the first page again; the rows stay until it has come
-    void restart();  // the same for another list (a tab, a subject): the rows go at once
+    void restart();  // loads another list (a tab, a subject): the rows go at once
     void loadMore(); // the next page, unless one is on its way or the last has come
 
     bool hasLoaded() const { return hasLoaded_; } // a first page has come
 
     std::optional<Tips> emptyTips = Tips::of(Tips::Empty); // for a list without rows
-    std::function<void()> onEmptyTips;                     // a tap on them
-    bool endsWithShortPage = true;                         // otherwise only with an empty one
+    std::function<void()> onEmptyTips;                     // a tap on these tips
+    bool endsWithShortPage = true;                         // false: only an empty page is the last
     std::function<void()> onEnded; // the screen's own indicators end here, whatever the answer
-    /// Shows the rows, which are new from this one on. Without it the table is reloaded.
+    /// Shows the rows, which are new from `firstNew` on. When null, the table is reloaded.
     std::function<void(int firstNew)> onRows;
 
 protected:

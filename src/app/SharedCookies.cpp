@@ -11,7 +11,7 @@ SharedCookies& SharedCookies::shared() {
     return cookies;
 }
 
-/// The domain holds for all its hosts.
+/// The copy is sent to all hosts of the domain.
 static QNetworkCookie copyOf(const QNetworkCookie& original, const QString& domain,
                              bool onlyEncrypted) {
     QNetworkCookie copy(original.name(), original.value());

@@ -5,9 +5,10 @@
 /// A class, a replay or a lesson: whatever sounds, records or loads for the student.
 class Performer {
 public:
-    /// Another one has begun, or her sign-in has ended: silence, at once.
+    /// Falls silent at once: another performer has begun, or the student's sign-in has ended.
     virtual void leaveStage() = 0;
-    /// She is back, and it goes on as it was. It may do so already, as its screen has appeared.
+    /// Goes on as before, as the student has signed in again. A performer whose screen has appeared
+    /// may have done so already.
     virtual void returnToStage() = 0;
 
 protected:

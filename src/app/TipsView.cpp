@@ -38,11 +38,12 @@ TipsView::TipsView(const Tips& tips, const QSizeF& room, std::function<void()> o
     const double hintBottom = addLine(titleBottom + 10, tips.hint, artwork::gray, 12);
 
     setHeight(hintBottom + 10);
-    setY(std::max(0.0, (room.height() - height()) / 2 - 32)); // what lies above keeps its place
+    setY(std::max(0.0, (room.height() - height()) / 2 - 32)); // not beyond the view's upper edge
 }
 
 LoadingView::LoadingView() : ImageView(QRectF(0, 0, 120, 140)) {
-    // One that was removed just now still lives: what loads in several steps says so all the time.
+    // The last view still lives if it was removed just now. Then this one shows at once, so that a
+    // page that loads in several steps says so all the time.
     static QPointer<LoadingView> last;
     const bool goesOn = last && last->isAnimating();
     last = this;

@@ -2,7 +2,6 @@
 
 #include "platform/partners/Partners.h"
 
-/// For the usage analytics.
 inline void countEvent(const QString& event, const QVariantMap& attributes = {}) {
     platform::Partners::shared().analytics->event(event, attributes);
 }

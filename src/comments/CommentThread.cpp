@@ -5,7 +5,7 @@
 #include "platform/core/Text.h"
 #include "platform/view/base/Animation.h"
 
-/// -1 when it isn't in the table.
+/// The section of a comment; -1 when it isn't in the table.
 static int sectionOf(const QString& commentId, const LXStudyCommentTableView& table) {
     const auto& comments = table.sourceDataArray();
     const auto found =

@@ -26,7 +26,7 @@ protected:
     struct Post {
         QString pid = "0";  // the comment that is replied to, or whose reply is
         QString spid = "0"; // the reply that is replied to
-        QString funame{};   // who wrote that
+        QString funame{};   // who wrote what is replied to
         QString fid{};      // the item that is talked about
         QString ftype{};
         QString pic{};
@@ -38,7 +38,7 @@ protected:
     /// The panel and the text entry lie in `screenView`, over all else that it has.
     CommentThread(const QRectF& frame, ui::View* screenView, Kind kind, const Draft& draft);
 
-    /// Adds what says where a post belongs, when its target is chosen. Null: a new comment.
+    /// Adds to a post where it belongs, when its target is chosen. Null: a new comment.
     virtual void address(Post& post, const Comment* repliedTo) const = 0;
     virtual void sendAddCommentRequest(const Post& post, Completion<> done) = 0;
     virtual void accepted(const Post& post, const LXBaseCommand_output& output) = 0;

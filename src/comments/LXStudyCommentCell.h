@@ -25,7 +25,7 @@ public:
 
     LXStudyCommentCell();
 
-    // Above all of its replies a comment has a control that closes them.
+    // `isAllComment`: above all of its replies, a comment has a control that closes them.
     void updateCommentCellWith(const Comment& comment, int section, const Delegate& delegate,
                                bool isAllComment);
     void updateAskCellWith(const Comment& answer, int section, const Delegate& delegate,
@@ -51,6 +51,6 @@ private:
     Delegate delegate_;
     int section_ = 0;
     QString pic_;
-    double besideText_ = 0; // of the height, so that the text need not be measured again
+    double besideText_ = 0; // the height without the text, which is measured only once
     double timeGap_ = 0;
 };

@@ -25,7 +25,7 @@ LXStudyCommentTableView::LXStudyCommentTableView(const QRectF& frame, Style styl
 }
 
 void LXStudyCommentTableView::setSourceDataArray(const QList<Comment>& comments) {
-    const auto given = comments; // they may be our own
+    const auto given = comments; // `comments` may be sourceDataArray_ itself
     sourceDataArray_.clear();
     heights_.clear();
     appendComments(given);

@@ -28,7 +28,7 @@ public:
     bool showContenImage = false; // answers to a question, with their pictures
     platform::Weak<LXStudyCommentTableViewDelegate> myDelegate;
 
-    // Each of these shows the change, and measures only the texts that it brings.
+    // A change is shown at once, and only its own texts are measured.
     void setSourceDataArray(const QList<Comment>& comments);
     void appendComments(const QList<Comment>& comments);
     void replaceComment(int section, const Comment& comment);

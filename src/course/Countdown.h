@@ -14,7 +14,7 @@ public:
     void show(ui::Label* label, double seconds) const {
         label->setText(seconds > 0 ? before_ + formatSecondsToFullString(qint64(seconds)) : over_);
     }
-    /// From the next second on, until the offer is over.
+    /// Counts on the label from the next second on, until the offer is over.
     void start(ui::Label* label, double seconds) {
         left_ = seconds;
         tick_.every(std::chrono::seconds(1), [this, label] {
@@ -25,7 +25,7 @@ public:
     void stop() { tick_.stop(); }
 
 private:
-    QString before_; // the time
+    QString before_; // what stands before the time
     QString over_;
     double left_ = 0;
     platform::Timer tick_;

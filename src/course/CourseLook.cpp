@@ -35,7 +35,7 @@ void slideIn(const platform::Living* owner, ui::View* popup) {
 
 void slideOut(ui::View* popup) {
     popup->setTouchable(false);
-    ui::coveringChanged().disconnect(popup); // what covers the screen now may open below it
+    ui::coveringChanged().disconnect(popup); // or a page that opens meanwhile would hide it
     ui::animate(
         popup, slideSeconds, [popup] { popup->setTop(ui::screenHeight()); },
         [popup] { popup->removeFromSuperview(); });

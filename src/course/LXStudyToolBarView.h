@@ -8,7 +8,7 @@ class LXStudyToolBarView : public ui::View {
 public:
     enum Tag { Consult = 1, Cart, Enrol, AddToCart };
 
-    explicit LXStudyToolBarView(const QRectF& page); // it stays at the bottom of that
+    explicit LXStudyToolBarView(const QRectF& page); // the bar stays at the page's bottom
 
     std::function<void(Tag)> callback;
 

@@ -14,7 +14,7 @@ class LXDownloadingItems {
 public:
     static LXDownloadingItems& downloadItemCenter();
 
-    /// Saves what it holds for the student before, and loads what the signed-in one has, if any.
+    /// Saves the records of the student before, and loads those of the signed-in one, if any.
     void getAllDownloadingItems();
 
     Download item(const QString& videoId) const { return downloadItemDic_.value(videoId); }
@@ -23,7 +23,7 @@ public:
     QList<Download> finishedItems() const;
 
     bool addItem(LXDownloadItem item);              // false: its id can't name a file
-    void addDownloadItem(LXDownloadItem item);      // the same, unless the lesson has a record
+    void addDownloadItem(LXDownloadItem item);      // only if the lesson has no record
     void removeItems(const QList<Download>& items); // with their files
     void removeItemsBySID(const QString& courseID); // all of a course
     void saveCacheData() const;                     // for whoever has changed a record
@@ -32,7 +32,7 @@ public:
     std::optional<QString> lessonPath(const QString& videoId) const;
 
     WatchState watchState(const QString& vid) const;
-    void setWatchState(const QString& vid, WatchState state); // nothing without an id
+    void setWatchState(const QString& vid, WatchState state); // does nothing without an id
     void savePlayStatus() const;
 
 private:

@@ -27,7 +27,7 @@ VideoDownload::VideoDownload(AppDelegate& delegate) : delegate_(delegate) {
     Reachability::shared().changed.connect(this, [this](Reach) { networkChanged(); });
 }
 
-/// The store outlives the application, and with it would the downloads.
+/// Empties the store, which outlives the application: the downloads in it would go on.
 VideoDownload::~VideoDownload() { store_ = {}; }
 
 void VideoDownload::startVideoDownload() {
@@ -39,7 +39,7 @@ void VideoDownload::startVideoDownload() {
     publish();
 }
 
-/// Only a whole lesson gets its name, and the process may have ended before its record said so.
+/// A file with a lesson's name is whole, but the process may have ended before the record said so.
 void VideoDownload::recover(LXDownloadItem& item) const {
     if (const QFileInfo file(*store_.lessonPath(item.videoId)); file.isFile()) {
         item.videoFileSize = item.videoDownloadedSize = float(file.size());
@@ -52,7 +52,7 @@ void VideoDownload::recover(LXDownloadItem& item) const {
 
 Download VideoDownload::downloadItem() const { return store_.item(info_.downloadItem); }
 
-/// A record that was taken from the store has taken its download along.
+/// A download ends when its record is removed from the store.
 bool VideoDownload::isRunning() const {
     const auto item = downloadItem();
     return info_.isdownloading && item && item->downloader;
@@ -63,7 +63,7 @@ bool VideoDownload::needsPermission() const {
 }
 
 void VideoDownload::startDownloadItem(const Download& item) {
-    // A question may have stood on the screen while the store was loaded anew.
+    // The store may have been loaded anew while the student was asked, and has other records then.
     if (const auto own = store_.item(item->videoId); own && !own->isFinished()) run(own);
     publish();
 }
@@ -108,7 +108,7 @@ void VideoDownload::run(const Download& item) {
     item->downloader->start();
 }
 
-/// The first waiting one from the one started last on, going round.
+/// Starts a waiting lesson: the first from the one started last on, or else from the beginning.
 void VideoDownload::runNext(bool isLastPassed) {
     if (isRunning()) return;
     auto items = store_.allDownloadingItems();
@@ -124,7 +124,7 @@ void VideoDownload::putBack() {
     if (stop()) downloadItem()->videoDownloadStatus = Waiting;
 }
 
-/// False when none runs.
+/// Pauses the running download. False when none runs.
 bool VideoDownload::stop() {
     const auto running = isRunning() ? downloadItem() : nullptr;
     info_.isdownloading = false;
@@ -167,7 +167,7 @@ void VideoDownload::finished(LXDownloadItem& item) {
     if (delegate_.showFinishTips) ui::toast("下载完成，请返回缓存管理查看");
 }
 
-/// A lesson that has moved on does so at once. Any other one waits for its next turn.
+/// A lesson of which some data came goes on at once. Any other one waits for its next turn.
 void VideoDownload::failed() {
     const auto item = downloadItem();
     const bool isDiskFull = !item->downloader->canWrite();

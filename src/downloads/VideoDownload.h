@@ -8,7 +8,7 @@
 /// delegate's `downloadInfoDic`.
 class VideoDownload : public platform::Living {
 public:
-    static void addTo(AppDelegate& delegate); // which owns it
+    static void addTo(AppDelegate& delegate); // the delegate owns the queue
     static VideoDownload& shared();
     explicit VideoDownload(AppDelegate& delegate);
     ~VideoDownload() override;
@@ -29,7 +29,7 @@ public:
 private:
     void recover(LXDownloadItem& item) const;
     bool isRunning() const;
-    // The steps, which tell nobody.
+    // The steps of the operations neither save the store nor tell the observers.
     void run(const Download& item);
     void runNext(bool isLastPassed = false);
     void putBack();
@@ -52,7 +52,7 @@ private:
     DownloadInfo info_;
     float progress_ = 0;
     platform::Timer retry_;                      // after a failure
-    std::chrono::seconds pause_ = shortestPause; // from start to start; grows while nothing comes
+    std::chrono::seconds pause_ = shortestPause; // from start to start; grows while no data come
     platform::Clock::time_point started_{};
-    bool hasMovedOn_ = false; // the running one, since it was started
+    bool hasMovedOn_ = false; // data have come since the last start
 };

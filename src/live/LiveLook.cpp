@@ -7,7 +7,7 @@ namespace {
 
 using namespace artwork;
 
-/// Nothing stands in its middle, where the tips and the busy indicator come.
+/// The placeholder's middle is empty, as the tips and the busy indicator come there.
 void placeholder(QPainter& p, int) {
     QLinearGradient dusk(0, 0, 375, 210);
     dusk.setColorAt(0, QColor(30, 48, 74));

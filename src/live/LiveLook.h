@@ -15,6 +15,6 @@ std::vector<ui::NamedPicture> pictures(); // those of the replay's bar are the l
 
 /// The student's text for a key; the key itself where there is none.
 QString localized(const QString& key);
-ui::Alert notice(const QString& key); // that text, and a button that only closes it
+ui::Alert notice(const QString& key); // the key's text, and a button that only closes it
 
 } // namespace live

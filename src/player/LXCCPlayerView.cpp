@@ -20,12 +20,12 @@ namespace {
 
 constexpr auto tick = 100ms;
 constexpr double nearTheEnd = 5; // seconds; who leaves there has seen it all
-constexpr auto retryPause = 3s;  // after which a lesson that broke off is asked for again
-constexpr int mostTries = 10;    // while its host answers, but the film doesn't come
+constexpr auto retryPause = 3s;  // before a lesson that broke off is asked for again
+constexpr int mostTries = 10;    // when the host answers, but the lesson doesn't come
 
 void toastLoadFailure() { ui::toast("加载失败, 请重新加载"); }
 
-/// Of the default quality, or else of the first. Empty unless it is on the web.
+/// The address of the default quality, or else of the first one. Empty unless it is on the web.
 QUrl playUrlOf(const QVariantMap& info) {
     const auto qualities = info["qualities"].toList();
     const auto chosen = std::ranges::find(qualities, info["defaultquality"], [](auto& entry) {
@@ -36,7 +36,7 @@ QUrl playUrlOf(const QVariantMap& info) {
     return platform::isWebAddress(url) ? url : QUrl();
 }
 
-/// Empty unless the lesson is whole and still there.
+/// The file of a downloaded lesson. Empty unless that is whole and still there.
 QUrl downloadOf(const QString& ccid) {
     const auto& store = LXDownloadingItems::downloadItemCenter();
     const auto record = store.item(ccid);
@@ -90,7 +90,7 @@ void LXCCPlayerView::leaveStage() {
     goesOn_ = !shouldPause_ && (request_ || retry_.isRunning() ||
                                 player_->playbackState() == PlaybackState::Playing);
     pausePlay();
-    timeTimer_.stop(); // what passes until it plays again isn't hers
+    timeTimer_.stop(); // the time until it plays again isn't watched
 }
 
 void LXCCPlayerView::returnToStage() {
@@ -157,7 +157,7 @@ void LXCCPlayerView::resetViewContent() {
 
 /// A lesson that has been seen is asked for until it is there again: lines come back.
 void LXCCPlayerView::breakOff() {
-    playUrl_.clear(); // it may have expired: the next try asks for a new one
+    playUrl_.clear(); // the address may have expired: the next try asks for a new one
     timeTimer_.stop();
     showIdle();
     if (shouldPause_) return;
@@ -213,7 +213,7 @@ void LXCCPlayerView::loadStateChanged() {
     const bool isStalled = player_->loadState() == LoadState::Stalled;
     controlView_->showHUD(isStalled);
     if (isStalled) return controlView_->updatePlayButtonStatus(ButtonStatus::Busy);
-    backImageView_->setHidden(true); // black, beside a movie of another shape
+    backImageView_->setHidden(true); // or it would show beside a narrow movie
     if (shouldPause_) return pausePlay();
     controlView_->updatePlayButtonStatus(ButtonStatus::Playing);
     call(onEvent, Event::Plays);

@@ -13,8 +13,8 @@
 #include "player/PlayedLesson.h"
 
 /// Plays one recorded lesson at a time, from its download or else from its host, and reports how
-/// long each was watched, at the latest when the view goes. It has the stage once the student has
-/// it play.
+/// long each was watched, at the latest when the view goes. The player has the stage from when the
+/// student starts it.
 class LXCCPlayerView : public ui::View, public Performer {
 public:
     enum class Event { Plays, PlayFinish, Correct, Back };
@@ -72,20 +72,20 @@ private:
     LXPlayerControlView* controlView_;
     bool isAlone_ = false;
     bool shouldPause_ = false; // what is loading pauses as soon as it could play
-    bool goesOn_ = false;      // it was to be heard until it left the stage
+    bool goesOn_ = false;      // it played, or was about to, when it left the stage
 
     std::optional<PlayedLesson> currentItem_;
     platform::LessonHost::Request request_;
     QUrl playUrl_;         // empty until the lesson is loaded
-    QUrl damagedDownload_; // has failed: the lesson comes from the host instead
+    QUrl damagedDownload_; // the download has failed: the lesson comes from the host
     std::optional<platform::ScreenAwake> awake_;
     platform::Timer timeTimer_;
-    int totalPlayTime_ = 0; // its ticks since the last report; also those of a pause on the stage
-    bool hasEnded_ = false; // by itself, since the last report
-    // Of the lesson, which goes on there after a break.
+    int totalPlayTime_ = 0; // ticks since the last report, also those of a pause on the stage
+    bool hasEnded_ = false; // the movie was played to its end since the last report
+    // The lesson goes on at this position after a break.
     double position_ = 0;
     double duration_ = 0; // 0 until it is seen
     platform::Timer retry_;
-    int triesInVain_ = 0; // in a row, with its host there
+    int triesInVain_ = 0; // in a row, though the host answered
     double brokeOffAt_ = 0;
 };

@@ -17,7 +17,7 @@ constexpr double barHeight = 40;
 constexpr double jumpSeconds = 10;
 constexpr double volumeStep = 0.02;
 constexpr double speedReach = 11; // around the small button, whose touches the slider leaves to it
-constexpr double besidePicture = 32; // what a pan changes
+constexpr double besidePicture = 32; // where the text or the bar begins
 const QColor timeColor(170, 170, 170);
 
 /// A clear bar with a shade behind its controls: slides are often white.

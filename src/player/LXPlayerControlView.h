@@ -14,10 +14,10 @@ public:
     enum class Event {
         PlayOrPause = 2,
         FullScreen = 3,
-        Speed = 5,        // with the new one
-        SliderMoving = 6, // with the fraction, as is the next
+        Speed = 5,        // value: the new speed
+        SliderMoving = 6, // value: the fraction, as for SliderDone
         SliderDone = 7,
-        Clock = 8, // with 0: the position stands still until SliderDone
+        Clock = 8, // value 0: the position stands still until SliderDone
         Back = 10,
         Correct = 11,
     };
@@ -76,8 +76,8 @@ private:
     ui::Slider* playerSlider_ = nullptr;
     ui::Button* speedButton_ = nullptr;
     ui::Button* fullScreenButton_ = nullptr;
-    ui::View* progressView_ = nullptr;         // what a pan changes, while it does
-    KSimpleProgressView* volumeBar_ = nullptr; // on it, and for a moment longer
+    ui::View* progressView_ = nullptr;         // shown during a pan, with what it changes
+    KSimpleProgressView* volumeBar_ = nullptr; // on progressView_, for the volume
 
     double fastSpeed_ = 1;
     double totalVideoTime_ = 0;

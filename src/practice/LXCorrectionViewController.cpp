@@ -36,7 +36,7 @@ void LXCorrectionViewController::viewDidLoad() {
 }
 
 void LXCorrectionViewController::load() {
-    if (asks()) return; // she has brought the subjects
+    if (asks()) return; // the subjects came with the route
     LXCorrectTypeCommand().getCorrectTypeList(weakly(this, [this](auto* output, bool failed) {
         if (!failed) pickList_ = output->list;
     }));

@@ -27,7 +27,7 @@ private:
 
     routes::Correction route_;
     QList<LXCorrectTypeListData> pickList_; // subjects, or kinds of errors, which no row shows
-    // One for questions, and one for each thing that has an error
+    // There is one draft for questions, and one for each thing that has an error.
     const Draft draft_{QString("correction %1 %2").arg(route_.isTest).arg(route_.fid)};
     ui::Image picture_; // in the draft too, with its address ("onpic") once it is uploaded
     ui::Label* subject_ = nullptr;

@@ -11,7 +11,7 @@
 #include "practice/lists/LXSheetExamListViewController.h"
 #include "practice/sheet/LXPracticeViewController.h"
 
-/// What the service has accepted is done, also when the student has left it or the program since.
+/// A sheet that the service has accepted is done, also when the student has left it or the program.
 static void heard(const Outbox::Post& post) {
     const auto sheetID = post.fields["id"].toString();
     if (post.path == LXSubmitPracticeCommand().path) {

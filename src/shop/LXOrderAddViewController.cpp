@@ -106,7 +106,7 @@ void LXOrderAddViewController::submit() {
     lookForOrder([this](const QStringList& orders) { send(orders); });
 }
 
-/// Without the coupon and the price, which may be others at the next try.
+/// The order's entry in the ledger, without the coupon and the price, as these may change.
 QString LXOrderAddViewController::entry() const {
     auto goods = idsOf(order_.goodsArray).split(',');
     goods.sort();
@@ -126,7 +126,7 @@ void LXOrderAddViewController::send(const QStringList& before) {
     const auto answered = [this, before](auto* output, bool failed) {
         submitted(output, failed, before);
     };
-    // Comes without an answer when the sign-in has ended, and then nothing is ordered.
+    // `ended` comes without an answer when the sign-in has ended, and then nothing is ordered.
     const auto ended = [this] { ledger::end(entry()); };
     LXOrderAddCommand().startAddOrderWith(fields, {weakly(this, answered), busy(this, ended)});
 }
@@ -136,7 +136,7 @@ void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, boo
     const bool isFree = output && output->state == nothingToPay;
     const auto id = output ? output->res["id"].toString() : QString();
     const bool isLost = !output || (!failed && id.isEmpty());
-    // Who has left the form doesn't hear of the order either.
+    // A student who has left the form doesn't hear of the order, as if the answer were lost.
     if (isLost || ((!failed || isFree) && !isOnStack())) ledger::note(entry(), orders);
     if (isLost) return lookForOrder([](auto&) { toastFailure(nullptr); });
     if (isFree) {
@@ -148,8 +148,8 @@ void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, boo
     giveWayTo(std::make_shared<LXPayViewController>(id, output->res["ordersn"].toString()));
 }
 
-/// Nothing is ordered before the service has said that it isn't there already, in an order whose
-/// answer was lost, nor may be paid, in any order.
+/// Asks the service whether the goods are in an order already: in one whose answer was lost, or in
+/// any that may be paid. Goes on with `ifNone` only otherwise.
 void LXOrderAddViewController::lookForOrder(
     const std::function<void(const QStringList& orders)>& ifNone) {
     const auto loaded = [=, this, signIn = UserDataCenter::signIn()](auto* output, bool failed) {
@@ -168,7 +168,8 @@ void LXOrderAddViewController::lookForOrder(
     LXOrderListCommand().getOrderListWith(0, true, waiting(this, loaded));
 }
 
-/// As far as the service tells. One that was paid or closed since keeps nobody from ordering.
+/// Whether an order is this one, as far as the service tells. An order that was paid or closed
+/// since keeps nobody from ordering again.
 bool LXOrderAddViewController::isSame(const LXOrderFatherData& order) const {
     const auto& goods = order_.goodsArray;
     const auto isOrdered = [&order](const QString& id) {
@@ -183,7 +184,7 @@ void LXOrderAddViewController::tellOfOrder(const LXOrderFatherData& order, const
     if (order.state == orders::Paid) ledger::end(entry());
     ui::toast(text);
     giveWayTo(screens::make(routes::Orders{}), order_.parentVC.get());
-    orders::announcePurchase(); // one without payment is one
+    orders::announcePurchase(); // an order without payment is one, too
 }
 
 void LXOrderAddViewController::tellOfDoubt() {

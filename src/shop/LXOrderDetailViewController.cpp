@@ -17,7 +17,7 @@ static QString payTypeText(const QString& type) {
     return texts.value(type);
 }
 
-/// Of the lines that say something, if there are any.
+/// Adds a group of the lines that aren't empty, if there are any.
 static void addGroup(Form& form, QStringList lines) {
     lines.removeAll(QString());
     if (lines.isEmpty()) return;

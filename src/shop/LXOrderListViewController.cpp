@@ -104,7 +104,7 @@ void LXOrderListViewController::didSelectRow(ui::TableView&, ui::IndexPath path)
     pushView(screens::make(routes::OrderDetail{list_->rows[path.row].order_id}));
 }
 
-/// In place: the student may have scrolled far.
+/// Changes the row in place, as the student may have scrolled far.
 void LXOrderListViewController::showState(const orders::Order& changed) {
     const auto row = std::ranges::find(list_->rows, changed.ordersn, &LXOrderFatherData::ordersn);
     if (row == list_->rows.end()) return;

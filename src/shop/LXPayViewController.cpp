@@ -179,7 +179,7 @@ void LXPayViewController::preparePayment() {
     const auto prepared = [this](auto* output, bool failed) {
         if (!failed) return handOver(*output);
         toastFailure(output);
-        if (output) loadOrder(); // it may have been paid or closed just now
+        if (output) loadOrder(); // the order may have been paid or closed
     };
     LXOrderPayCommand().startPayOrderWith(oid_, way_ == Way::Alipay ? "1" : "4",
                                           waiting(this, prepared));
@@ -192,7 +192,7 @@ void LXPayViewController::handOver(const LXOrderPayCommand_output& prepared) {
     if (payment.isNull()) return;
     // A student who closes the partner's application comes back without any answer.
     patience_.once(10s, [this] { askStatus(); });
-    // Should an answer come that doesn't say for which payment it is.
+    // This page gets an answer that doesn't say for which payment it is.
     AppDelegate::shared().payViewController =
         std::static_pointer_cast<LXPayViewController>(shared_from_this());
 
@@ -232,7 +232,7 @@ void LXPayViewController::askStatus() {
     LXOrderStatusCommand().getOrderStateWith(oid_, {weakly(this, answered), busy(this, ended)});
 }
 
-/// Nobody knows yet whether the payments that have begun were made.
+/// Warns before another payment: nobody knows yet whether those that have begun were made.
 void LXPayViewController::warn(const ui::Button* back) {
     auto* alert =
         new LXAlertView("订单可能已付款", "支付结果可能会延迟。\n如已扣款，再次支付会重复扣款。");

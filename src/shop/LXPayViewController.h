@@ -22,7 +22,7 @@ private:
         Choosing,
         Paying,      // the student is with the partner
         Failed,      // or cancelled: nothing has been paid
-        Unconfirmed, // it may be paid, and the service hasn't said so
+        Unconfirmed, // the order may be paid, and the service hasn't said so
         Paid,
         Closed, // cancelled, or its time has run out
     };
@@ -35,7 +35,7 @@ private:
     void showResult(const QString& picture, const QString& title, const QString& hint);
 
     void pay();
-    bool hasLeft() const; // the screen, or her sign-in has ended
+    bool hasLeft() const; // the student has left the page, or her sign-in has ended
     void beginPayment();
     void preparePayment();
     void handOver(const LXOrderPayCommand_output& prepared);
@@ -48,11 +48,11 @@ private:
     QString oid_;
     QString ordersn_;
     QString entry_;                            // in the ledger
-    std::optional<QStringList> knownPayments_; // that may have been made, as she was told
+    std::optional<QStringList> knownPayments_; // may have been made, as the student was told
     LXOrderDetailObject order_;
     Way way_;
     Step step_ = Step::Choosing;
-    int signIn_ = 0; // under which she has tapped
+    int signIn_ = 0; // under which the student has tapped to pay
     shop::Form* form_ = nullptr;
     platform::Timer patience_;
 };

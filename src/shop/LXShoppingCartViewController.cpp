@@ -159,7 +159,7 @@ void LXShoppingCartViewController::order() {
 
 void LXShoppingCartViewController::removePicked() {
     const auto removed = [this, ids = toRemove_](auto* output, bool failed) {
-        if (!output) list_->refresh(); // they may be gone
+        if (!output) list_->refresh(); // the goods may be gone
         if (failed) return toastFailure(output);
         list_->rows.removeIf([&](const auto& goods) { return ids.contains(goods.good_id); });
         showCart();

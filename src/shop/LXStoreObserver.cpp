@@ -18,7 +18,7 @@ platform::InAppPurchase& store() { return *platform::Partners::shared().store; }
 QString currentUser() { return UserDataCenter::defaultCenter().uid; }
 QString receiptsKey(const QString& uid) { return "key_applepay_" + uid; }
 
-/// The user's entry is the newest receipt, which carries those that wait with it.
+/// The user's receipts, the newest last. The saved entry is that one, and carries the others.
 QVariantList receiptsOf(const QString& uid) {
     auto newest = UserDefaults::value(receiptsKey(uid)).toMap();
     if (newest.value("uid") != uid) return {};
@@ -95,7 +95,7 @@ void LXStoreObserver::buy(const QString& ordersn, const QString& amount) {
     const int signIn = UserDataCenter::signIn();
     startPostIAPData();
     store().requestProducts({amount}, [=](const auto& products) {
-        // It was bought already, and the receipt has been sent just now.
+        // The order was bought already, and its receipt has been sent just now.
         if (hasReceipt(ordersn) || !ledger::find(entry)) return;
         const bool isSold = products && !products->isEmpty();
         if (!isSold || signIn != UserDataCenter::signIn())

@@ -54,7 +54,7 @@ void showActions(ui::View* strip, LXViewController* screen, const Order& order) 
             state, order.id, waiting(screen, [=](auto* output, bool failed) {
                 if (failed) {
                     toastFailure(output);
-                    return platform::notify(changedNotify); // it may have another state
+                    return platform::notify(changedNotify); // the order may have another state
                 }
                 settled(order.ordersn, state);
             }));

@@ -15,9 +15,9 @@ struct Order {
     QString id = {}; // for its buttons
 };
 
-/// It may be paid, and the service hasn't said so.
+/// The order may be paid, and the service hasn't said so.
 bool isBeingConfirmed(const Order& order);
-/// With some of these goods.
+/// Whether the order has some of these goods and may be paid, though the service hasn't said so.
 bool mayHavePaid(const LXOrderFatherData& order, const QStringList& goods);
 QString stateText(const Order& order);
 QColor stateColor(int state);
@@ -25,9 +25,9 @@ QColor stateColor(int state);
 /// The service says that an order is paid, closed or deleted: that ends what was open with it, and
 /// all pages hear of it.
 void settled(const QString& ordersn, int state);
-/// The same for a page that shows orders, where only an open one is news.
+/// A page that shows orders has loaded this state: settles the order if something was open with it.
 void heard(const QString& ordersn, int state);
-inline constexpr platform::Notification<Order> stateNotify{"OrderStateNotify"}; // its new one
+inline constexpr platform::Notification<Order> stateNotify{"OrderStateNotify"}; // its new state
 
 inline constexpr auto changedNotify = "OrdersChangedNotify"; // some orders have other states
 void announcePurchase(); // to the orders, and to the screens that show what was bought

@@ -4,7 +4,7 @@ using namespace artwork;
 
 namespace {
 
-/// In a disc that fills a square of the given side.
+/// A tick in a disc that fills a square of the given side.
 void tick(QPainter& p, double side, const QColor& color) {
     p.scale(side / 20, side / 20);
     fill(p, color);

@@ -31,7 +31,7 @@ inline const QColor orange(255, 168, 76);
 inline const QColor priceOrange(255, 102, 0);
 inline const QColor priceRed(245, 82, 64);
 
-// Its grays for texts, then those for lines and grounds, each from dark to light
+// The grays for texts, then those for lines and grounds, each from dark to light
 inline const QColor ink(51, 51, 51);
 inline const QColor darkGray(102, 102, 102);
 inline const QColor noteGray(136, 136, 136);

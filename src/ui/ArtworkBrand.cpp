@@ -47,7 +47,7 @@ void beat(QPainter& painter, const QRectF& area, double phase) {
     mark(painter, area, 0.62 + 0.38 * std::cos(phase * 2 * std::numbers::pi), 0);
 }
 
-/// It turns with a finger that pulls, so it looks right at every angle.
+/// The arrow turns with a finger that pulls, so it looks right at every angle.
 void roundArrow(QPainter& painter, int) {
     stroke(painter, deepBlue, 2);
     painter.drawArc(QRectF(11, 11, 22, 22), 60 * 16, 280 * 16);

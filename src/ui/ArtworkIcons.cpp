@@ -209,7 +209,7 @@ std::vector<ui::NamedPicture> icons() {
         {"eye.png",
          {22, 12},
          [](QPainter& p, int) {
-             // In the left part only: its button reaches beyond the field's underline.
+             // The eye is in the left part only: its button reaches beyond the field's underline.
              stroke(p, gray, 1.2);
              QPainterPath lids({0.6, 6});
              lids.cubicTo(3.6, 0.2, 10.4, 0.2, 13.4, 6);

@@ -30,7 +30,7 @@ public:
                 Style preferredStyle = SideBySide);
 
     void addAction(const LXAlertAction& action);
-    void show(const platform::Living* owner); // over its screen, and it goes with it
+    void show(const platform::Living* owner); // over the owner's screen, and goes with it
     void showInView(ui::View* view);
 
     void layoutSubviews() override;

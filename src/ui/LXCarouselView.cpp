@@ -28,7 +28,7 @@ void LXCarouselView::layoutSubviews() {
 }
 
 void LXCarouselView::loadData() {
-    // Its list may have become shorter before it tells.
+    // The data source may have fewer pages before it calls reloadData().
     if (datasource) pages_ = std::min(pages_, datasource->numberOfPages());
     pageControl_->setPages(pages_);
     scrollView_->setScrollable(pages_ > 1);
@@ -48,7 +48,7 @@ void LXCarouselView::loadData() {
     scrollView_->setOffset({bounds().width(), 0});
 }
 
-/// Each turn starts this anew. It repeats for the turns that a finger holds up or takes back.
+/// Each turn starts the timer anew. It repeats for turns that a finger holds up or takes back.
 void LXCarouselView::planTurns() {
     advance_.stop();
     if (pages_ > 1 && isAutoPlay && isVisible()) advance_.every(5s, [this] { NextPage(); });

@@ -98,7 +98,7 @@ void LXFullScreenImageView::moveImage(const QRectF& to, std::function<void()> do
         });
 }
 
-/// From the smallest scale, at which it is shown now, up to its largest size.
+/// Lets the picture be zoomed from the smallest scale, at which it begins, up to its largest size.
 void LXFullScreenImageView::makeZoomable(const QSizeF& largest, double smallestScale) {
     imageView_->setFrame({{0, 0}, largest});
     scrollView_->setZoomRange(smallestScale, 1, imageView_);

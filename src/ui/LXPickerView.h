@@ -33,8 +33,8 @@ public:
 
     LXPickerView(Type myType, platform::Weak<LXPickerViewDelegate> myDelegate);
 
-    /// May come later, and is shown at once: at the rows with these ids, one for each wheel, or
-    /// else at the first ones. Another list that follows keeps what is picked by then.
+    /// The rows may come later, and are shown at once: at those with these ids, one for each wheel,
+    /// or else at the first ones. Another list that follows keeps what is picked by then.
     void setDataArray(const QList<LXPickerRow>& rows, const QStringList& ids = {});
     void reloadPickerView();
 

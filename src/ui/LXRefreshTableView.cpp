@@ -9,7 +9,7 @@ namespace {
 constexpr int releaseFrames = 37;
 constexpr double releaseSeconds = 1.2;
 
-/// The action as it is when it is needed; it may set another one.
+/// Calls the action that is set by then, which may itself set another one.
 std::function<void()> runs(const std::function<void()>& action) {
     return [&action] { call(action); };
 }

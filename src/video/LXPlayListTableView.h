@@ -9,13 +9,13 @@ class LXPlayListTableView : public ui::TableView,
                             private ui::TableDataSource,
                             private ui::TableDelegate {
 public:
-    /// For choosing downloads it has only the buttons, and no header.
+    /// With `isFromCache`, for choosing downloads, the list has only the buttons, and no header.
     explicit LXPlayListTableView(const QRectF& frame, bool isFromCache = false);
 
     void setVideoData(LXVideoData data); // tells each lesson its chapter
     const LXVideoData& videoData() const { return videoData_; }
 
-    /// Whichever lesson of the course was being played before is watched in part from now on.
+    /// Marks the lesson as being played, and the one that was before as watched in part.
     void markBeingPlayed(const LXVideoListItemData& lesson);
     void scrollToLesson(const LXVideoListItemData& lesson);
 

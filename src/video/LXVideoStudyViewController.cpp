@@ -17,7 +17,7 @@
 
 namespace {
 
-/// Empty unless the lesson's link names a web page.
+/// The web page with the lesson's test points; empty unless the lesson's link names one.
 QUrl testPointsOf(const LXVideoListItemData& lesson) {
     const auto link = percentDecoded(lesson.url);
     const QUrl page(link.startsWith(ownScheme) ? link.split("&url=").value(1) : QString());
@@ -32,7 +32,7 @@ LXVideoStudyViewController::LXVideoStudyViewController(routes::VideoStudy route)
     hidesNavigationBar = true;
 }
 
-/// A screen that is taken from under another one never hears of it.
+/// A screen that is removed from below another one isn't told that it disappears.
 LXVideoStudyViewController::~LXVideoStudyViewController() {
     if (!videoPlayView_ || isClosed_) return;
     videoPlayView_->stopPlay();
@@ -58,7 +58,7 @@ ui::View* LXVideoStudyViewController::contentView() { return listTableView_; }
 
 void LXVideoStudyViewController::addPlayer() {
     const double width = ui::screenWidth();
-    // It is also what the player leaves behind in full screen.
+    // The black band is also seen in place of the player while that fills the screen.
     auto* band =
         plain::addFill(view(), {0, 0, width, ui::statusBandHeight + width * 14 / 25}, Qt::black);
     videoPlayView_ =
@@ -113,7 +113,7 @@ void LXVideoStudyViewController::viewWillAppear(bool animated) {
     listTableView_->reload(); // downloads may have come or gone
 }
 
-/// Only now is it known whether the student has gone: a swipe back may be given up.
+/// Before this it isn't known whether the student has gone, as she may give up a swipe back.
 void LXVideoStudyViewController::viewDidDisappear(bool) {
     isClosed_ = !isOnStack();
     if (isClosed_) videoPlayView_->stopPlay();
@@ -130,7 +130,7 @@ void LXVideoStudyViewController::dealWithVideoData(const LXVideoData& data) {
     listTableView_->setVideoData(data);
     playListArray_.clear();
     for (const auto& chapter : listTableView_->videoData().list) playListArray_ += chapter.son;
-    if (currentItemData_) return; // it goes on
+    if (currentItemData_) return; // the current lesson goes on
 
     const auto& store = LXDownloadingItems::downloadItemCenter();
     auto lastPlayed = playListArray_.first();

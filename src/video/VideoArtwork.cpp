@@ -4,7 +4,7 @@ using namespace artwork;
 
 namespace {
 
-/// Makes a square of that side one of 20, and gives the disc that fills it.
+/// Scales a square of that side to 20 points, and returns the disc that fills it.
 QRectF disc(QPainter& p, double side) {
     p.scale(side / 20, side / 20);
     return {0.8, 0.8, 18.4, 18.4};

@@ -14,7 +14,7 @@ std::vector<ui::NamedPicture> pictures();
 ui::ImageView* addPicture(ui::View* parent, const QString& name, double centerY);
 ui::Button* addBarButton(ui::View* bar, const QRectF& frame, const QString& title, double fontSize,
                          const QColor& background, std::function<void()> onTap);
-/// At the left of a row, hidden at first. A tap toggles it.
+/// A box at the left of a row, hidden at first. A tap toggles it.
 ui::Button* addSelectButton(ui::View* row, double rowHeight, std::function<void(bool)> onSelect);
 
 /// The title of a chapter above its lessons.

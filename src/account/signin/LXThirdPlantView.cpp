@@ -18,7 +18,7 @@ using Service = platform::SocialSignIn::Service;
 static constexpr int firstTag = 100;
 static constexpr double buttonSize = 45;
 
-/// Also when there is none: the service counts on the field.
+/// An empty text when there is none, as the service counts on the field.
 static QString sent(const QString& text) { return text.isNull() ? "" : text; }
 
 LXThirdPlantView::LXThirdPlantView(const QRectF& frame) : View(frame) {

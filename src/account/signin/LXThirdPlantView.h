@@ -9,7 +9,7 @@
 class LXThirdPlantView : public ui::View {
 public:
     explicit LXThirdPlantView(const QRectF& frame);
-    /// Every further step starts from it.
+    /// The screen from which every further step starts.
     void setMyViewController(LXViewController* screen) { screen_ = screen; }
 
 private:

@@ -14,10 +14,10 @@ using OnChoice = std::function<void(const Choice&)>;
 
 inline constexpr int mostTargetSchools = 3;
 
-/// From the comma-separated lists of the user's record, as far as both reach.
+/// The choices in two comma-separated lists of the user's record, as far as both reach.
 QList<Choice> choicesOf(const QString& ids, const QString& names);
 QStringList listOf(const QList<Choice>& choices, QString Choice::*field);
 
-/// From this year to four years ahead. Opens at hers, or else at the next one.
+/// Offers this year and the next four. Opens at the student's year, or else at the next one.
 void showYearPicker(ui::View* over, platform::Weak<LXPickerViewDelegate> delegate,
                     const QString& year);

@@ -83,8 +83,8 @@ void LXNodeTableView::showMajors(const QList<LXMajorObject>& majors) {
     show(majors, &LXMajorObject::majorId);
 }
 
-/// Ordered by parent, as a number for schools and as a text for majors; those that come before the
-/// first parent that isn't 0 belong to no group.
+/// Shows the records by parent, in the order of numbers for schools and of texts for majors.
+/// Records before the first parent that isn't 0 belong to no group.
 template <class Record>
 void LXNodeTableView::show(const QList<Record>& records, QString Record::*id) {
     std::map<decltype(Record::pid), LXNodeHeadData> byParent;

@@ -137,7 +137,7 @@ void LXSchoolsView::hide() {
     ui::animate(this, seconds, slideOut, [this] { removeFromSuperview(); });
 }
 
-/// -1 for a column without a school.
+/// The column at a place; -1 when it has no school.
 int LXSchoolsView::columnAt(double x) const {
     const int column = std::clamp(int(x * mostTargetSchools / width()), 0, mostTargetSchools - 1);
     return column < int(schoolAry_.size()) ? column : -1;

@@ -160,7 +160,8 @@ void LXProfileViewController::pickMajor() {
 void LXProfileViewController::editTargetSchools() {
     view()->add<LXSchoolsView>(view()->bounds(), this, [this](const QList<Choice>& schools) {
         if (schools.isEmpty()) return ui::toast("请选择报考学校");
-        // The first one is the school of the header, and of the editor while its id is a short one.
+        // The first school also goes by itself: the fourth tab shows it, and LXSchoolsView reads it
+        // when `schids` is shorter than three characters.
         sendChangeUserInfoRequestWith({.schids = listOf(schools, &Choice::id).join(',')},
                                       {{"schnames", listOf(schools, &Choice::name).join(',')},
                                        {"schid", schools[0].id},

@@ -103,8 +103,8 @@ void LXSettingViewController::measureCache(const std::function<void()>& first) {
         weakly(this, [this, size] { showRows(*size); }));
 }
 
-/// Pictures and stored answers are written whole, on the queue that removes them. Only a running
-/// web engine keeps files open, and clears them itself.
+/// The cache can be removed while it is in use: pictures and stored answers are written whole, on
+/// the queue that removes them. Only a running web engine keeps files open, and clears them itself.
 void LXSettingViewController::clearCache() {
     countEvent("ucenter", "action", "清除缓存");
     measureCache([folder = QDir(platform::cachesFolder()), inUse = ui::WebView::clearCache()] {

@@ -11,7 +11,7 @@ public:
 
 private:
     void showRows(const QString& cacheSize);
-    void measureCache(const std::function<void()>& first = {}); // both in the background
+    void measureCache(const std::function<void()>& first = {}); // after `first`, in the background
     void clearCache();
     void open(const ui::ScreenRef& screen, const QString& action);
     void askToSignOut();

@@ -34,7 +34,7 @@ struct LXLocationCommand_output : LXBaseCommand_output {
     void mapped();
 
 private:
-    std::optional<QList<LXCityData>> regions_{std::in_place}; // of both kinds, as they came
+    std::optional<QList<LXCityData>> regions_{std::in_place}; // provinces and cities, as they came
 };
 
 /// Provinces and their cities.

@@ -8,7 +8,7 @@ struct LXLoginCommand_input {
     LinkedAccountFields linked{};
     QString email{}; // the account as typed: name, phone number or address
     QString passwd{};
-    int isbind = 0; // 1: also links the other account
+    int isbind = 0; // 1: also links the account of the other service
 
     static void fields(auto& m, auto&& field) {
         DeviceFields::fields(m.device, field);

@@ -10,7 +10,7 @@ struct LXRegisterCommand_input {
     QString uname{};
     QString passwd{};
     QString code{}; // received by text message
-    int isbind = 0; // 1: the new account is for the other account
+    int isbind = 0; // 1: also links the account of the other service
 
     static void fields(auto& m, auto&& field) {
         DeviceFields::fields(m.device, field);

@@ -10,7 +10,7 @@ inline const QString salesChannel = QStringLiteral("AppStore");
 
 /// Before the first request: a new installation takes over the identifier of an earlier one.
 void recoverUUID();
-/// The same 32 hexadecimal digits for as long as the secret store keeps them.
+/// 32 hexadecimal digits that stay the same for as long as the secret store keeps them.
 QString getUUID();
 QString systemVersion(); // with one decimal, "9.3"
 QString deviceModel();

@@ -44,7 +44,7 @@ struct Call {
     bool isForPage;
     Completion<> completion;
     QDateTime started = platform::Clock::date();
-    int signIn = UserDataCenter::signIn(); // it is late once another one has taken its place
+    int signIn = UserDataCenter::signIn(); // once another has taken its place, the answer is late
 
     /// Null when the answer is no object.
     std::shared_ptr<LXBaseCommand_output> mapData(const QByteArray& body) const {

@@ -51,7 +51,7 @@ struct LXBaseCommand_output {
     QString version; // of the service's interface
     Payload res;
 
-    static constexpr bool isStored = false; // reading it changes the user's record
+    static constexpr bool isStored = false; // reading the answer changes the user's record
     static void fields(auto&, auto&&) {}
 };
 
@@ -66,10 +66,10 @@ struct LXNoInput {
 };
 
 /// What to do with an answer: `complete` gets it, or null when no usable one came, and whether the
-/// request failed. A cached request may complete twice, first with the stored answer. One that is
-/// refused because the sign-in has ended doesn't complete, nor does the record of a user who has
-/// left. `ended` always runs, once, when the request is over and before its last completion:
-/// indicators end there.
+/// request failed. A cached request may complete twice, first with the stored answer. A request
+/// that is refused because the sign-in has ended doesn't complete, nor does the record of a user
+/// who has left. `ended` always runs, once, when the request is over and before its last
+/// completion: indicators end there.
 template <class Output = LXBaseCommand_output>
 struct Completion {
     std::function<void(Output* output, bool failed)> complete;
@@ -95,11 +95,11 @@ public:
 
     QString baseUrl; // the configured address of the service
     QString path;
-    /// Whether it changes nothing at the service, so that it may share a connection and go again.
-    /// Unless a command says otherwise, a GET does and a POST doesn't.
+    /// Whether the request changes nothing at the service, so that it may share a connection and go
+    /// again. Unless a command says otherwise, this is so for a GET and not for a POST.
     std::optional<bool> mayRepeat;
-    /// Whether a page waits for it. If the service doesn't know the student any more, she is then
-    /// led to signing in. Anything else leaves her where she is.
+    /// Whether a page waits for the answer. If the service doesn't know the student any more, she
+    /// is then led to signing in. Anything else leaves her where she is.
     bool isForPage = true;
 
     virtual QVariantMap form() const = 0; // the request fields as they are sent

@@ -6,7 +6,7 @@
 
 #include "api/client/Json.h"
 
-/// A record of what the service client does. It is written nowhere today.
+/// A record of what the service client does. It is written nowhere.
 class LXLogManager {
 public:
     virtual ~LXLogManager() = default;

@@ -16,6 +16,6 @@ QString LXGetToolTime(double unixTime);            // "3分钟前"
 
 // Folders, without following links.
 QString getCacheSize(const QString& folder);   // "1.5MB"
-float getCacheFileSize(const QString& folder); // the same as a number
+float getCacheFileSize(const QString& folder); // in MB
 qint64 cacheSizeCheck(const QString& folder);  // bytes
 void clearCacheFile(const QString& path);      // a file or a folder

@@ -23,7 +23,7 @@ public:
     /// (`userUpdatedNotify`). Another user's answer starts from a fresh record.
     void updateUserDataToFileWith(const QVariantMap& fields);
 
-    /// A user id and the service's sign-in cookie.
+    /// Whether there is a user id and the service's sign-in cookie.
     bool isLogined() const;
     QString signedInUid() const; // empty for a guest
     static QString session();    // value of that cookie; null when there is none

@@ -25,7 +25,7 @@ struct LXinfoDetail {
     qint64 endtime = 0;
     QString price;
     double oprice = 0;
-    int state = 0; // as for a goods
+    int state = 0; // as in LXCourseIntro
 
     static void fields(auto& m, auto&& field) {
         field("id", m.activityId);

@@ -23,7 +23,7 @@ struct LXVideoLiveCommand_output : LXBaseCommand_output {
 class LXVideoLiveCommand : public LXCommand<LXVideoLiveCommand_input, LXVideoLiveCommand_output> {
 public:
     LXVideoLiveCommand() : LXCommand("/course/live/list") {}
-    /// `type`: 0 live classes, 1 evaluations, any other the same as before.
+    /// `type`: 0 live classes, 1 evaluations, any other what the last call asked for.
     void getVideoLiveBylessonids(const QString& lessonids, const QString& subjectID, int type,
                                  Completion complete) {
         if (type == 0) path = "/course/live/list";

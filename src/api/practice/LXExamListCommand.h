@@ -16,7 +16,7 @@ struct LXExerciseExamData {
 /// A row of a chapter tree.
 struct CLTreeViewNode {
     int nodeLevel = 0; // 0 book, 1 chapter, 2 section
-    int type = 0;      // the same
+    int type = 0;      // as nodeLevel
     LXExerciseExamData nodeData;
     QList<CLTreeViewNode> sonNodes;
 

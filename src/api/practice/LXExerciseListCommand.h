@@ -7,8 +7,8 @@ struct LXExerciseData {
     QString sid;
     QString title;
     QString utotal;    // users who did it
-    QString arpercent; // their right answers: "68%"
-    QString rpercent;  // the user's own
+    QString arpercent; // right answers of all users: "68%"
+    QString rpercent;  // right answers of this user
     int state = 0;     // of the user: 0 not begun, 1 finished, 2 unfinished
     int mkstate = 0;   // of a mock exam: 0 not begun, 1 open, 2 over
     QString year;

@@ -146,7 +146,7 @@ struct LXSheetIntro {
     int dqnums = 0;
     int allow = 0;    // 0: its videos are for members only
     int utotal = 0;   // users who did it
-    QString rpercent; // their right answers
+    QString rpercent; // right answers of all users
     qint64 starttime = 0;
     qint64 endtime = 0;
     qint64 ctime = 0;

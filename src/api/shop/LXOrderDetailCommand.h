@@ -12,7 +12,7 @@ struct LXOrderInfoObject {
     QString phone;
     QString qq;
     QString address;
-    int state = 0; // as in the list
+    int state = 0; // as in LXOrderFatherData
     double ctime = 0;
     double duration = 0; // seconds left to pay
 

@@ -27,7 +27,7 @@ struct LXAliPayData {
     QString orderText() const;
 };
 
-/// The same for WeChat Pay.
+/// An order as the service prepared and signed it for WeChat Pay.
 struct LXWXPayData {
     QString appid;
     QString mch_id;

@@ -28,7 +28,7 @@ inline Money totalOf(const QList<LXShopCartData>& goods) {
     return total;
 }
 
-/// As requests name several goods.
+/// The ids of the goods as requests take them, separated by commas.
 inline QString idsOf(const QList<LXShopCartData>& goods) {
     QStringList ids;
     for (const auto& item : goods) ids << item.good_id;

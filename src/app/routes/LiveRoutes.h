@@ -14,7 +14,7 @@ struct LiveCourse {
 /// Live guidance, or the papers of a stage.
 struct LiveList {
     QString type;     // "1" live classes, "2" papers
-    QString cellType; // the kind of row: "2" and "1"
+    QString cellType; // the kind of row: "2" live classes, "1" papers
     bool isBuy = false;
     QString ids{};
     QString sid{};

@@ -27,7 +27,8 @@ const std::type_info*& kind() {
     return added;
 }
 
-/// Each feature does this for its routes. The screen is made from the route, if that has fields.
+/// Names the screen of a route, as each feature does for its own. A route without fields isn't
+/// passed to the screen.
 template <class Route, class Screen>
 void add() {
     kind<Route>() = &typeid(Screen);

@@ -28,7 +28,7 @@ struct OrderDetail {
 
 struct Coupons {};
 
-/// Goods were taken out of the cart; these are left.
+/// Tells which goods are left after some were taken out of the cart.
 inline constexpr platform::Notification<QList<LXShopCartData>> cartDeleteNotify{
     "shoppingCartCenterDeleteSubjectNotify"};
 

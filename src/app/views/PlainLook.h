@@ -23,7 +23,7 @@ ui::Label* addText(ui::View* parent, const QRectF& frame, const QString& text, d
                    ui::Alignment alignment = ui::Alignment::Left);
 ui::View* addFill(ui::View* parent, const QRectF& frame, const QColor& color);
 void addArrow(ui::View* row);
-/// From `left` to the screen's edge, just above `bottom`.
+/// A line from `left` to the screen's edge, just above `bottom`.
 ui::View* addHairline(ui::View* parent, double left, double bottom,
                       const QColor& color = artwork::lineGray);
 void addLine(ui::View* parent, double y); // from the margin on, just below y

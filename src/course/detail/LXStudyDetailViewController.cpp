@@ -22,7 +22,7 @@ using namespace course;
 
 namespace {
 
-/// The student must have chosen one of these for a goods of the group; none for a plain subject.
+/// The subjects of which the student must have chosen one for a goods of the group, if any.
 QStringList subjectsOfGroup(int sid) {
     if (sid == 300) return {"301", "302", "303"};
     if (sid == 400) return {"401", "402", "303"};
@@ -126,7 +126,7 @@ void LXStudyDetailViewController::enterPaper(const LXCourseService_list& item) {
 }
 
 void LXStudyDetailViewController::checkSubject() {
-    if (subjectAlert_) subjectAlert_->removeFromSuperview(); // this answer is the newer one
+    if (subjectAlert_) subjectAlert_->removeFromSuperview(); // it belongs to an older answer
     if (subjectsOfGroup(courseIntro_->courseIntro.sid).isEmpty()) return;
     auto* alert = new LXAlertView("选择科目", "你还没有选择科目，请选择科目");
     alert->addAction({"取消", LXAlertAction::Outlined, [this](auto&) {

@@ -12,7 +12,7 @@ public:
     LXStudyDetaileTableView(const QRectF& frame, QString goodsID);
 
     std::function<void(const detail::Event&)> onEvent;
-    void load(); // what it shows
+    void load(); // the goods
     void showActivity();
 
     void studyDetailesWithState(Part part) override;
@@ -29,10 +29,10 @@ private:
     QString goodsID_;
     std::optional<LXCourseDetailData> courseIntroData_;
     std::optional<LXCourseServiceData> serviceData_; // loaded on its own, for a goods not bought
-    std::optional<Content> service_;                 // until that has come
+    std::optional<Content> service_;                 // says that the service part loads
     LXDetaileHeaderView* header_ = nullptr;
     LXCourseIntroSource courseIntroSource_;
     LXCourseServiceSource serviceSource_;
     Part cellState_ = Part::Introduction;
-    int goodsRequest_ = 0; // the number of the only one that counts
+    int goodsRequest_ = 0; // the number of the only request that counts
 };

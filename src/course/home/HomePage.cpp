@@ -20,8 +20,8 @@ double HomePage::pastEnd(double offset) const {
     return offset + height() - std::max(contentSize().height(), height());
 }
 
-/// The wheel pulls nothing past an end, so its turns are added up there. The turn that has brought
-/// the list to its end stops at it, or nobody could read the last row.
+/// The wheel can't pull the list past its end, so what it turns there is added up. The turn that
+/// has brought the list to its end doesn't count, or nobody could read the last row.
 bool HomePage::wheelTurned(const ui::Wheel& wheel) {
     const double way = end_ == End::Top ? wheel.delta.y() : -wheel.delta.y();
     if (LXRefreshTableView::wheelTurned(wheel)) {

@@ -104,7 +104,7 @@ void LXStudyMainViewController::loadHomeData() {
 void LXStudyMainViewController::reloadHomeData(const LXPurchasedData& data) {
     courseCentre_ = data.h5url.url;
     rightButton_->setTitle(data.h5url.name);
-    if (data.list.size() > homeTableView_->count()) currentPage_ = Page::Purchased; // has bought
+    if (data.list.size() > homeTableView_->count()) currentPage_ = Page::Purchased; // new purchase
     homeTableView_->setHomeTableData(data);
     isShowADs_ |= data.list.isEmpty();
     scrollViewSetPage(data.list.isEmpty() ? Page::Recommended
@@ -112,7 +112,7 @@ void LXStudyMainViewController::reloadHomeData(const LXPurchasedData& data) {
 }
 
 void LXStudyMainViewController::loadRecommandData() {
-    content().filled(); // from now on they say themselves what failed
+    content().filled(); // the recommendations say themselves what failed
     const auto show = [this](auto& output) {
         const auto& answer = output.recommandList;
         recommandTableView_->show(answer.list, isShowADs_ ? answer.ads : QList<LXAdvObject>());

@@ -20,7 +20,7 @@ constexpr double goodsHeight = 65;
 
 double textWidth() { return ui::screenWidth() - 2 * margin; }
 QString marketPrice(double yuan) { return yuan > 0 ? format("市场价：￥%0.2f", yuan) : QString(); }
-/// With two decimals.
+/// The amount with two decimals.
 QString exact(const QString& yuan) { return Money::isAmount(yuan) ? Money(yuan).text() : yuan; }
 
 JointPriceLine* addPricesBelow(const ui::Label* title) {

@@ -18,7 +18,7 @@ void LXAskDetailViewController::viewDidLoad() {
 
 void LXAskDetailViewController::load() { thread_->getAskDetail(); }
 
-/// The student waits for the upload: nothing is sent without its picture, and none overtakes it.
+/// The student waits for the upload, so no answer is sent without its picture.
 void LXAskDetailViewController::selectWithImage(const ui::Image& image) {
     const auto uploaded = [this, image](auto* output, bool failed) {
         if (failed) return toastFailure(output);

@@ -12,7 +12,7 @@ using plain::margin;
 
 namespace {
 
-/// These return their bottom.
+/// Adds a text, and returns its lower edge, as addPictureAt() does.
 double addTextAt(ui::View* block, double top, const QString& text, const QColor& color) {
     auto* label = addParagraph(block, 16, color);
     const double room = block->width() - 2 * margin;

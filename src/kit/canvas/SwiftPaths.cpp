@@ -87,7 +87,7 @@ QImage maskOf(const QPainterPath& path, const QTransform& toDevice, const QRect&
     return coverage.mask(path.fillRule());
 }
 
-/// The most by which it stretches an axis.
+/// The most by which the transform stretches an axis.
 double scaleOf(const QTransform& transform) {
     return std::max(std::hypot(transform.m11(), transform.m12()),
                     std::hypot(transform.m21(), transform.m22()));
@@ -105,7 +105,7 @@ bool isCrowded(const QPainterPath& path, const QSizeF& room, double scale) {
         length += edge;
         if (way.x() != 0 && way.y() != 0) slanted += edge;
     }
-    // It goes over a slanting edge again for each few hundred pixels on all edges.
+    // The painter goes over a slanting edge again for each few hundred pixels on all edges.
     return length * scale > 500 &&
            length * (slanted + length / 100) > 200 * room.width() * room.height();
 }

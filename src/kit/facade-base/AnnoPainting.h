@@ -20,7 +20,7 @@ void addArrowHead(QPainterPath& path, const QLineF& line, double size);
 QPainterPath dashed(const QPainter& painter, const QLineF& line, const QPen& pen, double on,
                     double off);
 
-/// Whatever somebody has scribbled. Leaves out what isn't within reach.
+/// Strokes a line quickly, whatever somebody has scribbled. Leaves out what isn't within reach.
 void strokeLine(QPainter& painter, const QPainterPath& path, const QPen& pen);
 
 /// Whether a place is near enough to be painted: Qt takes very long for curves that reach far

@@ -29,7 +29,7 @@ public:
 
     void setFullMode(bool full); // the page is stretched over the view
     bool fullMode() const { return fullMode_; }
-    void openGLViewShow(); // so is its picture, but only the next time that it is drawn
+    void openGLViewShow(); // stretches only the picture, and only the next time that it is drawn
     /// Behind the page, and around it unless the view has a background colour; white at first.
     void setGlkBackColor(int red, int green, int blue);
 

@@ -3,8 +3,8 @@
 #include <QImage>
 #include <span>
 
-/// Of packed rows of R, G, B bytes: an image with its own pixels, as the screen takes them. A null
-/// one when bytes are missing.
+/// Makes an image of packed rows of R, G, B bytes. It has its own pixels, as the screen takes them,
+/// and is null when bytes are missing.
 inline QImage rgbPicture(std::span<const uint8_t> rgb, const QSize& size) {
     const qsizetype row = qsizetype(size.width()) * 3;
     if (size.isEmpty() || std::ssize(rgb) / row < size.height()) return {};

@@ -13,7 +13,7 @@ QString strictUtf8(QByteArrayView bytes);
 
 /// The site breaks lines and indents even inside its texts, which JSON doesn't allow.
 QJsonDocument siteJson(QByteArray reply);
-/// It sends texts and numbers as it likes. Absent when the value is missing.
+/// The site sends texts and numbers as it likes. Absent when the value is missing.
 QString replyText(const QJsonValue& value);
 
 /// The number that the text opens with, or 0.

@@ -129,7 +129,7 @@ protected:
     ~OVBroadcastDesktopShareDelegate() = default;
 };
 
-/// The kit draws all this into the manager's document view by itself.
+/// The kit draws pages and annotations into the manager's document view by itself.
 class OVBroadcastDocumentDelegate {
 public:
     virtual void didReceiveDocModuleInitResult(OVBroadcastManager&, bool /*ready*/) {}
@@ -143,7 +143,7 @@ public:
     /// Null for a kind that has nothing to draw.
     virtual void didReceiveAnno(OVBroadcastManager&, const OVAnnoBase*, quint32 /*pageID*/,
                                 quint32 /*docID*/) {}
-    /// 0: all of the page.
+    /// The id 0 stands for all annotations of the page.
     virtual void didRemoveAnno(OVBroadcastManager&, qint64 /*annoID*/, quint32 /*pageID*/,
                                quint32 /*docID*/) {}
 
@@ -161,7 +161,7 @@ public:
                                          const OVUserInfo& /*fromUser*/) {}
     virtual void didReceivePanelistMessage(OVBroadcastManager&, const OVChatMessage&,
                                            const OVUserInfo& /*fromUser*/) {}
-    /// Was public before the class was joined. It may come again at each join.
+    /// The message was public before the class was joined. It may come again at each join.
     virtual void didReceiveKeptMessage(OVBroadcastManager& manager, const OVChatMessage& message,
                                        const OVUserInfo& fromUser) {
         didReceivePublicMessage(manager, message, fromUser);

@@ -34,7 +34,8 @@ public:
     void setDesktopShareDelegate(Weak<OVBroadcastDesktopShareDelegate> delegate);
     void setAudioDelegate(Weak<OVBroadcastAudioDelegate> delegate); // without it, no sound
     void setVideoDelegate(Weak<OVBroadcastVideoDelegate> delegate);
-    /// Without it no pages are shown, and none before the next join when it is set after one.
+    /// Without a document delegate no pages are shown. One that is set after a join works from the
+    /// next one on.
     void setDocumentDelegate(Weak<OVBroadcastDocumentDelegate> delegate);
     void setChatDelegate(Weak<OVBroadcastChatDelegate> delegate);
     void setQaDelegate(Weak<OVBroadcastQaDelegate> delegate);
@@ -53,7 +54,7 @@ public:
     OVDocDisplay* documentView() const { return documentView_.get(); }
 
     /// Asks the site for the launch text. False without a domain, or without webcast id and room
-    /// number. Only the newest is answered, also after invalidate().
+    /// number. Only the newest request is answered, also after invalidate().
     bool connectBroadcastWithConnectInfo(const OVConnectInfo& info);
     bool connectBroadcastWithKeyValueString(const QString& launchText);
     bool connectBroadcastWithLaunchCode(const QString& launchCode);
@@ -149,14 +150,15 @@ public:
     bool publishDocTranslataData(quint32 fileHandle, const TranslatedPage& page);
     bool publishDocTranslateEnd(quint32 fileHandle, bool success);
     std::shared_ptr<OVDocument> publishDocGetCurrentDoc();
-    // These answer true also while the kit isn't started.
+    // From here on, the operations on documents answer true also while the kit isn't started.
     bool publishDocRemoteOpen(const QString& fileName);
     bool publishDocGotoPage(quint32 docId, quint32 pageId, bool sync2other);
     bool publishDocGotoAnimation(quint32 docId, quint32 pageId, int step, bool sync2other);
     bool publishDocSaveToServer(quint32 docId);
     bool publishDocClose(quint32 docId);
-    /// One of facade-base/OVAnno.h, which is given its ids. An OVAnnoFreePenEx is seen while it is
-    /// drawn: it begins with a point, is added to by one point at a time, and ends.
+    /// Takes an annotation of facade-base/OVAnno.h, and gives it its ids. An OVAnnoFreePenEx is
+    /// seen while it is drawn: it begins with a point, is added to by one point at a time, and
+    /// ends.
     bool publishDocAddAnnotation(quint32 docId, quint32 pageId, OVAnnoBase& anno);
     bool publishDocRemoveAnnotation(quint32 docId, quint32 pageId, const OVAnnoBase& anno);
     bool publishDocRemoveAllAnnotation(quint32 docId, quint32 pageId);

@@ -22,13 +22,13 @@ public:
         if (!routine) facadeLog("mRoutine is nil", where);
     }
 
-    /// The routine's answer; without one, no, 0 or none.
+    /// The routine's answer; without a routine false, 0 or null.
     template <class Result, class... Parameters, class... Arguments>
     Result ask(Result (IRoutine::*operation)(Parameters...), Arguments&&... arguments) const {
         return routine_ ? (routine_->*operation)(std::forward<Arguments>(arguments)...) : Result{};
     }
 
-    /// The same, but yes without a routine.
+    /// The routine's answer; without a routine true.
     template <class... Arguments>
     bool askIfThere(Arguments&&... arguments) const {
         return !routine_ || ask(std::forward<Arguments>(arguments)...);

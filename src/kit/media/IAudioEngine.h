@@ -53,8 +53,7 @@ public:
 
     /// Opens no device, so it succeeds without a sound card. Reports both devices, each time.
     virtual int Init(IAudioEngineSink* sink, int codecType) = 0;
-    /// Closes the devices and never calls the sink again. Of another sink's engine it takes
-    /// nothing.
+    /// Closes the devices and never calls the sink again. Ignores a sink that isn't the engine's.
     virtual void DeInit(const IAudioEngineSink* sink) = 0;
     /// Marks what is sent; packets that come back with it aren't played. Works before Init.
     virtual int SetSrcId(uint32_t sourceId) = 0;

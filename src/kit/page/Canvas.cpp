@@ -6,7 +6,7 @@ namespace page {
 
 Colour ColourTransform::map(Colour colour) const {
     const auto channel = [this](int index, uint8_t value) {
-        // Unlike clamp, these two also make a number of what nested factors have overflowed to.
+        // Nested factors may overflow to NaN. Unlike clamp, fmin and fmax make a number of that.
         const float mapped = std::fmin(std::fmax(value * multiply[index] + add[index], 0.f), 255.f);
         return static_cast<uint8_t>(std::lround(mapped));
     };

@@ -10,7 +10,7 @@ namespace page {
 
 inline constexpr int ticksPerStep = 16;
 
-/// In the order of their numbers.
+/// In the order of their names in Effects.cpp.
 enum class Transition {
     none,
     blindsHorizontal,

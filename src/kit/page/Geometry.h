@@ -61,15 +61,15 @@ public:
     void moveTo(Point to) { add({Verb::move, to, to}); }
     void lineTo(Point to) { add({Verb::line, to, to}); }
     void curveTo(Point control, Point to) { add({Verb::curve, control, to}); }
-    /// One without an area is left out.
+    /// A rectangle without an area is left out.
     void addRect(const Rect& rect);
 
     const std::vector<Segment>& segments() const { return segments_; }
     Overlap overlap() const { return overlap_; }
     const Rect& bounds() const { return bounds_; }
-    /// Of all edges, roughly and never too little. With a width, those around a line along them.
+    /// The length of the edges or, with a width, of a line's outline: rough, but never too little.
     float length(float lineWidth = 0) const { return around(length_, lineWidth); }
-    /// Of the edges that are neither level nor upright.
+    /// The length of those edges that are neither level nor upright.
     float slantedLength(float lineWidth = 0) const { return around(slantedLength_, lineWidth); }
 
     mutable Prepared prepared;

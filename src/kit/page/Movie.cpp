@@ -24,7 +24,7 @@ constexpr float workOfSlantingPair = 0.06f; // of sides, until the page counts a
 constexpr float workOfSlantingClip = 7;     // for each side, in a clip's outline
 constexpr float workOfRecolouredPixel = 2e-5f;
 
-/// Of filling a whole page. The painter copies an opaque colour, and mixes what is clear.
+/// The work of filling a whole page. The painter copies an opaque colour, and mixes what is clear.
 float workOfPageOf(const Fill& fill, const ColourTransform& colours) {
     if (const auto* colour = std::get_if<Colour>(&fill))
         return colours.map(*colour).alpha == 255 ? 0.1f : workOfPage;

@@ -56,7 +56,7 @@ public:
     virtual int GetAnimationCount() const = 0;
     /// Plays the way to the step, or with forward off jumps there at the next OnTimer.
     virtual void GotoAnimation(int step, bool forward) = 0;
-    /// Both answer the new step, -1 when there is none.
+    /// NextAnimation and PrevAnimation answer the new step, -1 when there is none.
     virtual int NextAnimation() = 0;
     virtual int PrevAnimation() = 0;
     virtual void OnTimer() = 0;

@@ -50,7 +50,7 @@ private:
         page::DisplayState captured{};
     };
 
-    /// All that goes with closing.
+    /// What belongs to the open page, and goes when it is closed.
     struct OpenPage {
         std::string bytes;
         int version = 0;

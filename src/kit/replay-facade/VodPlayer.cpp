@@ -238,7 +238,7 @@ void VodPlayer::OnChat(const std::string& xml) {
 }
 
 void VodPlayer::OnSeek(uint32_t timestamp) {
-    if (mAudioPlay_) mAudioPlay_->stop(); // what waits is from before
+    if (mAudioPlay_) mAudioPlay_->stop(); // the sound that waits is from before the seek
     if (delegate_) delegate_->onSeek(int(timestamp));
 }
 

@@ -44,7 +44,7 @@ public:
     platform::Weak<ui::ImageView> msDocView; // for the pages that are pictures
     platform::Weak<ui::View> vodDocShowView; // with it, the player lays those two out inside it
 
-    /// From the start. The outcome is onInit. With `chat` the site's history is played along.
+    /// Plays from the start. The outcome is onInit. With `chat` the site's history is played along.
     void OnlinePlay(bool chat);
     void OfflinePlay(bool chat);
     void pause();
@@ -53,7 +53,7 @@ public:
     int seekTo(int position);  // 0, or the core's error; ends a pause
     void SpeedPlay(int index); // 0 to 8: 1, 1.25, 1.5, 1.75, 2, 2.5, 3, 3.5 and 4 times
     void closeVideo(bool close);
-    /// Nothing more is loaded from the service until that ends, in later plays too.
+    /// While held, nothing is loaded from the service, in later plays too.
     void holdLoading(bool hold);
     void resetAudioPlayer();
     /// From a play or resume() until pause() or stop(): not after a seek that ended a pause, and

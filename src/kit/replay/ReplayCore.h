@@ -8,7 +8,7 @@
 
 // The way into the replay kit. All of it is called on the main thread.
 
-/// Holds for players and downloads that are created afterwards.
+/// The settings hold for players and downloads that are created afterwards.
 ///
 /// videoRawType: 0 RGB in 24 bits, 1 RGB in 16 bits, 2 RGBA, 3 planar YUV, 4 YUYV, 5 NV12, 255
 /// undecoded H.264. audioOutputType: 0 is 16 kHz mono, 1 to 3 are 32, 44 and 48 kHz mono, 4 to 7
@@ -19,7 +19,7 @@ void SetOfflinePlayEnv(bool readerSetting, int videoRawType, int reserved, int a
 /// There is one player at most: null while another exists. Without a chat address no chat history
 /// is fetched.
 IOfflinePlayer* CreateOfflinePlayer(uint64_t siteId, uint64_t userId, const std::string& chatUrl);
-/// The same for a player that also plays from the service. It empties the cache directory.
+/// Creates a player that also plays from the service, and empties the cache directory.
 IOfflinePlayer* CreateOnlinePlayer(uint64_t siteId, uint64_t userId,
                                    const std::string& cacheDirectory, const std::string& chatUrl);
 int DestroyOfflinePlayer();
@@ -31,5 +31,5 @@ IDownloadService* CreateRecordDownload(uint64_t siteId, uint64_t userId,
                                        const std::string& chatUrl);
 int DestroyRecordDownload(IDownloadService* download);
 
-/// Nothing moves without it. Wanted every 10 ms.
+/// Drives the player and the download. To be called every 10 ms.
 void OPHeartBeat();

@@ -111,7 +111,7 @@ public:
     virtual uint32_t RoomGetFakeUserBaseQuantity() = 0;
     virtual bool RoomPushUserQuantity2Web(bool push) = 0;
     virtual bool RoomPushUserList2Web(bool push) = 0;
-    /// What is kept also reaches those who come later.
+    /// A message that is kept also reaches those who come later.
     virtual bool RoomSendPublicMsg(const std::string& text, bool keep) = 0;
     virtual bool RoomCallPhone(const std::string& number) = 0;
     virtual bool RoomCancelCallPhone(const std::string& number) = 0;
@@ -194,8 +194,8 @@ public:
 
     virtual bool FtSaveFile(uint32_t handle, const std::string& path) = 0;
     virtual bool FtSendFile(const std::string& path) = 0;
-    virtual bool FtCancel(uint32_t handle) = 0; // my saving of it
-    // Both withdraw the file from the room.
+    virtual bool FtCancel(uint32_t handle) = 0; // stops saving the file here
+    // FtRequest and FtRequest2 both withdraw the file from the room.
     virtual bool FtRequest(uint32_t handle) = 0;
     virtual bool FtRequest2(uint32_t handle) = 0;
 
@@ -213,7 +213,7 @@ public:
     virtual bool QaNowReplyingByText(const std::string& questionId, uint32_t duration) = 0;
     virtual bool QaSetState(bool autoPush, bool autoPublish, bool enabled) = 0;
 
-    /// There until the next heartbeat; none for a stranger.
+    /// The record stays until the next heartbeat. Null for a user who isn't in the class.
     virtual const UserInfo* GetUser(UserId user) = 0;
     virtual const UserMgr& GetUserTable() = 0;
     virtual bool LoadPrivilege(const std::string& xml) = 0;
@@ -234,7 +234,7 @@ public:
     virtual bool HongbaoQuerySelfGrabList() = 0;
     virtual bool HongbaoQueryBalance() = 0;
 
-    /// For the owner, see Routine.h.
+    /// Only RoutinePtr and RoutineRelease call this, see Routine.h.
     virtual void Release() = 0;
 
 protected:

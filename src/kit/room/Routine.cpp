@@ -7,7 +7,7 @@
 
 namespace {
 
-// Not a RoutinePtr: what is left at the end of the process has outlived the kits' threads.
+// Not a RoutinePtr, which would end the routine with the process, after the kits' threads.
 IRoutine* instance = nullptr;
 bool released = false; // since the heartbeat began
 
@@ -44,7 +44,8 @@ void RoutineRelease() {
 void RoutineHeartBeat() {
     released = false;
     MeetingHeartBeat();
-    // This may have been the last one: the routine goes with the next pass, and what it held after.
+    // After a release this heartbeat may be the last. The routine ends in the next pass, and what
+    // it held in those after.
     for (int pass = 0; released && pass < 3; ++pass) MeetingHeartBeat();
 }
 

@@ -21,9 +21,9 @@ struct RoutineReleaser {
     void operator()(IRoutine* routine) const { routine->Release(); }
 };
 
-/// Letting go stops the camera and takes every sink away at once, so they may be deleted next. It
-/// drops the connection without leaving. Inside one of the routine's callbacks the rest waits for
-/// the next heartbeat.
+/// Owns a routine. Its end stops the camera and takes every sink away at once, so they may be
+/// deleted next, and drops the connection without leaving. Inside one of the routine's callbacks
+/// the rest waits for the next heartbeat.
 using RoutinePtr = std::unique_ptr<IRoutine, RoutineReleaser>;
 
 /// Any number of routines may live side by side on the main thread.

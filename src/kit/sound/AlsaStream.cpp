@@ -11,7 +11,7 @@ void ignoreError(const char*, int, const char*, int, const char*, ...) {}
 struct Alsa : CSharedLibrary {
     using ErrorHandler = void(const char*, int, const char*, int, const char*, ...);
 
-    // It fills the terminal when there is no sound card. That it fails is enough.
+    // ALSA fills the terminal when there is no sound card. That a call fails is enough.
     Alsa() : CSharedLibrary("asound", 2) {
         if (IsComplete()) setErrorHandler(ignoreError);
     }
@@ -71,7 +71,7 @@ void serveWithAlsa(CSoundTask& task) {
         const size_t moved = card.Move(block);
         if (task.Records()) task.Take(std::span(block).first(moved));
 
-        // A configured device may be none, which takes and gives as fast as it is asked.
+        // The configured device may be a dummy, which takes and gives as fast as it is asked.
         sinceBegin += moved;
         if (sinceBegin < soundRate) continue;
         const auto passed = std::chrono::steady_clock::now() - begin;

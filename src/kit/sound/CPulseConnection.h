@@ -13,7 +13,7 @@ public:
     bool Turn();
     /// Whether the server has answered.
     bool IsReady() const { return pulse_.getState(context_) == PA_CONTEXT_READY; }
-    /// Why the turns ended: nobody listens.
+    /// Whether the turns ended because no server listens.
     bool IsRefused() const { return pulse_.getError(context_) == PA_ERR_CONNECTIONREFUSED; }
 
     pa_context* GetContext() const { return context_; }

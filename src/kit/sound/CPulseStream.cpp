@@ -78,7 +78,7 @@ void CPulseStream::Open(const char* device) {
                                 .fragsize = block};
     stream_ = pulse_.newStream(server_.GetContext(), "class", &format, nullptr);
     if (task_.Records()) {
-        // Without its microphone it would be moved to what the loudspeakers play.
+        // When its microphone goes, the server would move the stream to what the loudspeakers play.
         pulse_.connectRecord(stream_, device, &buffer,
                              pa_stream_flags(PA_STREAM_ADJUST_LATENCY | PA_STREAM_DONT_MOVE));
     } else {

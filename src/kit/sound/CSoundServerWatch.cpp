@@ -22,7 +22,7 @@ struct CSoundServerWatch::Watch : CDeviceTask {
         while (Wait(1s));
     }
 
-    /// Until it goes away. False when there is none.
+    /// Follows the server until it goes away. False when there is none.
     bool Follow(const Pulse& pulse) {
         CPulseConnection server(pulse);
         bool isAsked = false;

@@ -45,7 +45,7 @@ public:
     virtual std::vector<SoundDevice> GetOutputs() = 0;
     virtual std::vector<SoundDevice> GetInputs() = 0;
 
-    // Null for a system that has no such device. The machine's seeks one until it is there.
+    // A system without such a device answers null. The machine's gives a stream that seeks one.
     /// Asks for blocks of that many samples, a few ahead of what is heard.
     virtual std::unique_ptr<ISoundStream> Play(const std::string& id, size_t block, Fill fill) = 0;
     /// Gives blocks of that many samples.

@@ -11,8 +11,8 @@ namespace {
 
 constexpr double margin = 20;
 constexpr double fontSize = 12;
-// Far beyond what anybody can type, so only a hostile message is cut. An emoji or a mark on a
-// letter takes as long to lay out as dozens of letters.
+// The limit is far beyond what anybody can type, so only a hostile message is cut. An emoji or a
+// mark on a letter takes as long to lay out as dozens of letters.
 constexpr int longestMarkup = 8000;
 constexpr int signLength = 40;
 constexpr double greatestHeight = 1000;
@@ -22,7 +22,7 @@ const QColor teacherCream(254, 252, 239);
 
 double textWidth() { return ui::screenWidth() - 2 * margin; }
 
-/// A sign counts as that many letters.
+/// The first letters of a text. A sign counts as `signLength` of them.
 QString shortened(const QString& text, int letters, int signLength) {
     const auto isTooMuch = [&](QChar next) {
         const bool isSign = next.isHighSurrogate() || next.isMark() ||
@@ -57,7 +57,7 @@ void ChatMessageInfo::setMessage(const OVChatMessage& message) {
     const double withMarkup = getCGSizeWithString(chat::transfromString2(markup_),
                                                   ui::systemFont(fontSize), {textWidth(), 0})
                                   .height();
-    // Bare texts and lines of emoji need more than that, or they would reach into the next row.
+    // Bare texts and lines of emoji are higher than `withMarkup`, and would reach the next row.
     MarkupParser parser;
     const double shown = ui::TextLayout(parse(markup_, parser), textWidth()).size().height() + 12;
     height_ = float(std::min(std::max(withMarkup, shown), greatestHeight));

@@ -28,7 +28,7 @@ QString replaceEach(const QString& text, const QRegularExpression& pattern,
     return result + text.mid(done);
 }
 
-/// Of an image tag that names an emoji by its key or by its file; empty for all others.
+/// The file of the emoji that an image tag names, by its key or by its file; empty for other tags.
 QString emojiFile(const QString& tag) {
     static const EmojiList key2file = load("key2file");
     static const QStringList files = key2file.values();
@@ -40,7 +40,7 @@ QString emojiFile(const QString& tag) {
 
 QString replaceImages(const QString& richText,
                       const std::function<QString(const QString& file)>& emoji) {
-    // The same cuts as the parser makes, so that no tag is hidden inside another.
+    // Cuts the text into tags where MarkupParser does, so that no tag is hidden inside another.
     static const QRegularExpression tags("<[^>]*+>?");
     return replaceEach(richText, tags, [&](const QString& tag) {
         if (!tag.startsWith("<img", Qt::CaseInsensitive)) return tag;
@@ -73,7 +73,7 @@ QString escaped(const QString& typed) {
 QString chatString(const QString& typed) {
     static const EmojiList text2key = load("text2key");
     static const QRegularExpression phrases("【[\\x{4E00}-\\x{9FFF}]*】");
-    // The teacher is to read these, so their words go with the picture.
+    // The teacher is to read reactions, so their words go with the picture.
     static const QStringList reactions{"【太快了】", "【太慢了】", "【赞同】",
                                        "【反对】",   "【鼓掌】",   "【值得思考】"};
 

@@ -19,9 +19,9 @@ ui::Image picture(const QString& sign);
 QString escaped(const QString& typed);    // so that it opens no tag
 QString chatString(const QString& typed); // the rich text that is sent
 
-/// What MarkupParser is given. Its only pictures are emoji, whatever the sender asked for.
+/// The text for MarkupParser. Its only pictures are emoji, whatever the sender asked for.
 QString transformString(const QString& richText);
-/// What is measured: words stand in for each emoji.
+/// The text that is measured: words stand in for each emoji.
 QString transfromString2(const QString& richText);
 
 } // namespace chat

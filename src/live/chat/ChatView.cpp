@@ -54,7 +54,8 @@ void ChatView::addNotice(const QString& text) {
 }
 
 void ChatView::didReceiveChatModuleInitResult(OVBroadcastManager&, bool) {
-    // Of a ban the room has told before this; that there is none it may leave unsaid.
+    // A room where all are banned has said so before this. One without a ban may say nothing, so
+    // the list learns here that an earlier ban is over.
     if (listsForbidden_) setIsForbiddenAll(isForbiddenAll_);
     mayBeToldAgain_.clear();
     for (const auto& entry : chatMessage_)
@@ -78,7 +79,7 @@ void ChatView::didReceivePanelistMessage(OVBroadcastManager&, const OVChatMessag
     receiveChatMessage(message, fromUser, ChatMessageInfo::Panelist);
 }
 
-/// Nobody tells when they were said.
+/// The room doesn't tell when a kept message was said, so it is listed before this visit.
 void ChatView::didReceiveKeptMessage(OVBroadcastManager&, const OVChatMessage& message,
                                      const OVUserInfo& fromUser) {
     const auto listed =
@@ -103,7 +104,7 @@ void ChatView::sendMessage(const QString& text) {
     OVChatMessage message;
     message.setText("<span>" + chat::escaped(text) + "</span>");
     message.setRichText(chat::chatString(text));
-    // Who is banned isn't told so: the message is listed, but nobody else gets it.
+    // A banned student isn't told so: her message is listed, but nobody else gets it.
     if (!isForbiddenMe_ && !(manager_ && manager_->sendMessageToPublic(message)))
         return giveBack(text, "消息没有发送出去，请稍后再试");
     inputToolView_->endEditting();
@@ -130,7 +131,7 @@ void ChatView::receiveChatMessage(const OVChatMessage& message, const OVUserInfo
 
     chatTableView_->insertRows({{0, int(place)}});
     const ui::IndexPath last{0, int(chatMessage_.size()) - 1};
-    // Each message begins the glide anew, so in a flood of them it would never reach the end.
+    // Far behind, the list jumps: in a flood, each message would begin the glide to the end anew.
     const double behind = chatTableView_->rectForRow(last).top() - chatTableView_->offset().y();
     chatTableView_->scrollToRow(last, ui::TableView::Position::Bottom, behind < 2 * height());
 }

@@ -23,7 +23,7 @@ public:
     void setMyName(const QString& name) { myName_ = name; }
     void beginVisit();                      // without bans: the class tells those that hold
     void setIsForbiddenAll(bool forbidden); // and says in the list what has changed
-    /// Says so when something may have been written into a line that was dead already.
+    /// Says in the list when the student's last message may have been lost with the line.
     void lineWasLost();
 
     void didReceiveChatModuleInitResult(OVBroadcastManager&, bool ready) override;
@@ -57,7 +57,7 @@ private:
     bool isForbiddenMe_ = false;
     std::optional<bool> listsForbidden_; // what the list said last of a ban for all
     size_t saidBefore_ = 0;              // how many lines are older than this visit
-    // Who said what before the last join. The class tells all of that again which it knows.
+    // Who said what before the last join. The class tells the messages again that it has kept.
     std::multiset<std::pair<QString, QString>> mayBeToldAgain_;
-    std::optional<platform::Clock::time_point> sentUnheard_; // nobody has written since
+    std::optional<platform::Clock::time_point> sentUnheard_; // when she wrote the last message
 };

@@ -41,7 +41,7 @@ GHInputToolView::GHInputToolView(const QRectF& parentFrame, const chat::EmojiLis
     keyboard.willHide.connect(this, [this](double time) { followKeyboard(time); });
 }
 
-/// The emoji go at once: when the application ends there is no later.
+/// Deletes the emoji at once: when the application ends, nothing runs that could do it later.
 GHInputToolView::~GHInputToolView() {
     inputTextView_->setInputView(nullptr);
     if (emojiCollectionView_) emojiCollectionView_.release()->destroy();

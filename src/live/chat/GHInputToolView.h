@@ -18,7 +18,7 @@ public:
 
     std::function<void(const QString& text)> sendMessage; // an empty text too
     void endEditting() { inputTextView_->unfocus(); }
-    /// For a text that couldn't be sent: the bar is empty once it has been handed over.
+    /// Shows a text again that couldn't be sent, as the bar is empty once it has been handed over.
     void putBack(const QString& text);
 
     void layoutSubviews() override;

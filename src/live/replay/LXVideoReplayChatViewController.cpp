@@ -14,7 +14,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-/// Null for a result that has no words.
+/// What the student is told of a failure; null for a result without a text.
 QString refusalText(int result) {
     static const QHash<int, QString> texts{
         {VodRoomMissing, "点播间不存在"},     {VodNumberUnknown, "该点播的编号的点播不存在"},
@@ -25,7 +25,7 @@ QString refusalText(int result) {
     return texts.value(result);
 }
 
-/// All replays that are open share it, and its delegate is the one that plays.
+/// The player that all open replays share. Its delegate is the replay that plays.
 std::shared_ptr<VodPlayer> sharedPlayer() {
     static std::weak_ptr<VodPlayer> shared;
     auto player = shared.lock();
@@ -39,7 +39,7 @@ ChatMessageInfo messageInfoOf(const VodChatEntry& entry) {
     ChatMessageInfo info;
     info.setMessage(message);
     info.senderName = entry.sender;
-    // Qt counts twelve hours only when it may say which half of the day.
+    // Qt counts twelve hours only with AM or PM, which is cut off here.
     const bool isDate = entry.time >= 0 && entry.time < 1e11;
     if (isDate) info.receiveTime = platform::formatDate(qint64(entry.time), "hh:mm:ss AP").left(8);
     return info;
@@ -75,7 +75,7 @@ void LXVideoReplayChatViewController::viewDidLoad() {
     networkChanged(network);
 }
 
-/// Another replay may have had the player meanwhile.
+/// Takes the player back if another replay has had it meanwhile.
 void LXVideoReplayChatViewController::perform() {
     if (downItem_ && phase_ != Phase::Halted && !hasPlayer()) {
         phase_ = Phase::Opening;
@@ -161,7 +161,7 @@ void LXVideoReplayChatViewController::onStop() {
 
 void LXVideoReplayChatViewController::OnBuffer(bool buffering) {
     if (!buffering) return setWaiting(false);
-    // After a seek there is often nothing for a moment.
+    // After a seek the data are often missing for a moment only.
     if (!waitBegins_.isRunning()) waitBegins_.once(300ms, [this] { setWaiting(true); });
 }
 
@@ -182,7 +182,7 @@ void LXVideoReplayChatViewController::setPlaying(bool playing) {
 void LXVideoReplayChatViewController::follow() {
     switchView()->setPlaying(plays_);
     const bool waits = phase_ == Phase::Opening || (phase_ == Phase::Open && waits_ && plays_);
-    switchView()->setBusy(waits && !switchView()->showsTip()); // which has a button
+    switchView()->setBusy(waits && !switchView()->showsTip()); // busy would cover the tip's button
     if (phase_ == Phase::Halted || !hasPlayer()) return;
     vodplayer_->holdLoading(asksForMobileData_ || !isOnStage());
     if (plays_ && !isApplicationLeft_ && isOnStage()) vodplayer_->resume();
@@ -238,9 +238,9 @@ void LXVideoReplayChatViewController::networkChanged(platform::Reach reach) {
     loadAnew();
 }
 
-/// What was asked for over the network before may stay without an answer for a long time.
+/// Asks for the data anew: requests over an earlier network may stay unanswered for a long time.
 void LXVideoReplayChatViewController::loadAnew() {
-    if (hasPlayer()) vodplayer_->holdLoading(true); // which ends with the tip
+    if (hasPlayer()) vodplayer_->holdLoading(true); // until showTip()
     showTip(Status::Clear);
 }
 

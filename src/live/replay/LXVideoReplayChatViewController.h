@@ -42,7 +42,7 @@ private:
     void onAddItemResult(int result, const std::optional<downItem>& item) override;
     void initVodPlayerWith(const downItem& item);
     void startPlaying();
-    bool hasPlayer() const; // there is one, and another replay may have taken it
+    bool hasPlayer() const; // false also when another replay has taken it
     void setPlaying(bool playing);
     void halt(Status status);
     void showTip(Status status);
@@ -64,7 +64,7 @@ private:
     std::shared_ptr<VodPlayer> vodplayer_;
     Phase phase_ = Phase::Halted;
     bool plays_ = false;             // as far as the student is concerned
-    bool heldForMobileData_ = false; // it played until then
+    bool heldForMobileData_ = false; // the warning about mobile data has stopped it
     bool asksForMobileData_ = false;
     int position_ = 0; // where a play begins, milliseconds
     bool isApplicationLeft_ = false;
@@ -78,5 +78,5 @@ private:
     int page_ = 0; // of the chat: the next one to ask for
     bool hasMore_ = true;
     bool loadsChat_ = false;
-    platform::Timer chatIsLate_; // there is none yet, and it is asked for again
+    platform::Timer chatIsLate_; // until a chat that hasn't come is asked for again
 };

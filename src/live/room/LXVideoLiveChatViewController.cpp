@@ -14,7 +14,8 @@ namespace {
 using namespace std::chrono_literals;
 using Status = LXOVSwitchView::Status;
 
-/// Of the site, and of the kit's joins, which have limits of their own and are repeated.
+/// How long the site and the kit's joins may take before a tip says that the network has failed.
+/// The joins have limits of their own, and are repeated.
 constexpr auto longestWait = 40s;
 
 OVBroadcastManager& manager() { return OVBroadcastManager::sharedBroadcastManager(); }
@@ -27,7 +28,7 @@ void leaveManagersClass() {
 } // namespace
 
 LXVideoLiveChatViewController::~LXVideoLiveChatViewController() {
-    // A screen that ends is forgotten already. If there is another class by now, it is that one's.
+    // The manager has forgotten this screen, as it ends. Another delegate means another class.
     if (!manager().broadcastDelegate()) leaveManagersClass();
 }
 
@@ -72,7 +73,7 @@ void LXVideoLiveChatViewController::followNetwork() {
     }
 }
 
-/// The kit keeps what it has of the class until there is a new way in: its line may be back first.
+/// The kit stays in the class until the site has told a new way in: its own line may be back first.
 void LXVideoLiveChatViewController::enterClass() {
     showTip(Status::Clear);
     initBroadCastManager();
@@ -119,12 +120,12 @@ void LXVideoLiveChatViewController::switchViewUpdateWith(LXOVSwitchView::Event e
 void LXVideoLiveChatViewController::didReceiveBroadcastConnectResult(
     OVBroadcastManager&, OVBroadcastConnectResult result) {
     using enum OVBroadcastConnectResult;
-    if (!isAsking_) return; // the warning about mobile data stays, for one
+    if (!isAsking_) return; // not asked any more: the tip stays
     isAsking_ = false;
     if (result == Success && joinClass()) return;
     enterPhase(phase_);
     const bool goesOn = phase_ == Phase::In && platform::Reachability::shared().isReachable();
-    if (goesOn) return showClass(); // over mobile data still
+    if (goesOn) return showClass(); // still over mobile data
     const bool isRefused = result != NetworkError && result != SiteUnreachable;
     showTip(isRefused ? Status::Refused : Status::NetworkFailed); // with the button to try again
     if ((result >= NetworkError && result <= LaunchFailed) || result == ThirdTokenError)
@@ -154,7 +155,7 @@ void LXVideoLiveChatViewController::didReceiveBroadcastInfoKey(OVBroadcastManage
     if (key == "chat.mode") chatView_->setIsForbiddenAll(value < 1);
 }
 
-/// As the class writes it.
+/// Takes the student's name as the class writes it.
 void LXVideoLiveChatViewController::saveSettingsInfoKeyStrValue(OVBroadcastManager&,
                                                                 const QString& key,
                                                                 const QString& value) {
@@ -232,7 +233,7 @@ void LXVideoLiveChatViewController::showTip(Status tip) {
     videoView_->showReason(tip == Status::Clear);
 }
 
-/// One at a time: a line that comes and goes fails again and again.
+/// Shows one alert at a time, as a line that comes and goes fails again and again.
 void LXVideoLiveChatViewController::showAlert(const QString& key) {
     if (std::exchange(showsAlert_, true)) return;
     auto alert = live::notice(key);

@@ -37,7 +37,7 @@ void LXOVVideoLiveView::forgetDisplay() {
 
 void LXOVVideoLiveView::awaitPicture() {
     nextPicture_.once(5s, [this] {
-        const bool isLate = seen_ != 0 && seen_ != film; // which may be paused
+        const bool isLate = seen_ != 0 && seen_ != film; // a film may be paused
         clear(isLate ? live::weakNetwork : noVideo);
     });
 }
@@ -110,7 +110,7 @@ void LXOVVideoLiveView::didSetVideo(OVBroadcastManager& manager, const OVUserInf
 
 void LXOVVideoLiveView::renderVideoFrame(OVBroadcastManager&, qint64 userID,
                                          const OVVideoFrame& frame) {
-    if (userID != seen_) return; // still on its way when he left
+    if (userID != seen_) return; // sent before its user left
     videoView_->renderVideoFrame(frame);
     pictureCame();
     if (userID != film) awaitPicture();

@@ -26,7 +26,7 @@ public:
 
     void beginVisit() { awaitPicture(); } // the class reports who is on air, if anybody
     void showReason(bool shown);          // why it is empty
-    void forgetDisplay();                 // it is left or lost, which reports no end of anything
+    void forgetDisplay();                 // a class that is left or lost reports no end of anything
 
     // The teacher may open and close the student's microphone.
     void isMicrophoneAvailable(OVBroadcastManager&, bool available) override;
@@ -53,9 +53,9 @@ private:
     ui::Label* reason_;
     bool isEmpty_ = true;
     std::map<qint64, OVUserRole> onAir_; // who sends pictures
-    qint64 named_ = 0;                   // the main one, whenever he is on air
+    qint64 named_ = 0;                   // whose camera was named the main one
     qint64 seen_ = 0;                    // whose pictures are asked for
-    platform::Timer nextPicture_;        // until it is overdue
+    platform::Timer nextPicture_;        // runs until the next picture is overdue
 };
 
 /// The documents of a live class, which the kit draws. They can be zoomed in the big place.

@@ -42,7 +42,7 @@ Tip tipOf(Status status, bool canReplay) {
 
 QColor coverOf(Status status) {
     if (status == Status::Clear) return Qt::transparent;
-    return status == Status::Paused ? ui::rgb(0, 0, 0, 0.7) : Qt::black; // a slide is still read
+    return status == Status::Paused ? ui::rgb(0, 0, 0, 0.7) : Qt::black; // slides stay readable
 }
 
 QString timeText(double milliseconds) { return formatSecondsToString(qint64(milliseconds / 1000)); }

@@ -33,7 +33,7 @@ public:
     void setIsShowPlayerSlider(bool shown) { isShowPlayerSlider_ = shown; }
     void showVideoStatusWith(Status status);
     bool showsTip() const { return !tipsImageView_->isHidden(); }
-    /// Whether there is anything to watch. Either takes the placeholder away.
+    /// Says whether there is nothing to watch. Either answer takes the placeholder picture away.
     void setEmpty(bool empty);
     void setBusy(bool busy); // not while there is a tip: it would cover that and its button
     bool isBusy() const;

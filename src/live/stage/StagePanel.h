@@ -22,8 +22,8 @@ public:
     virtual void setCanDrag(bool canDrag);
     bool canDrag() const { return !dragView_->isHidden(); }
 
-    std::function<void()> closeSelfBlock; // it has hidden itself
-    std::function<void()> onFixedTap;     // while it can't be dragged
+    std::function<void()> closeSelfBlock; // the panel has hidden itself
+    std::function<void()> onFixedTap;     // a tap while the panel can't be dragged
 
     void layoutSubviews() override;
 

@@ -31,7 +31,7 @@ protected:
     LXOVSwitchView* switchView() const { return switchView_; }
 
     bool isOnStage() const;
-    virtual void perform() {} // it has the stage now
+    virtual void perform() {} // called when the screen gets the stage
     void leaveStage() override {}
 
     /// Goes back, consults, swaps and turns. A screen adds its own events.

@@ -235,7 +235,7 @@ void inBackground(std::function<void()> work, std::function<void()> done) {
 void onQueue(const QString& name, std::function<void()> work, std::function<void()> done) {
     Queues::shared().named(name).start([work = std::move(work), done = std::move(done)]() mutable {
         std::exchange(work, {})();
-        // Handed on, not copied: what it holds must not be destroyed on this thread.
+        // `done` is moved, not copied: what it holds must not be destroyed on this thread.
         if (done) later(std::exchange(done, {}));
     });
 }

@@ -60,7 +60,7 @@ void later(const Living* owner, std::function<void()> function);
 /// Runs the work on the one background queue, in order, and `done` afterwards on the main thread.
 void inBackground(std::function<void()> work, std::function<void()> done = {});
 
-/// The same on a queue of that name, which waits for no other. From any thread.
+/// Runs the work on the queue of that name, which waits for no other. From any thread.
 void onQueue(const QString& name, std::function<void()> work, std::function<void()> done = {});
 
 /// Waits until all work outside the main thread is done; what follows from it still has to run

@@ -4,7 +4,7 @@
 
 namespace platform {
 
-/// The paths of what a folder below /dev holds of these names, such as "video*", in their order.
+/// The paths of the entries with such names ("video*") in a folder below /dev, in their order.
 inline QStringList deviceFiles(const QString& folder, const QStringList& names) {
     auto files = QDir(folder).entryList(names, QDir::System, QDir::Name);
     for (auto& file : files) file = folder + "/" + file;

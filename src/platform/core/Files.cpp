@@ -33,8 +33,8 @@ std::optional<QByteArray> readFile(const QString& path) {
     return file.readAll();
 }
 
-/// A list that is new replaces nothing, and what a power cut leaves of it reads as none. So nobody
-/// waits until it is on the disk, which would hold up the very first start three times.
+/// Doesn't wait until a new list is on the disk, which would hold up the very first start three
+/// times: there is no old list to lose, and one that a power cut damaged reads as none.
 bool writeNewList(const QString& path, const QByteArray& content, Access access) {
     auto permissions = QFile::ReadOwner | QFile::WriteOwner;
     if (access == Access::Everybody) permissions |= QFile::ReadGroup | QFile::ReadOther;
@@ -53,7 +53,7 @@ bool writeNewList(const QString& path, const QByteArray& content, Access access)
 
 QString defaultsPath() { return documentsFolder() + "/Defaults.plist"; }
 
-/// What entries of disk caches are about to become, by their paths. Main thread only.
+/// Entries of disk caches that are still to be written, by their paths. Main thread only.
 QHash<QString, std::shared_ptr<const QVariantMap>> unsaved;
 
 } // namespace
@@ -77,7 +77,7 @@ bool replaceFile(const QString& path, const QByteArray& content, Access access) 
     QSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly)) return false;
     if (access == Access::OwnerOnly) file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
-    // Left to commit(), what doesn't fit on the disk is dropped and the file replaced all the same.
+    // commit() alone would drop what doesn't fit on the disk, and replace the file all the same.
     return file.write(content) == content.size() && file.flush() && file.commit();
 }
 

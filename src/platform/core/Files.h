@@ -12,7 +12,7 @@ namespace platform {
 QString documentsFolder();
 QString cachesFolder();
 QString picturesFolder(); // the student's own, shared with other applications
-/// Puts these folders below another one. For tests.
+/// Puts the application's folders below another one. For tests.
 void setHomeFolder(const QString& folder);
 
 /// The path of a name from outside below a folder; nothing for absolute names, ".." and NUL.

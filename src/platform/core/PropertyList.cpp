@@ -53,7 +53,7 @@ QVariant readValue(QXmlStreamReader& xml, int depth) {
     return {};
 }
 
-/// With whole characters only: half of one would end the file there.
+/// The text without half characters: the file would end at one.
 QString writable(const QString& text) { return QString::fromUtf8(text.toUtf8()); }
 
 void writeValue(QXmlStreamWriter& xml, const QVariant& value) {

@@ -15,7 +15,7 @@ constexpr auto longestWait = 2s; // less than the launch animation
 
 QString path() { return documentsFolder() + "/Secrets.plist"; }
 
-/// What the file didn't take holds for this run: else a full disk would make new secrets each time.
+/// Secrets that can't be written count for this run, or a full disk would make new ones each time.
 QVariantMap unsaved;
 
 QVariantMap readAll() {
@@ -31,7 +31,7 @@ bool writeToFile(const QVariantMap& entries) {
     return true;
 }
 
-/// True in the file when the keyring has that key, and so need not be asked at each start.
+/// The entry that is true when the keyring has the key, and so need not be asked at each start.
 QString inKeyring(const QString& key) { return key + " in keyring"; }
 
 /// A secret that is kept in a keyring.
@@ -88,7 +88,7 @@ private:
 };
 
 std::map<QString, std::unique_ptr<Item>>& items() {
-    static auto* all = new std::map<QString, std::unique_ptr<Item>>; // its timers end with Qt
+    static auto* all = new std::map<QString, std::unique_ptr<Item>>; // timers can't outlive Qt
     return *all;
 }
 

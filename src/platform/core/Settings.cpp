@@ -16,7 +16,7 @@ namespace {
 /// another.
 constexpr auto localService = "127.0.0.1:8642";
 
-/// Nothing but the terminal could tell why the values of a file don't count.
+/// Says on the terminal why a file is ignored: nothing else could tell.
 void addFile(QHash<QString, QString>& settings, const QString& path) {
     if (path.isEmpty()) return;
     QFile file(path);

@@ -40,7 +40,7 @@ public:
 
 protected:
     void endLife();
-    virtual bool isEnding() const { return false; } // for those who aren't told in time
+    virtual bool isEnding() const { return false; } // true: over, though endLife() is to come
 
 private:
     friend class Life;

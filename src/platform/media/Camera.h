@@ -28,7 +28,7 @@ public:
     ~Camera() { stop(); }
 
     std::function<void(const QImage&)> onFrame; // on the main thread, after either start
-    std::function<void()> onFailure;            // it can't be opened, and has stopped
+    std::function<void()> onFailure;            // the camera can't be opened, and has stopped
     void start(); // the camera of the setting, with frames as it makes them
     void start(Video video);
     void stop();

@@ -56,7 +56,7 @@ void MoviePlayer::open(double from) {
     playback_->open(sourceOf(url_), [this] { takeStatus(); });
 }
 
-/// In another playback, which is silent until the sound server answers.
+/// Goes on in another playback, which is silent until the sound server answers.
 void MoviePlayer::goOn() { open(currentPlaybackTime()); }
 
 void MoviePlayer::play(double from) {
@@ -96,7 +96,7 @@ void MoviePlayer::setVolume(double volume) { sharedVolume = std::clamp(volume, 0
 void MoviePlayer::takeStatus() {
     const auto status = playback_->status();
     if (status.stage == Stage::HeldUp) return goOn();
-    if (status.stage == Stage::Opening && loadState_ != LoadState::Unknown) return; // it goes on
+    if (status.stage == Stage::Opening && loadState_ != LoadState::Unknown) return; // after goOn()
     const std::weak_ptr turn = turn_;
     const bool wasAwaited = loadState_ != LoadState::Playable || pictureSize().isEmpty();
     if (!status.picture.isNull()) showPicture(status.picture);

@@ -48,7 +48,7 @@ public:
     platform::Signal<> durationAvailable;
     platform::Signal<> loadStateChanged;
     platform::Signal<> playbackStateChanged;
-    platform::Signal<Finish> finished; // it has stopped by then
+    platform::Signal<Finish> finished; // the movie has stopped by then
 
 private:
     void takeStatus();

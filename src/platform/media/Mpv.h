@@ -7,8 +7,8 @@
 
 namespace platform {
 
-/// With all that it needs it takes several times as long to load as the application takes to start:
-/// the first loadLibrary is not for the main thread.
+/// libmpv takes several times as long to load as the application takes to start: the first
+/// loadLibrary is not for the main thread.
 struct Mpv : CSharedLibrary {
     Mpv() : CSharedLibrary("mpv", MPV_CLIENT_API_VERSION >> 16) {}
 

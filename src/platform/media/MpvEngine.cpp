@@ -23,8 +23,8 @@ constexpr std::pair<const char*, const char*> options[] = {
     {"hr-seek", "yes"},
     // A frame that came early would hold this thread until its time, and every wish with it.
     {"video-timing-offset", "0"},
-    // With a thread for each core, a lesson takes longer to fill them than to decode, and to wake
-    // them than to scale.
+    // With a thread for each core, handing out the work would take longer than decoding or scaling
+    // a lesson.
     {"vd-lavc-threads", "4"},
     {"zimg-threads", "1"},
     {"audio-fallback-to-null", "yes"},
@@ -56,7 +56,7 @@ constexpr std::tuple<Property, const char*, mpv_format> observed[] = {
 constexpr quint64 seekTag = 1;
 constexpr double nearEnd = 3; // seconds: durations are often a little off
 
-/// A server that doesn't answer would hold up the movie. Without one or a card it plays silently.
+/// A sound server that hangs would hold up the movie, so that plays silently, as without a card.
 const char* soundOutput(CSoundServerWatch::Server server) {
     using enum CSoundServerWatch::Server;
     if (server == Answers) return "pulse";
@@ -225,7 +225,7 @@ void MpvEngine::take(quint64 which, const mpv_event_property& property) {
 void MpvEngine::endSeek() {
     position_ = soughtAt_ = *seeking_;
     reached_ = std::exchange(seeking_, {});
-    // What was last heard about the end may be from before.
+    // What libmpv last said about the end may be from before the seek.
     isAtEnd_ = false;
     mpv_->get_property_async(core_, IsAtEnd, "eof-reached", MPV_FORMAT_FLAG);
 }

@@ -11,11 +11,11 @@ namespace platform {
 /// written in the background.
 class PhotoAlbum {
 public:
-    /// Their files, the latest first.
+    /// The files of the pictures, the latest first.
     static void list(std::function<void(const QStringList& files)> done);
 
-    /// Upright, and only as large as it takes to fill a size (an empty one: as it is). Null when it
-    /// can't be read. Given up when `wanted` has gone.
+    /// Reads a picture, upright and only as large as it takes to fill a size (an empty one: as it
+    /// is). Null when it can't be read. Given up when `wanted` has gone.
     static void load(const QString& file, const QSize& fills, std::weak_ptr<const void> wanted,
                      std::function<void(const QImage&)> done);
 

@@ -22,7 +22,7 @@ public:
         std::optional<double> seek{}; // until that position is reached
     };
     struct Status {
-        /// Held up by the sound server, for as long as that hangs: another one can go on.
+        /// HeldUp: by the sound server, for as long as that hangs. Another playback can go on.
         enum class Stage { Opening, Playable, Stalled, HeldUp, Ended, Failed };
         Stage stage = Stage::Opening;
         double duration = 0;

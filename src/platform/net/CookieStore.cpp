@@ -73,7 +73,7 @@ bool CookieStore::insertCookie(const QNetworkCookie& cookie) {
         return false;
     }
     auto cookies = allCookies();
-    // Qt's comparison overlooks whether scripts may read it.
+    // Qt's comparison overlooks whether scripts may read the cookie.
     const auto same = cookies.indexOf(cookie);
     if (same >= 0 && cookies[same].isHttpOnly() == cookie.isHttpOnly()) return true;
     take(cookies, cookie);

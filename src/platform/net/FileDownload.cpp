@@ -126,7 +126,7 @@ void FileDownload::readAvailable() {
 void FileDownload::end() {
     const auto status = statusOf(*reply_);
     const auto error = reply_->error();
-    // Nothing is missing, or what is there is no part of the file: one more try tells.
+    // Nothing is missing (416), or what is here is no part of the file: then all is asked for anew.
     if (status == 416 && received_ > 0) {
         const auto whole = rangeOf(*reply_).whole;
         pause();
@@ -154,7 +154,7 @@ void FileDownload::complete() {
         weakly(this, [this, isSynced] {
             if (syncing_ != isSynced) return;
             syncing_.reset();
-            // Unlike Qt's, this takes the place of an older file.
+            // Unlike QFile::rename, std::rename replaces an older file.
             if (!*isSynced ||
                 std::rename(QFile::encodeName(part_.fileName()), QFile::encodeName(path_)))
                 return failToWrite();

@@ -127,7 +127,7 @@ std::optional<Hop> nextHop(Hop hop, const QNetworkReply& reply) {
 
 void useSharedCookies(QNetworkAccessManager& network) {
     network.setCookieJar(&CookieStore::shared());
-    CookieStore::shared().setParent(nullptr); // it belongs to itself
+    CookieStore::shared().setParent(nullptr); // or the network would delete it
 }
 
 QNetworkReply* sendOnce(const Hop& hop, QNetworkAccessManager& network) {
@@ -142,8 +142,8 @@ QNetworkReply* sendAgainIfLost(const Hop& hop, QNetworkAccessManager& network) {
     return hop.form ? network.post(hop.request, *hop.form) : network.get(hop.request);
 }
 
-/// Max-Age wins over Expires. Qt takes the one that stands last, and that date by this machine's
-/// clock, which may be hours from the other side's.
+/// Max-Age wins over Expires. Qt takes the one that stands last, and reads Expires by this
+/// machine's clock, which may be hours from the other side's.
 QNetworkCookie readCookie(const QByteArray& line, const QDateTime& sentAt) {
     auto parts = line.split(';');
     const auto isPart = [](const char* name) {
@@ -232,7 +232,7 @@ struct HttpClient::Running {
 
 HttpClient::HttpClient() {
     useSharedCookies(network_);
-    // This also ends Qt's threads for requests, which would crash while the process is taken down.
+    // Clearing also ends Qt's threads for requests, which would crash while the process ends.
     qAddPostRoutine([] {
         auto& network = shared().network_;
         for (auto* own : network.findChildren<QNetworkAccessManager*>())
@@ -296,13 +296,14 @@ void HttpClient::ask(quint64 id, Running& running) {
         });
     };
     listen();
-    // Qt's thread hears of an end only where it has to wait, so it gets no more than it hands over.
-    // What it doesn't read of the first data is lost when the connection ends with them, without
-    // an error: they may fill an answer.
+    // Qt's thread hears that a request was cancelled only when its buffer is full, so readyRead
+    // makes that small. Until then it has room for the longest answer: when the connection ends
+    // with the first data, what doesn't fit is lost without an error.
     const auto limit = [reply] { reply->setReadBufferSize(longestAnswer + 1); };
     limit();
-    // It takes that from a request that has started, and one with a body starts in the next turn.
-    // But told while it sends the body, it often closes the connection behind the answer.
+    // Qt takes the size only from a request that has started: one with a body starts in the next
+    // turn. Told while it sends the body, Qt often closes the connection behind the answer, so a
+    // request that shares its connection does without.
     if (!request.mayRepeat) QMetaObject::invokeMethod(reply, limit, Qt::QueuedConnection);
     QObject::connect(reply, &QNetworkReply::metaDataChanged, &network_, [=, this] {
         if (hasLostHead(*reply)) finish(id, {.error = "too many header fields"});

@@ -31,8 +31,8 @@ struct HttpRequest {
     QStringList accepted{}; // content types; empty takes all
     std::chrono::milliseconds timeout{30000};                        // without any data
     std::function<void(qint64 received, qint64 total)> onProgress{}; // total is -1 while unknown
-    /// It changes nothing: it shares connections, and goes again when one is lost. Every other
-    /// request pays for a connection of its own.
+    /// A request that changes nothing shares connections, and goes again when one is lost. Every
+    /// other one pays for a connection of its own.
     bool mayRepeat = false;
     /// Pictures share connections among themselves, so that no answer waits behind them.
     bool isPicture = false;
@@ -89,14 +89,14 @@ private:
     std::map<quint64, std::shared_ptr<Running>> running_;
 };
 
-/// For a network that serves more than one: over HTTP/2, Qt loses what it sends while the other
-/// side ends a connection that has rested.
+/// A request over HTTP/1.1: over HTTP/2, Qt loses what it sends while the other side ends a
+/// connection that has rested.
 QNetworkRequest requestTo(const QUrl& url);
 
 int statusOf(const QNetworkReply& reply); // 0 while none came
 
-/// Qt drops the head of an answer that has more than a hundred fields, and then waits for an end
-/// that it doesn't know, or takes for the answer what is only its coding.
+/// Qt drops the head of an answer that has more than a hundred fields. Without that it doesn't know
+/// where the answer ends, or takes the marks between its parts for content.
 bool hasLostHead(const QNetworkReply& reply);
 
 /// Only to the web, and never from https to http.

@@ -17,14 +17,15 @@
 namespace platform {
 namespace {
 
-/// In the folder that the lock protects, by its number: a socket's path has room for 107 bytes.
+/// The socket is in the folder that the lock protects. The path names the folder by its number, as
+/// a socket's path has room for 107 bytes only.
 QString socketPath() {
     static const int folder =
         open(QFile::encodeName(documentsFolder()), O_PATH | O_DIRECTORY | O_CLOEXEC);
     return format("/proc/self/fd/%d/Socket", folder);
 }
 
-/// The system gives it back however the process ends. Where files can't be locked, nobody has it.
+/// The lock ends with the process, however that ends. Where files can't be locked, nobody has it.
 bool takeLock() {
     const int file =
         open(QFile::encodeName(documentsFolder() + "/Lock"), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
@@ -36,7 +37,7 @@ bool takeLock() {
 } // namespace
 
 Start startAlone(const QString& url) {
-    // The other one may be starting, or ending.
+    // The process that has the lock may be starting, or ending.
     for (const QDeadlineTimer patience(20000); !patience.hasExpired(); QThread::msleep(20)) {
         if (handOver(url)) return Start::HandedOver;
         if (takeLock()) return Start::Alone;

@@ -9,8 +9,8 @@ namespace platform {
 // for each address that other applications open in it; that process hands the address to the one
 // that is running, and ends.
 
-/// Takes the lock on the application's files for the life of the process. When another one has it,
-/// that gets the address as soon as it listens.
+/// Takes the lock on the application's files for the life of the process. When another process has
+/// it, that one gets the address as soon as it listens.
 enum class Start { Alone, HandedOver, Blocked };
 Start startAlone(const QString& url);
 

@@ -34,7 +34,8 @@ public:
     /// The observer hears how each payment ends, and of the purchases that an earlier run left
     /// unfinished.
     virtual void observe(std::function<void(const Transaction&)> observer) = 0;
-    /// Those that it sells, after the unfinished purchases; nothing when it can't be reached.
+    /// Gives the products that the store sells, or nothing when it can't be reached. The observer
+    /// hears of the unfinished purchases first.
     virtual void requestProducts(
         const QStringList& ids, std::function<void(const std::optional<QList<Product>>&)> done) = 0;
     /// The store returns the reference with whatever becomes of the payment, also to a later run.

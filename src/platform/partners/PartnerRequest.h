@@ -15,6 +15,6 @@ QString partnerAddress(const QString& page);
 quint64 askPartner(const QString& page, const Fields& fields, PartnerReply reply = {},
                    std::chrono::milliseconds timeout = HttpRequest().timeout);
 
-QString partnerDeviceId(); // under which they know this installation
+QString partnerDeviceId(); // under which the partners know this installation
 
 } // namespace platform

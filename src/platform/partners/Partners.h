@@ -96,7 +96,7 @@ struct Partners {
     std::unique_ptr<LessonHost> lessons;
     std::unique_ptr<Patches> patches;
 
-    Signal<QString> cameBack; // one of them opens an address without the desktop's help
+    Signal<QString> cameBack; // a partner opens an address without the desktop's help
 
     static Partners& shared();
 };

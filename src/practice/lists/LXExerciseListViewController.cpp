@@ -54,7 +54,7 @@ void LXExerciseListViewController::select(const LXExerciseData& paper, int) {
                                             .popToViewController = this}));
 }
 
-/// The service knows a row by its place, where another one may stand meanwhile.
+/// Loads one row anew. The service knows it by its place, where another one may stand meanwhile.
 void LXExerciseListViewController::reloadRow(const QString& sheetID) {
     const auto find = [this, sheetID] {
         return std::ranges::find(list_->rows, sheetID, &LXExerciseData::exerciseId);

@@ -25,5 +25,5 @@ private:
     ui::ScrollView* tabs_ = nullptr;
     LXRefreshTableView* table_ = nullptr; // without rows: the page is its header
     std::optional<PagedList<LXExerciseHomeData, LXExerciseHomeCommand_output>> subjects_;
-    QString sid_; // the one that is shown
+    QString sid_; // the subject that is shown
 };

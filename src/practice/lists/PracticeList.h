@@ -26,7 +26,7 @@ public:
     void fill(const Content& row);
 };
 
-/// A screen that is one such list.
+/// A screen with one list of the practice tab.
 template <class Row, class Output>
 class PracticeList : public LXViewController, public ui::TableDataSource, public ui::TableDelegate {
 public:

@@ -14,7 +14,7 @@
 using namespace practice;
 using namespace std::chrono_literals;
 
-/// Of the screen where a sheet is answered from now on.
+/// Tells the other screens on which one a sheet is answered from here on.
 static constexpr platform::Notification<const LXPracticeViewController*> begunNotify{
     "PracticeBegunNotify"};
 
@@ -140,8 +140,8 @@ void LXPracticeViewController::viewDidAppear(bool animated) {
     goOn();
 }
 
-/// Also when another screen comes over it, or the window is minimised: the clock runs only while
-/// the questions are seen.
+/// The clock runs only while the questions are seen, so it stops below another screen and when the
+/// window is minimised.
 void LXPracticeViewController::goAway() {
     if (!saved_ || !sheet_->isRunning()) return;
     stopClock();

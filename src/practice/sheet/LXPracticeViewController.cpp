@@ -167,7 +167,7 @@ void LXPracticeViewController::hideCard() {
 }
 
 void LXPracticeViewController::toggleFavourite() {
-    if (ui::isBusy(view())) return; // the bar isn't covered
+    if (ui::isBusy(view())) return; // the busy overlay doesn't cover the bar
     const auto id = sheet_->question(pager_->page())->questionID;
     const bool isFavourites = options_.collection == Tree::Favourites;
     const bool wasFavourite = favourite_->isSelected();

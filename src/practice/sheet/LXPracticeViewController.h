@@ -66,7 +66,7 @@ private:
     std::optional<Sheet> sheet_;
     std::optional<SavedSheet> saved_; // while it is being answered
     bool isSubmitting_ = false;
-    bool isSubmitted_ = false;    // as far as she is concerned
+    bool isSubmitted_ = false;    // for the student, even if the service hasn't heard of it
     bool goesOnWhenSeen_ = false; // the clock
     platform::Timer tick_;
     platform::Timer turn_; // to the next page, after a single choice

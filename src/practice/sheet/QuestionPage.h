@@ -21,7 +21,7 @@ public:
     QuestionPage(const QRectF& frame, const Sheet& sheet, int page, Actions actions);
 
     void showPicks(const LXAnswerSectionData& question);
-    void loadComments(); // when the student comes to it, also from where she writes some
+    void loadComments(); // when the student comes to the page, also from its comments
 
 private:
     void addIntroduction(const LXSingleTestData& section);

@@ -11,7 +11,7 @@ public:
 
     bool restore(Sheet& sheet) const; // false: it wasn't left unfinished
     bool save(const Sheet& sheet) const;
-    /// Only its time stays, unless the sheet was opened again and has newer picks.
+    /// Keeps only the time of a submitted sheet, unless it was opened again and has newer picks.
     void saveSubmitted(const QString& answers, const QString& seconds) const;
 
 private:

@@ -51,7 +51,7 @@ public:
     bool pick(int page, int option); // false when it can't be picked, or no longer
     int answerableCount() const;
     int answeredCount() const;
-    bool hasResult() const { return !data_.answer.isEmpty(); } // it was submitted before
+    bool hasResult() const { return !data_.answer.isEmpty(); } // the sheet was submitted before
     AnswerCard card() const;
     QString submissionText() const { return ::submissionText(data_.qlist); }
     void restore(const QString& submissionText, int seconds);
@@ -80,6 +80,6 @@ private:
     LXPracticeData data_;
     Purpose purpose_;
     QList<Page> pages_;
-    platform::Clock::duration spent_{}; // before it was last started
+    platform::Clock::duration spent_{}; // spent until the clock was last started
     std::optional<platform::Clock::time_point> since_;
 };

@@ -30,7 +30,7 @@ QuestionPage* SheetPager::view(int page) const {
     return found == views_.end() ? nullptr : found->second;
 }
 
-/// Who reads to the end of a page with the wheel doesn't mean to turn it.
+/// Only a sideways wheel turns the page: who scrolls down to its end may still be reading.
 bool SheetPager::wheelTurned(const ui::Wheel& wheel) {
     return std::abs(wheel.delta.x()) > std::abs(wheel.delta.y()) && ScrollView::wheelTurned(wheel);
 }

@@ -94,7 +94,7 @@ private:
     std::optional<TextLink> activeLink_; // under the finger
     QPointF touchStart_;
 
-    // Made when they are first asked for, and again for another size.
+    // Layout and links are made when they are first asked for, and again for another size.
     mutable ui::TextLayout layout_;
     mutable std::vector<TextLink> links_; // the found ones first
     mutable QSizeF layoutSize_;

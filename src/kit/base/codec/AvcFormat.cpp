@@ -9,7 +9,7 @@ bool startsWithRecord(std::span<const uint8_t> input) {
            (input[8] & 0x1F) == 7;
 }
 
-// What is left of a record when its sequence parameter set was taken.
+// Whether the input is the rest of a record, from behind its sequence parameter set.
 bool startsWithPictureSet(std::span<const uint8_t> input) {
     return input.size() > 3 && input[0] == 1 && (input[3] & 0x1F) == 8;
 }

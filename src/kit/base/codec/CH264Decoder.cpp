@@ -26,8 +26,8 @@ bool isPlanar(const AVFrame& frame) {
     return frame.format == AV_PIX_FMT_YUV420P || frame.format == AV_PIX_FMT_YUVJ420P;
 }
 
-/// Gives the library memory in which the planes follow each other without gaps, as pictures are
-/// handed out, where the size lets all rows be aligned as it needs them.
+/// Gives the library memory in which the planes follow each other without gaps, so that the picture
+/// can be handed out without a copy. The library needs aligned rows, which only some widths allow.
 int getGaplessBuffer(AVCodecContext* context, AVFrame* frame, int flags) {
     const int width = frame->width, height = frame->height;
     if (!isPlanar(*frame) || width % 128 != 0)

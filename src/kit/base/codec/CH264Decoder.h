@@ -41,7 +41,7 @@ public:
     [[nodiscard]] int DecodeFrame(std::span<const uint8_t> units, bool keyFrame,
                                   DecodedPicture& picture);
 
-    /// The same in two steps, for who doesn't want to see every picture. GetPicture gives that of a
+    /// DecodeFrame in two steps, for callers that skip pictures. GetPicture gives the picture of a
     /// Feed that has just succeeded.
     [[nodiscard]] int Feed(std::span<const uint8_t> units, bool keyFrame);
     [[nodiscard]] int GetPicture(DecodedPicture& picture);

@@ -25,8 +25,8 @@ int CRTPPacket::GetHeaderLength() const {
     const uint32_t first = Read(0, 1);
     int header = fixedHeader + 4 * static_cast<int>(first & 0x0F);
     if (first & extensionBit) {
-        // The kit's own extension is a single word with a profile; only without one does the
-        // second half count the words that follow, as the RFC has it.
+        // The kit's own extension is one word, whose upper half isn't 0. Where that half is 0,
+        // the lower half counts the words that follow, as the RFC has it.
         const bool single = Read(header, 2) != 0;
         const uint32_t words = single ? 0 : Read(header + 2, 2);
         header += static_cast<uint16_t>(extensionWord + 4 * words);

@@ -18,7 +18,7 @@ enum : int {
     Uyvy = 10,      // to convert from
     Yuv411 = 11,    // to convert from
     Yuv420 = 12,    // planes Y, U, V
-    Yuv420Too = 16, // the same
+    Yuv420Too = 16, // planes Y, U, V; from a camera Y, V, U
     Nv21 = 21,      // to convert from
     Nv12 = 22,
     Rgb24 = 23
@@ -57,7 +57,7 @@ public:
 
     [[gnu::warn_unused_result]] virtual int ConvertPicture(const PicturePlanes& source,
                                                            PicturePlanes& target) = 0;
-    /// The same, but refused by a converter that can't scale.
+    /// ConvertPicture, but refused by a converter that can't scale.
     [[gnu::warn_unused_result]] virtual int ConvertPictureAlt(const PicturePlanes&,
                                                               PicturePlanes&) {
         return RESULT_FAILURE;

@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <span>
 
-/// Reads a sequence parameter set bit by bit. Bits behind the end are 0, which makes an endless
-/// number of what should stand there.
+/// Reads a sequence parameter set bit by bit. Bits behind the end are 0, of which _bs_read_ue makes
+/// the largest number.
 class SPSParser {
 public:
     explicit SPSParser(std::span<const uint8_t> bytes) : bytes_(bytes) {}

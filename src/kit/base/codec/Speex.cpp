@@ -30,7 +30,7 @@ struct Speex : CSharedLibrary {
 
 const Speex* speex() { return loadLibrary<Speex>(); }
 
-// The bits of a frame's layers by their mode, with the bits that name it.
+// How many bits a layer of a frame has, by its mode. The bits that name the mode count.
 constexpr std::array<size_t, 9> lowLayerBits{5, 43, 119, 160, 220, 300, 364, 492, 79};
 constexpr std::array<size_t, 5> highLayerBits{4, 36, 112, 192, 352};
 constexpr size_t widestFrame = 320;
@@ -50,7 +50,7 @@ unsigned bitsAt(std::span<const uint8_t> bytes, size_t position, int count) {
     return pair >> (16 - position % 8 - count) & ((1u << count) - 1);
 }
 
-/// Where the frame that begins there ends, or 0.
+/// The end of the frame that begins at the position, or 0 when it is broken.
 size_t endOfFrame(std::span<const uint8_t> packet, size_t position) {
     const unsigned low = bitsAt(packet, position, 5);
     if (low >= lowLayerBits.size()) return 0;
@@ -70,7 +70,7 @@ std::vector<std::vector<uint8_t>> splitSpeexFrames(std::span<const uint8_t> pack
     for (size_t start = 0, end; (end = endOfFrame(packet, start)); start = end) {
         std::vector<uint8_t>& frame = frames.emplace_back();
         for (size_t at = start; at < end; at += 8) frame.push_back(bitsAt(packet, at, 8));
-        // Filled up as the encoder does it: a 0, then ones.
+        // The last byte is filled up as the encoder does it: with a 0, then ones.
         if (const size_t spare = frame.size() * 8 - (end - start))
             frame.back() = (frame.back() >> spare << spare) | ((1 << (spare - 1)) - 1);
     }

@@ -15,7 +15,7 @@ inline std::string_view asText(Bytes bytes) {
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
-/// Of up to four bytes.
+/// The number in up to four bytes, the highest first.
 inline uint32_t bigEndian(Bytes bytes) {
     uint32_t value = 0;
     for (const uint8_t byte : bytes) value = value << 8 | byte;

@@ -151,7 +151,7 @@ CDataPackage CDataPackage::Disjoint(uint32_t count) {
         block->write = block->end = block->read + count;
         ++block;
     }
-    // The rest may be kept, so it has no bytes of somebody else.
+    // The caller may keep the rest, so bytes that belong to somebody else are copied.
     for (auto moved = block; moved != blocks_.end(); ++moved)
         rest.blocks_.push_back(moved->blob ? std::move(*moved) : moved->Duplicate());
     blocks_.erase(block, blocks_.end());

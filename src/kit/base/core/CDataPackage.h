@@ -40,14 +40,14 @@ public:
     CDataPackage(CDataPackage&&) = default;
     CDataPackage& operator=(CDataPackage&&) = default;
 
-    /// The same unread bytes for somebody who keeps them.
+    /// A package of the same unread bytes that may be kept: those of a view are copied.
     CDataPackage DuplicatePackage() const;
 
     uint32_t GetPackageLength() const; // the unread bytes
     std::string FlattenPackage() const;
 
-    /// All of these answer RESULT_NO_ROOM, and how far they came, when less was there than asked.
-    /// The destination may be null.
+    /// Read, Peek and Skip answer RESULT_NO_ROOM, and how far they came, when less was there than
+    /// asked. The destination may be null.
     int Read(void* destination, uint32_t count, uint32_t* copied = nullptr, bool advance = true);
     int Peek(void* destination, uint32_t count, uint32_t offset = 0,
              uint32_t* copied = nullptr) const;

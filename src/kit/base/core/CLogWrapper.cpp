@@ -15,8 +15,8 @@ namespace {
 
 int logFile = -1;
 
-// Says that a process of ours runs here, and whether it ended in order. The folder is everybody's:
-// a file or link that somebody else put there is left alone.
+// The file says that a process of ours runs here, and whether it ended in order. Its folder is
+// everybody's: a file or link that somebody else put there is left alone.
 void openLogFile() {
     const int file =
         open("/tmp/orvane.log", O_WRONLY | O_CREAT | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC, 0600);

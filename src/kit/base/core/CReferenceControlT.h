@@ -44,7 +44,7 @@ protected:
     virtual void OnReferenceDestroy() { delete this; }
 
 private:
-    // What an object holds and lets go of itself while it ends doesn't end it again.
+    // The count goes on from here during the deletion, so that a release can't start another.
     static constexpr uint32_t ending = 0x80000000;
 
     std::atomic<uint32_t> count_{0};
@@ -82,7 +82,7 @@ public:
         : CSmartPointerT(other.get()) {}
     ~CSmartPointerT() { reset(); }
 
-    // The old object goes last: its end may come back to this pointer.
+    // The old object is released last: its destructor may use this pointer.
     CSmartPointerT& operator=(CSmartPointerT other) noexcept {
         std::swap(object_, other.object_);
         return *this;

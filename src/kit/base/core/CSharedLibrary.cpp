@@ -4,7 +4,7 @@
 
 #include <cstdio>
 
-/// Past the kits' log, which is usually off: whoever installs the program has to hear of it.
+/// Doesn't use the kits' log, which is usually off: whoever installs the program has to see this.
 static void tellWhatIsMissing() { std::fprintf(stderr, "%s\n", dlerror()); }
 
 CSharedLibrary::CSharedLibrary(const std::string& name, int version)

@@ -32,7 +32,7 @@ private:
     bool complete_;
 };
 
-/// Loads it at the first call, on any thread. Null where it is missing.
+/// Loads the library at the first call, on any thread. Null where it is missing.
 template <class Library>
 const Library* loadLibrary() {
     static const Library library;

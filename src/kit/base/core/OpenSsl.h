@@ -5,7 +5,7 @@
 
 #include "kit/base/core/CSharedLibrary.h"
 
-/// Under their own names, so that OpenSSL's macros find them.
+/// The functions keep their own names, so that OpenSSL's macros find them.
 struct OpenSsl : CSharedLibrary {
     OpenSsl() : CSharedLibrary("ssl", OPENSSL_SHLIB_VERSION) {}
 
@@ -48,5 +48,5 @@ struct OpenSsl : CSharedLibrary {
         Find("X509_verify_cert_error_string");
 };
 
-/// Safe once loadLibrary has found it.
+/// Safe once loadLibrary has found OpenSSL.
 inline const OpenSsl& ssl() { return *loadLibrary<OpenSsl>(); }

@@ -22,7 +22,7 @@ Spares& spares() {
 
 bool isKept([[maybe_unused]] size_t size) {
 #ifdef SANITIZED
-    return false; // it is to see where every block ends, and when
+    return false; // the sanitizer is to see where every block ends, and when
 #else
     return size > 4096 && size <= 131072; // more than a page, and no more than is received at once
 #endif

@@ -53,7 +53,7 @@ std::string MD5Hex(std::string_view bytes) { return hexText(MD5Bytes(bytes)); }
 
 std::string Base64Encode(std::string_view bytes) {
     if (!loadLibrary<OpenSsl>()) return {};
-    std::string text((bytes.size() + 2) / 3 * 4, '\0'); // OpenSSL's own end goes where ours is
+    std::string text((bytes.size() + 2) / 3 * 4, '\0'); // OpenSSL's final 0 goes over ours
     ssl().EVP_EncodeBlock(reinterpret_cast<unsigned char*>(text.data()),
                           reinterpret_cast<const unsigned char*>(bytes.data()),
                           static_cast<int>(bytes.size()));

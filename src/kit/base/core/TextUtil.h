@@ -51,6 +51,6 @@ int GetXmlElementText(std::string_view xml, size_t& position, std::string_view t
 /// Finds the value of an attribute. Its name must stand behind a blank.
 int GetXmlValue(std::string_view text, std::string_view name, std::string& value);
 
-// The first such element, whole, and the value of the attribute; empty when it isn't there.
+// The first element with the tag, whole, and the value of an attribute; empty when it isn't there.
 std::string xmlElement(std::string_view xml, std::string_view tag);
 std::string xmlAttribute(std::string_view element, std::string_view name);

@@ -164,7 +164,7 @@ public:
     }
     int Encode(CDataPackage& package) const { return EncodeAs(GetType(), GetMessage(), package); }
 
-    /// None when it is another message.
+    /// The message, or null when it has another type.
     template <WireMemberOf<Family> Message>
     const Message* As() const {
         if (!WireKind::Has<Message>(GetType())) return nullptr;

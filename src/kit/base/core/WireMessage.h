@@ -26,7 +26,7 @@
 /// What stands for a member in a field list, and walks it in a form of its own.
 struct WireForm {};
 
-/// A temporary would be written well and read into nothing.
+/// A field is no temporary: that could be written, but what is read into it would be lost.
 template <class T>
 concept WireField = std::derived_from<std::remove_cvref_t<T>, WireForm> ||
     (std::is_lvalue_reference_v<T> && !std::is_const_v<std::remove_reference_t<T>>);

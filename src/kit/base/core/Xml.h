@@ -18,11 +18,11 @@ using Element = TiXmlElement;
 /// The root element of a text in UTF-8, whatever its declaration says. None when the text is
 /// broken, nested more than 64 deep, or has an element with more than 256 attributes.
 std::shared_ptr<Element> parse(std::string_view text);
-/// The same for a text with several top-level elements: those before the first broken one.
+/// Parses a text with several top-level elements, and gives those before the first broken one.
 std::vector<std::shared_ptr<Element>> parseAll(std::string_view text);
 
 const Element* child(const Element* parent, const char* name);
-/// Those of that name, or all.
+/// The child elements with that name, or all.
 std::vector<const Element*> children(const Element* parent, const char* name = nullptr);
 
 /// The texts and CDATA sections directly inside it, joined.

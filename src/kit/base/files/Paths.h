@@ -5,7 +5,7 @@
 
 // For paths and addresses alike.
 
-/// With its "/"; empty without one.
+/// The path up to and with its last "/"; empty when it has none.
 inline std::string folderOf(std::string_view path) {
     return std::string(path.substr(0, path.rfind('/') + 1));
 }

@@ -13,7 +13,7 @@ const HttpAtom host = httpAtom("Host");
 const HttpAtom location = httpAtom("Location");
 const HttpAtom connectMethod = httpAtom("CONNECT");
 
-// The last ten names of the table.
+// The table of names that SetMethod searches holds headers, too.
 bool isMethod(HttpAtom name) {
     for (const auto* method :
          {"OPTIONS", "HEAD", "POST", "PUT", "GET", "INDEX", "DELETE", "TRACE", "CONNECT", "M-POST"})
@@ -67,7 +67,7 @@ int CHttpClient::Connect_i(const std::string& serverHost, uint16_t port) {
     CancelConnect();
     DropTransport(RESULT_OK);
 
-    // Whoever asks for a tunnel speaks for himself, also when it leads to port 443.
+    // Through a proxy, an "https" address only asks for a tunnel, and whoever uses that encrypts.
     const bool encrypted = url_->GetScheme() == "https" && !IsThroughProxy();
     const int result =
         encrypted ? CTlsConnector::Create(connector_)
@@ -193,7 +193,7 @@ void CHttpClient::UpdateUri() {
 }
 
 void CHttpClient::UseProxy(CSmartPointerT<CHttpProxyInfo> proxy) {
-    // What one proxy was told is neither for the next nor for the server.
+    // The credentials for one proxy are neither for the next nor for the server.
     request_.SetHeader(httpAtom("Proxy-Authorization"), {});
     authenticator_.reset();
     proxyInfo_ = std::move(proxy);

@@ -38,7 +38,7 @@ protected:
                              IAcceptorConnectorId* connector) override;
     void OnObserve(const std::string& topic, int result, const std::string& text) override;
 
-    /// After a redirect: as the first time, without going through a proxy that was only a way out.
+    /// Follows a redirect. A proxy that was only the second choice is the second choice again.
     virtual int OpenAnew() { return AsyncOpen(sink_); }
 
     bool IsThroughProxy() const { return proxyInfo_ && !wwwMode_; }
@@ -68,7 +68,7 @@ private:
     std::string savedBody_; // of the present request, to send it again
     int redirects_ = 0;
 
-    CSmartPointerT<CHttpProxyInfo> proxyInfo_; // in www mode: the server itself, for its user
+    CSmartPointerT<CHttpProxyInfo> proxyInfo_; // in www mode: the server, with our user there
     bool wwwMode_ = false;                     // the server asks, not a proxy
     std::unique_ptr<IAuthenticator> authenticator_;
     int authTries_ = 3;               // answers left once one was refused

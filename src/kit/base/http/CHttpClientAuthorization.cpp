@@ -102,7 +102,7 @@ HttpAtom CHttpClient::AuthorizationHeader() const {
     return wwwMode_ ? authorization : proxyAuthorization;
 }
 
-// What a server was told is not for the next one.
+// The credentials for one server are not for the next.
 void CHttpClient::ForgetAuthorization() {
     request_.SetHeader(authorization, {});
     if (!wwwMode_) return;

@@ -105,7 +105,7 @@ void CHttpGetFile::SendRequest() {
     tune<uint8_t>(*client_, HTTP_OPT_RESPONSE_IN_PARTS, true);
     // The small buffer of other connections would hold a distant server back.
     tune<int32_t>(*client_, TP_OPT_TRANSPORT_RCVBUF, 1 << 20);
-    // A redirect comes here with the same client, and repeated ranges would be joined.
+    // After a redirect the same client sends again, and would join a second range to the first.
     client_->SetRequestHeader("RANGE", "");
     if (stored_ > 0) {
         const auto range = "bytes=" + std::to_string(stored_) + "-";
@@ -261,7 +261,7 @@ void CHttpGetFile::Restart() {
     TryAgain();
 }
 
-// A server that is wrong about its file would be asked for ever.
+// Gives up after some setbacks: a server that is wrong about its file would be asked for ever.
 void CHttpGetFile::TryAgain() {
     if (stored_ <= askedFrom_ && !request_.keepRetrying && ++setbacks_ > setbackLimit)
         return End(RESULT_FAILURE);

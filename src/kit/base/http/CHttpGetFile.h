@@ -65,7 +65,7 @@ private:
     CSmartPointerT<IHttpClient> client_;
 
     int64_t stored_ = 0;    // bytes in the file or in memory, where the next range starts
-    std::string unwritten_; // received behind them, not written yet
+    std::string unwritten_; // received, not in the file yet
     CDataPackage memory_;
     int64_t start_ = 0;     // bytes that were there before the first reply
     int64_t end_ = -1;      // bytes that there will be, when the server says so

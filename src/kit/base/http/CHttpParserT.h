@@ -17,7 +17,7 @@ class CHttpParserT {
 public:
     explicit CHttpParserT(HeaderMgr& headers) : headers_(headers) {}
 
-    /// These hold for every reply until they are set again.
+    /// The three flags hold for every reply until they are set again.
     bool m_noBody = false;        // as to HEAD
     bool opensTunnel = false;     // as to CONNECT: what follows a success is no body
     bool m_bPartCallback = false; // hand the body over as it comes, and collect nothing
@@ -41,7 +41,7 @@ public:
     std::string_view TakeBody(std::string& keeper);
 
 private:
-    // Far above any head, any answer that is wanted in one piece, and any file.
+    // The limits are far above any head, any answer that is wanted in one piece, and any file.
     static constexpr size_t headLimit = size_t{64} << 10;
     static constexpr uint64_t bodyLimit = uint64_t{256} << 20;
     static constexpr uint64_t fileLimit = uint64_t{1} << 50;

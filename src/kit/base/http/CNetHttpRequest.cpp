@@ -73,7 +73,7 @@ int CNetHttpRequest::Send() {
 void CNetHttpRequest::OnConnect(int result, IHttpClient*) {
     onKeptConnection_ = false;
     if (result != RESULT_OK) return TryAgain(1);
-    if (Send() != RESULT_OK) TryAgain(0); // the send has cost one
+    if (Send() != RESULT_OK) TryAgain(0); // Send has counted this try
 }
 
 void CNetHttpRequest::OnReceive(CDataPackage& data, ITransport*) {

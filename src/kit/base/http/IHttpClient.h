@@ -9,7 +9,7 @@
 
 class IHttpClient;
 
-/// Hears about the replies of one client, on the thread that opened it. A transport is the client.
+/// Hears about the replies of a client, on the thread that opened it. The transport is that client.
 class IHttpClientSink : public ITransportSink {
 public:
     /// The client takes requests, or couldn't connect. Comes again when a redirect or an

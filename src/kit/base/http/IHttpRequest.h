@@ -31,7 +31,7 @@ public:
     [[gnu::warn_unused_result]] virtual int GetInParts(const std::string& url,
                                                        IHttpRequestSink* sink) = 0;
 
-    /// Of the reply that has ended the request; 0 when none did.
+    /// The HTTP status of the reply that has ended the request; 0 when none did.
     virtual int GetStatus() const = 0;
 };
 

@@ -23,5 +23,5 @@ bool isText(std::string_view start);
 
 /// A descriptor, or -1.
 int openForAppending(const std::string& path);
-/// Answers how much of it the file has taken.
+/// Answers how much of the data the file has taken.
 int64_t writeWhole(int file, std::string_view data);

@@ -59,7 +59,7 @@ int CDnsManager::AsyncResolve(HostAddresses& addresses, const std::string& host,
 int CDnsManager::AsyncResolve(HostAddresses& addresses, const CNetAddress& remote,
                               IObserver* observer) {
     if (!remote.host.empty()) return AsyncResolve(addresses, remote.host, observer);
-    // The system takes this for its own address.
+    // The system takes the address 0 for its own.
     if (remote.address.sin_addr.s_addr == 0) return RESULT_INVALID_ARGUMENT;
     addresses.assign(1, {});
     std::memcpy(&addresses[0], &remote.address, sizeof remote.address);

@@ -25,7 +25,7 @@ public:
     /// calling thread of the kits, with the topic "DnsManager" and 0 or an error, and asks again.
     [[nodiscard]] int AsyncResolve(HostAddresses& addresses, const std::string& host,
                                    IObserver* observer, bool bypassCache = false);
-    /// The same for an address that may have been resolved already. Neither is a failure.
+    /// Resolves the host text or, without one, takes the IPv4 address. Fails when both are missing.
     [[nodiscard]] int AsyncResolve(HostAddresses& addresses, const CNetAddress& remote,
                                    IObserver* observer);
 

@@ -16,7 +16,8 @@ namespace {
 
 std::atomic<int> s_tcp_num{0};
 
-// What was sent is repeated ever more rarely: after 20 s of silence the next try comes at 25.
+// TCP repeats ever more rarely what the peer hasn't acknowledged: after 20 s of silence the next
+// try comes at 25 s, and the connection has to last until then.
 constexpr int mostUnacknowledged = 30'000; // ms
 
 uint8_t isAlive(int handle) {

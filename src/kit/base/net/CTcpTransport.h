@@ -40,7 +40,7 @@ private:
     template <class Work>
     int RunOnThread(Work work);
 
-    // Others set and read options meanwhile: the socket changes under the lock.
+    // Other threads set and read options meanwhile: the socket changes under the lock.
     std::mutex lock_;
     CIPCSap socket_;
     CNetAddress peer_; // as set by option; the socket knows it otherwise

@@ -116,7 +116,7 @@ void CThreadProxyTransport::CNetworkEnd::TellUser(Call call) {
     if (user->sink_) call(*user->sink_);
 }
 
-// Its own thread may be telling it something just now.
+// The user's thread may be inside a call that needs the user, so he is deleted there, behind it.
 void CThreadProxyTransport::CNetworkEnd::DeleteUser() {
     std::unique_ptr<CThreadProxyTransport> user(user_);
     Disconnect(0);
@@ -127,7 +127,8 @@ int CThreadProxyTransport::CNetworkEnd::Open() {
     uint32_t type = 0;
     transport_->GetOption(TP_OPT_TRANSPORT_TYPE, &type);
     isStream_ = type & 1;
-    // A stream must not lose anything. Datagrams come in time, or again.
+    // A stream isn't read before the user's Open, or data would be lost. Datagrams that matter are
+    // sent again.
     if (isStream_) SetPause(notOpen, true);
     return transport_->Open(this);
 }

@@ -18,7 +18,7 @@ int CTransportBase::Disconnect(int reason) {
     return Close_t(reason);
 }
 
-// Until the next timer pass it goes on, but unheard.
+// The transport goes on until the next timer pass, but its sink hears nothing more.
 void CTransportBase::OnReferenceDestroy() {
     sink_ = nullptr;
     CReferenceControlTimerDeleteT::OnReferenceDestroy();

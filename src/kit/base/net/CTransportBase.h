@@ -35,7 +35,7 @@ protected:
     void CloseSoon();
     /// Counts the transport as load of its thread. The name is the transport's, in the log.
     int BindThread(const CBindThreadArg& argument, const char* name);
-    /// Undoes both, when the socket is given up.
+    /// Takes back CloseSoon and BindThread, when the socket is given up.
     void LeaveThread();
 
     /// The result for what a call of the socket answered; a failure is logged with these words.

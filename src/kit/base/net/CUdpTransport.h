@@ -24,7 +24,7 @@ private:
     int Open_t() override { return RESULT_OK; }
     int Close_t(int reason) override;
 
-    // Others set and read options meanwhile: it goes under the lock.
+    // Other threads set and read options meanwhile: the port is dropped under the lock.
     std::mutex lock_;
     CSmartPointerT<CUdpPort> port_;
     const CNetAddress peer_;

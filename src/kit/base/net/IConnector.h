@@ -43,7 +43,7 @@ inline constexpr int CONNECTION_UDP = 2;
 inline constexpr int CONNECTION_PROXY = 32;     // TCP through the configured proxy
 inline constexpr int CONNECTION_DETECTION = 33; // through the proxy first, then direct
 
-/// The transport protocol of the kits over one of them.
+/// Connections that speak TP, the kits' own transport protocol.
 inline constexpr int CONNECTION_TP_TCP = 0x10001;
 inline constexpr int CONNECTION_TP_DETECTION = 0x10021;
 inline constexpr int CONNECTION_TP_UDP = 0x40002;

@@ -15,7 +15,7 @@ public:
     virtual void Close() = 0;
 };
 
-/// May delete its inner connector in this call.
+/// Hears how the connect ended, and may delete the inner connector in that call.
 class IInternalConnectorOwner {
 public:
     virtual ~IInternalConnectorOwner() = default;

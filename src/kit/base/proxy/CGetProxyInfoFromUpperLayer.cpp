@@ -9,7 +9,7 @@ void CGetProxyInfoFromUpperLayer::SetProxies(const std::string& first, const std
 ProxyAnswer CGetProxyInfoFromUpperLayer::GetProxyInfo(const std::string&, uint16_t,
                                                       CSmartPointerT<CHttpProxyInfo>& proxy) {
     const std::scoped_lock lock(lock_);
-    // The same one is offered until it doesn't do.
+    // One proxy is offered again and again until it fails.
     for (; next_ < proxies_.size(); ++next_)
         if (!proxies_[next_].empty() && CProxyManager::Instance().CreateProxyInfo(
                                             proxies_[next_], static_cast<int>(next_) + 1, proxy))

@@ -4,7 +4,7 @@
 
 #include "kit/base/proxy/CProxyManager.h"
 
-/// The two proxies that the application may name. It names none today.
+/// The two proxies that the application may name. It names none.
 class CGetProxyInfoFromUpperLayer : public IGetProxyInfo {
 public:
     /// "host" or "host:port".

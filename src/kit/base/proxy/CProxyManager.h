@@ -58,7 +58,7 @@ public:
     int OnProxyFailed(const std::string& host, uint16_t port);
     bool HasProxyInfo() const;
 
-    /// This one is used for every connection from now on; null lets the getters choose again.
+    /// Every further connection uses this proxy; null lets the getters choose again.
     void SetProxyInfo(CSmartPointerT<CHttpProxyInfo> proxy);
 
     /// For getters: the shared setting for this text, which is in use from now on.

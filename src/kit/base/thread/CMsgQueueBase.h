@@ -57,6 +57,6 @@ private:
     MsgList pending_;
     uint32_t postedCount_ = 0;
     CTimeValueWrapper lastOverloadCheck_ = steadyNow();
-    // Changes under the lock. Apart from what every post writes, as the owner looks at it often.
+    // Changes under the lock. Read so often that it is kept apart from what every post writes.
     alignas(64) std::atomic<bool> closed_{false};
 };

@@ -20,7 +20,8 @@ Running& running() {
     return *all;
 }
 
-/// The program can't be taken apart below a thread that still runs. Most end in a moment.
+/// Static objects can't be destroyed while a thread still uses them. Most threads end in a moment;
+/// when one hangs, the process ends without destroying anything.
 void endProcess(int status, void*) {
     std::unique_lock lock(running().lock);
     if (running().change.wait_for(lock, 500ms, [] { return running().count == 0; })) return;

@@ -9,7 +9,7 @@
 /// waits for it: neither who started it nor the end of the program, which takes it along.
 void runWithDevice(std::function<void()> work);
 
-/// What such work shares with its owner, and may outlive him with.
+/// What work with a device shares with its owner. The work may outlive the owner.
 class CDeviceTask {
 public:
     // For the device's thread. All answer whether the owner still wants the work.

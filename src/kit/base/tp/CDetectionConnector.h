@@ -14,13 +14,13 @@ class CDetectionConnector final : public CReferenceControlT<IConnector>,
 public:
     ~CDetectionConnector() override { CancelConnect(); }
 
-    /// The address holds for StartConnect only, and the time-out is that of the connect.
+    /// StartConnect uses the address, AsyncConnect has its own. The time-out is ignored.
     int AddConnection(int type, const CNetAddress& address, CTimeValueWrapper timeout = {});
 
     /// The routes get equal shares of the time.
     [[nodiscard]] int StartConnect(IAcceptorConnectorSink* sink, CTimeValueWrapper timeout,
                                    const std::string& text);
-    /// The same, over all routes to one address.
+    /// StartConnect with all routes leading to one address.
     int AsyncConnect(IAcceptorConnectorSink* sink, const CNetAddress& remote,
                      CTimeValueWrapper timeout, const std::string& text,
                      const CNetAddress* local) override;

@@ -6,7 +6,7 @@
 /// twice, because then it had asked too early.
 class CRequestDelay {
 public:
-    /// The log speaks of it as the member of this name in the owner's class, for this connection.
+    /// The log names the delay as the member `name` of the class `owner`, for the connection `tp`.
     CRequestDelay(const char* owner, const char* name, const void* tp, CTimeValueWrapper longest)
         : owner_(owner), name_(name), tp_(tp), longest_(longest) {}
 

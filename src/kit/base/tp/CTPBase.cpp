@@ -21,7 +21,7 @@ CTPBase::~CTPBase() {
     if (lower_) lower_->Disconnect(RESULT_OK);
 }
 
-// Until the next timer pass it goes on, but unheard.
+// The connection goes on until the next timer pass, but its sink hears nothing more.
 void CTPBase::OnReferenceDestroy() {
     sink_ = nullptr;
     CReferenceControlTimerDeleteT::OnReferenceDestroy();

@@ -31,7 +31,7 @@ public:
     void OnConnectIndication(int result, ITransport* transport,
                              IAcceptorConnectorId* connector) override;
 
-    /// In its place, for the accepting end: the handshake begins with the peer's request.
+    /// For the accepting end: takes the lower connection and waits for the peer's request.
     void Accept(ITransport* transport);
     bool IsHandshaking() const { return status_ == Handshaking; }
 

@@ -14,7 +14,7 @@ public:
     [[nodiscard]] int CreateThreadProxyConnector(int type, CSmartPointerT<IConnector>& connector,
                                                  bool directDelivery = false);
 
-    /// Has no routes yet.
+    /// The connector has no routes yet.
     int CreateDetectionConnector(CSmartPointerT<CDetectionConnector>& connector);
 
     // For use on a network thread.

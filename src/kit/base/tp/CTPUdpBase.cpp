@@ -10,7 +10,7 @@ constexpr auto lossCountInterval = 60s;
 
 std::atomic<int> s_udp_num{0};
 
-/// Or speaks of data.
+/// Whether a message of this type carries data or speaks of it.
 bool carriesData(TPPduType type) {
     switch (type) {
         case TPPduType::ShortData:
@@ -128,7 +128,7 @@ int CTPUdpBase::SendRaw(CDataPackage& pdu) {
 int CTPUdpBase::SendDisconn(int reason) {
     logInfo("CTPUdpBase::SendDisconn,aReason=", reason, " this=", this);
     if (status_ == Closed) return RESULT_NOT_INITIALIZED;
-    // Nobody acknowledges it.
+    // The peer acknowledges no disconnect, so it is sent several times.
     for (int i = 0; i < 5; ++i) Send(CTPPduDisconnReq{.reason = static_cast<uint32_t>(reason)});
     status_ = Closed;
     return RESULT_OK;

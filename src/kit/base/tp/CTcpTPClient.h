@@ -32,7 +32,7 @@ private:
 
     /// Handles whole messages where they lie and keeps only one that is cut off.
     void ReadPdus(std::string_view bytes);
-    /// Ends the connection over a message that has no place in it.
+    /// The length of the message that starts so. One that has no place here ends the connection.
     std::optional<uint64_t> LengthOfPdu(std::string_view start);
     void LogCutHeader() const;
 

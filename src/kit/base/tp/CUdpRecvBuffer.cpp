@@ -97,7 +97,7 @@ void CUdpRecvBuffer::CheckRequest(bool onTimer) {
     tp_.Send(CTPPduNACK::missing(0, std::move(missing)));
 }
 
-/// The numbers before those that have waited long enough, which now wait anew.
+/// The missing numbers before messages that have waited long enough, which then wait anew.
 std::vector<uint32_t> CUdpRecvBuffer::FindMissing(CTimeValueWrapper now) {
     std::vector<uint32_t> missing;
     uint32_t next = nextNumber_;
@@ -113,7 +113,7 @@ std::vector<uint32_t> CUdpRecvBuffer::FindMissing(CTimeValueWrapper now) {
     return missing;
 }
 
-/// The same first number is still missing long after it was first asked for, and not alone.
+/// Whether the first missing number was asked for long ago, and others are missing, too.
 bool CUdpRecvBuffer::IsGivenUp(const std::vector<uint32_t>& missing, CTimeValueWrapper now) {
     if (firstMissing_ != missing.front()) {
         firstMissing_ = missing.front();

@@ -6,12 +6,13 @@
 
 namespace {
 
-// The receiver keeps one window for all channels and speaks of it as this one.
+// The receiver keeps one window for all channels, and names this channel when it asks the sender.
 constexpr uint8_t requestChannel = 1;
 constexpr uint32_t largestGap = 40; // numbers asked for at once, of one gap
 constexpr auto oldest = 10s;
 
-// Behind a gap. The sender keeps only its last 512 messages, so with more the gap stays for good.
+// How much may wait behind a gap. The sender keeps only its last 512 messages, so with more the gap
+// stays for good.
 constexpr size_t mostWaiting = 4096;
 constexpr size_t mostWaitingBytes = 8 << 20;
 
@@ -111,7 +112,7 @@ void CUdpRecvBufferRTT::SendAck(CTimeValueWrapper now) {
     lastAcknowledgement_ = now;
 }
 
-/// The numbers before those that have waited long enough, which now wait anew.
+/// The missing numbers before messages that have waited long enough, which then wait anew.
 std::vector<uint32_t> CUdpRecvBufferRTT::FindMissing(CTimeValueWrapper now) {
     std::vector<uint32_t> missing;
     uint32_t next = nextNumber_;

@@ -25,7 +25,7 @@ public:
 private:
     struct Waiting {
         CTimeValueWrapper received;
-        CTimeValueWrapper requested;         // what is before it
+        CTimeValueWrapper requested;         // when the numbers before it were asked for
         std::optional<CDataPackage> payload; // none when it was delivered at once
     };
 

@@ -32,7 +32,7 @@ inline bool isPlainData(TPPduType type) {
     return type == TPPduType::ShortData || type == TPPduType::Data;
 }
 
-/// The fields' part of a message, with the type.
+/// The length of a message's fields, including the type.
 uint32_t tpHeaderLength(TPPduType type);
 
 /// How many bytes the message takes that starts with these, as far as they tell: ask again when

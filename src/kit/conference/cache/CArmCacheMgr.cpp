@@ -81,7 +81,7 @@ void CArmCacheMgr::SendWaitData() {
         if (!SendNextPiece() || upload_->allSent) return;
 }
 
-// After a refusal the upload may be gone: the conference's sink has heard of it.
+// False when the piece was refused. The conference's sink hears of that, and may end the upload.
 bool CArmCacheMgr::SendNextPiece() {
     const uint32_t left = upload_->totalLength - upload_->position;
     const uint32_t size = left > largestLastPiece ? pieceSize : left;
@@ -270,7 +270,7 @@ int CArmCacheMgr::ResetFileHandleOwner(uint32_t fileHandle, NodeId owner, bool s
             ", bOwner=", sender, ", bForce2Svr=", resendAll, " this=", this);
     const auto file = files_.find(fileHandle);
     if (file == files_.end()) return RESULT_OK;
-    // The registration of the session has done it for all of its files.
+    // When the session has registered again, all of its files have got their new owner.
     if (file->second.owner.node == owner && file->second.sender == sender) return RESULT_OK;
     file->second.owner.node = owner;
     Requeue(fileHandle, sender, resendAll);
@@ -301,7 +301,7 @@ void CArmCacheMgr::Requeue(uint32_t fileHandle, bool sender, bool resendAll) {
         if (sender) {
             sendQueue_.push_back(held->first);
         } else if (!held->second.whole && !requests_.Has(held->first)) {
-            SendRequest(held->first, 1); // the answer to the one before is lost
+            SendRequest(held->first, 1); // the answer to the first request is lost
         }
     }
 }

@@ -45,7 +45,7 @@ public:
     /// With `resendAll` the server is taken to have none of the blocks.
     int ResetFileHandleOwner(uint32_t fileHandle, NodeId owner, bool sender, bool resendAll);
     void ResetSessionFileHandles(Owner owner, bool resendAll);
-    /// For good.
+    /// Ends the downloads and all sending, for good.
     void Close();
 
 private:

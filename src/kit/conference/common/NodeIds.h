@@ -4,7 +4,7 @@
 
 constexpr bool isUserNode(NodeId node) { return toNumber(node) >= 4096; }
 
-/// The id in the room of the user who has this one, in the room or in any session.
+/// Turns any id of a user, from the room or one of its sessions, into his id in the room.
 constexpr NodeId inRoom(NodeId node) {
     return NodeId{(toNumber(node) & ~0xFFu) | ST_MAX_SESS_TYPE};
 }

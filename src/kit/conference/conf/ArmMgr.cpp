@@ -3,7 +3,7 @@
 
 namespace {
 
-// The next meeting may be made a moment before the last one goes.
+// Counts the meetings, as the next one may be made a moment before the last one goes.
 int users = 0;
 
 } // namespace

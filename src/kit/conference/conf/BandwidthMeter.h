@@ -10,7 +10,7 @@ public:
         if (steadyNow() - since_ >= 5s) Compute();
     }
 
-    /// Before the first stretch has ended, what there is so far.
+    /// The bandwidth of the last stretch, or of the time so far when none has ended.
     uint32_t Get() {
         if (bandwidth_ == 0 || steadyNow() - since_ >= 5s) Compute();
         return bandwidth_;

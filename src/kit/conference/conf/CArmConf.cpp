@@ -205,7 +205,7 @@ void CArmConf::HandleBindDataResponse(const CVmSvrBindDataChannRspn& answer) {
     status_ = CONF_OPEN;
     answerTimer_.Cancel();
     dataRetryTimer_.Cancel();
-    // What was refused before there was a data transport would leave now.
+    // What was refused for want of a data transport can be sent from here on.
     OnSend(false);
 }
 
@@ -215,7 +215,7 @@ int CArmConf::Leave(int reason, bool closeConference) {
     if (reason != 0) {
         LoseConnection(CONF_NONE);
     } else if (status_ <= CONF_GETSVR) {
-        // In a later state a change of the line would ask for a server, and so join again.
+        // With a later status, SetISPNet would ask for a server, and that would join again.
         status_ = std::min(status_, CONF_INITED);
         StopPing();
         return RESULT_NOT_INITIALIZED;

@@ -54,7 +54,7 @@ public:
         return result == RESULT_OK ? SendData(package, flags) : result;
     }
 
-    /// A server that leaves a request of the way in without an answer counts as lost.
+    /// A server counts as lost when it doesn't answer one of the requests of a join.
     void OnAnswerMissing() { OnTransportOver(RESULT_TIMEOUT, true); }
 
     /// A node's own channel needs no request.
@@ -64,7 +64,7 @@ public:
     void JoinChannels(NodeId user, const ResourceList& resources,
                       std::initializer_list<std::string_view> names, IChannelCallback* receiver);
     void LeaveChannel(NodeId user, uint32_t channel);
-    /// Whether the update asks for one of the two, and so is done with.
+    /// Joins or leaves the channel when the update asks for that. False for any other update.
     bool JoinOrLeaveChannel(NodeId user, const ResourceUpdateItem& update,
                             IChannelCallback* receiver);
     void LeaveUserChannels(NodeId user);

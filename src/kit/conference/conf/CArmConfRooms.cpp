@@ -5,7 +5,8 @@
 
 namespace {
 
-// What may wait for its channel after a join; each message counts for its keeping too.
+// How many bytes of messages may wait for their channels after a join. Each counts with an
+// overhead.
 constexpr size_t earlyDataLimit = 32 << 20;
 constexpr size_t earlyDataOverhead = 256;
 
@@ -113,7 +114,7 @@ void CArmConf::JoinChannels(NodeId user, const ResourceList& resources,
     for (const ResourceItem& item : resources) {
         if (item.type != RESOURCE_CHANNEL) continue;
         if (item.description.empty())
-            logInfo("CConf::JoinChannels,wrong channel description, id=", item.value,
+            logInfo("CArmConf::JoinChannels,wrong channel description, id=", item.value,
                     " this=", this);
         for (const std::string_view name : names)
             if (equalWithoutCase(item.description, name)) JoinChannel(user, item, receiver);
@@ -173,7 +174,8 @@ void CArmConf::HandleRoomData(const CVmPduBase& pdu, uint32_t length) {
             ", type=", pdu.GetType(), " this=", this);
 }
 
-// What still has no receiver is kept again, in its order, unless the connection has ended.
+// Messages that still have no receiver are kept again, in their order, unless the connection has
+// ended.
 void CArmConf::FlushPendingData() {
     earlyBytes_ = 0;
     for (const EarlyData& early : std::exchange(earlyData_, {}))

@@ -86,14 +86,14 @@ int CArmConf::Ping(uint8_t host) {
 
 void CArmConf::PingAgain() {
     if (const int result = Ping(host_); result != RESULT_OK)
-        logWarn("CConf::PingAgain, rv=", result, " this=", this);
+        logWarn("CArmConf::PingAgain, rv=", result, " this=", this);
 }
 
 std::string CArmConf::IdcText(std::string assignment) const {
     if (const size_t joint = assignment.find('_'); joint != none)
         return assignment.replace(joint, 1, "+");
     if (!assignment.empty()) return pingIdc_ + '+' + assignment;
-    // A host that was named three times in a row hasn't worked twice.
+    // A host that was named three times in a row hasn't worked: any other is asked for.
     if (sameServerTries_ > 2 && !pingIdc_.empty() && !pingHost_.empty())
         return pingIdc_ + '_' + pingHost_;
     return currentIdc_;
@@ -167,7 +167,7 @@ void CArmConf::TakeServer(const PingResult& result) {
     status_ = CONF_GETSVR;
 }
 
-// The owner's rejoin finds the new server known.
+// The sink hears of a lost connection and joins again, on the server that is set here.
 void CArmConf::MoveToServer(const PingResult& result) {
     TakeSetting(result.setting);
     pingIpOwner_ = result.ipOwner;

@@ -44,7 +44,7 @@ public:
     virtual void OnJoinConfirm(const JoinConfirm& confirm) = 0;
     virtual void OnLeaveConfirm(int result) = 0;
     virtual void OnLeaveIndication(int reason, uint32_t detail) = 0;
-    /// Either a send was refused (and later there is room again), or the server says so.
+    /// With `fromSending` a send was refused, or there is room again; otherwise the server says so.
     virtual void OnNetworkReport(bool poor, bool fromSending) = 0;
 
     // About rooms other than the default one.

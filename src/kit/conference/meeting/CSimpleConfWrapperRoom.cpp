@@ -117,7 +117,7 @@ CSmartPointerT<IHongBao> CSimpleConfWrapper::GetHongBao(const std::string& url,
     return result == RESULT_OK ? hongbao_ : nullptr;
 }
 
-/// What is done to somebody who isn't known is no news.
+/// Tells the sink what was done to a user, unless nobody knows who that is.
 template <class... Values>
 void CSimpleConfWrapper::TellAbout(UserChange<NodeId> change,
                                    void (IMeetingSink::*tell)(UserChange<UserId>, Values...),

@@ -180,7 +180,8 @@ void CSimpleSession::OnTokenConfirm(int result, const MeetingToken& token) {
     if (sink_) sink_->OnTokenResponse(result, token);
 }
 
-// The owner's id in the room is as far from this one as mine are from each other.
+// The token names its owner by his id in this session. His id in the room differs from that by as
+// much as mine does.
 void CSimpleSession::OnTokenNotify(NodeId owner, const MeetingToken& token) {
     if (!sink_) return;
     const NodeId inRoom{toNumber(owner) + toNumber(meeting_->GetMyRoomNode()) - toNumber(me_)};

@@ -55,7 +55,7 @@ private:
     void OnTokenNotify(NodeId owner, const MeetingToken& token) override;
 
     const uint16_t type_;
-    const CSmartPointerT<IVMSession> session_; // to the end: another thread may be sending
+    const CSmartPointerT<IVMSession> session_; // kept to the end: another thread may be sending
     CSimpleConfWrapper* meeting_;              // there for as long as this is open
     IMeetingSessionSink* sink_ = nullptr;
     IFileBlockSink* fileSink_ = nullptr;

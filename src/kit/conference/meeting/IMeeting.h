@@ -15,7 +15,7 @@ public:
     /// See isJoinSuccess; the result may carry CONF_RESULT_FAILOVER.
     virtual void OnJoinConfirm(int result, const std::vector<MeetingResource>& resources) = 0;
     virtual void OnLeaveConfirm(int reason) = 0;
-    /// Out without having asked. After a lost connection (7, 8) Join works again.
+    /// I am out without having asked. After a lost connection (7, 8) Join works again.
     virtual void OnLeaveIndication(int reason) = 0;
 
     /// Whether to believe the sender what he tells of the user.
@@ -107,11 +107,11 @@ public:
     virtual int SetISPNet(const std::string& idcId) = 0;
     virtual int GetIDC(std::string& idcId) = 0;
 
-    /// Independent of the meeting; letting go of it stops its uploads.
+    /// The service is independent of the meeting; letting go of it stops its uploads.
     virtual std::unique_ptr<IUploadService> CreateUploadService(const std::string& url,
                                                                 IUploadServiceSink* sink) = 0;
-    /// None outside the room. Each join has its own, made at the first call, which falls silent
-    /// when the room is left.
+    /// The red packets of this join, or null outside the room. The first call makes the object,
+    /// which falls silent when the room is left.
     virtual CSmartPointerT<IHongBao> GetHongBao(const std::string& url, IHongBaoSink* sink) = 0;
 
 protected:

@@ -45,8 +45,8 @@ protected:
     ~IFileBlock() = default;
 };
 
-/// Stands for somebody whom the roster doesn't name: he hides, or had left before I came. As a
-/// sender, and where somebody acts on another, the server is 0.
+/// Stands for somebody whom the roster doesn't name: he hides, or had left before I came. The
+/// server is 0, as a sender and as the one who acts on a user.
 inline constexpr UserId UNLISTED_USER{UINT64_MAX};
 
 /// Hears about one session, on the main thread. Bytes are there for the length of the call.
@@ -87,8 +87,8 @@ public:
 
     virtual int UpdateResource(const std::vector<MeetingResourceUpdate>& updates) = 0;
 
-    /// RESULT_NO_ROOM: the fourth package in 5 ms; RESULT_FAILURE: the second's bytes are spent.
-    /// Reliable data comes back to its sender too.
+    /// RESULT_NO_ROOM: the fourth package in 5 ms; RESULT_FAILURE: the bytes for this second are
+    /// spent. Reliable data comes back to its sender too.
     virtual int SendData(uint32_t destination, SendFlags flags, std::string_view bytes,
                          bool reliable) = 0;
     virtual int SendToGroup(Group group, SendFlags flags, std::string_view bytes,

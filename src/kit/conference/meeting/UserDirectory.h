@@ -10,8 +10,8 @@ class UserDirectory {
 public:
     /// Takes node ids of the room and of its sessions, also of users who have left.
     UserId UserOf(NodeId node) const;
-    /// Tells the server, which is 0, from an UNLISTED_USER. Who has come back under another id is
-    /// no longer meant by the one before.
+    /// The user who sends from the node: 0 is the server, and UNLISTED_USER anybody who isn't
+    /// known. When a user has come back under another node id, the old one isn't his.
     UserId SenderOf(NodeId node) const;
     UserChange<UserId> UsersOf(UserChange<NodeId> change) const;
     NodeId NodeOf(UserId user) const;

@@ -4,7 +4,6 @@
 
 // The commands of a video session.
 
-/// Says nothing.
 struct CVmAvModulePduEmpty {
     static constexpr uint8_t type = 6;
 

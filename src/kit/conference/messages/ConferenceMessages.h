@@ -17,7 +17,7 @@ struct CVmSvrJoinConfRqst {
     UserId userId{};
     uint32_t ipOwner = 0;
     uint32_t serviceType = 0;
-    std::string topServer{}; // both without a scheme
+    std::string topServer{}; // both addresses without a scheme
     std::string connectServer{};
     uint32_t startTime = 0; // seconds since 1970
     uint32_t endTime = 0;

@@ -13,7 +13,7 @@ enum class NodeId : uint32_t {};
 inline constexpr NodeId NO_OWNER{0xFFFFFFFF};
 
 constexpr uint64_t toNumber(UserId user) { return static_cast<uint64_t>(user); }
-/// Also the channel on which the node is reached.
+/// The number of a node is also the channel on which it is reached.
 constexpr uint32_t toNumber(NodeId node) { return static_cast<uint32_t>(node); }
 
 /// How data travels: its kind in the low byte, and any of the bits above.

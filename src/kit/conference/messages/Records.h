@@ -121,7 +121,7 @@ struct SequenceInfo {
     }
 };
 
-/// An entry of such a queue.
+/// An entry of one of the room's queues.
 struct SequenceItem {
     NodeId userId{};
     uint32_t itemValue = 0xFFFFFFFF;

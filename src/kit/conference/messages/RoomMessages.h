@@ -247,7 +247,7 @@ struct EjectUser {
     static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId); }
 };
 
-/// Goes on to the ejected user, who is the channel, as it is.
+/// The server passes the request on, unchanged, to the ejected user, whose id is the channel.
 using CVmRoomEjectUserRqst = EjectUser<224>;
 using CVmSvrRoomEjectUserRspn = EjectUser<225>;
 

@@ -9,7 +9,7 @@
 // Most bear the id of their sender, and a channel, which is whoever they are for unless the message
 // says otherwise.
 
-/// Also the smallest message of a room's module.
+/// The modules of a room have messages of this shape, too.
 template <uint16_t Type>
 struct pdu_value {
     static constexpr uint16_t type = Type;

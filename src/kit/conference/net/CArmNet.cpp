@@ -91,7 +91,7 @@ int CArmNet::SendOnData(CDataPackage& package, SendFlags flags) {
     return RESULT_OK;
 }
 
-// What is pending is forced, and so is queued where it can't be sent.
+// All pending packages are forced, so the transport queues those that it can't send.
 void CArmNet::FlushPending() {
     if (!data_) return;
     for (Pending& pending : std::exchange(pending_, {}))
@@ -148,6 +148,6 @@ void CArmNet::OnReceive(CDataPackage& package, bool command) {
 void CArmNet::OnSend(bool command) {
     const CSmartPointerT self(this);
     if (sink_) sink_->OnSend(command);
-    // What goes over the command transport may have waited for the data transport too.
+    // While the data transport is blocked, data for the command transport is refused as well.
     if (sink_ && !command && !voiceOnCommand_) sink_->OnSend(true);
 }

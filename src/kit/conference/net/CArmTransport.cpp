@@ -136,7 +136,8 @@ int CArmTransport::FlushQueue(std::deque<CDataPackage>& queue, bool mayBeLost) {
     return RESULT_OK;
 }
 
-// The gaps are spread over the queue: many short ones are heard less than one long one.
+// Drops voice from a full queue. The gaps are spread over the queue: many short ones are heard less
+// than one long one.
 int CArmTransport::SaveVoiPPackage(const CDataPackage& package) {
     const bool full = voice_.size() >= 30;
     if (full && dropIndex_ < voice_.size()) {

@@ -20,7 +20,7 @@ public:
     int Connect(const CNetAddress& server, const std::string& otherAddress) override;
     void Close() override;
 
-    /// RESULT_NOT_SUPPORTED: the voice is queued, but so much is that some gets lost.
+    /// RESULT_NOT_SUPPORTED: the voice is queued, but the queue is full, so some voice gets lost.
     int SendData(CDataPackage& package, SendFlags flags) override;
     bool IsWritable() const override { return writable_; }
     bool HasQueued(bool commands) const override;

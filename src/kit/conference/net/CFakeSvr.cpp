@@ -57,7 +57,7 @@ void CFakeSvr::Deliver(const Message& message) {
         owner_->OnReceive(package, command_);
 }
 
-/// Back the way the request came.
+/// Sends the answer back the way that the request came.
 template <class Request, class Message>
 void CFakeSvr::Answer(const Request& request, Message answer) {
     answer.srcId = NodeId{request.channel};
@@ -65,7 +65,7 @@ void CFakeSvr::Answer(const Request& request, Message answer) {
     Deliver(answer);
 }
 
-/// Whether the tick goes on.
+/// False once the participant has left: the rest of the tick is dropped.
 bool CFakeSvr::OnRecvData(CDataPackage& package) {
     CVmPduBase pdu;
     if (const int result = CVmPduBase::DecodePdu(package, pdu); result != RESULT_OK) {

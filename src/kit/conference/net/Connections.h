@@ -15,7 +15,7 @@ void hangUp(CSmartPointerT<Transport>& transport) {
     if (const auto open = std::exchange(transport, nullptr)) open->Disconnect(RESULT_OK);
 }
 
-/// The same for one that may still be connecting.
+/// Ends a connection that may still be connecting.
 inline void hangUp(CSmartPointerT<IConnector>& connector, CSmartPointerT<ITransport>& transport) {
     if (const auto connecting = std::exchange(connector, nullptr)) connecting->CancelConnect();
     hangUp(transport);

@@ -23,5 +23,5 @@ void CPingTransport::HandleAnswer(PingResult answer, const std::string& otherSer
 
 void CPingTransport::OnTimer(CTimerWrapper*) {
     if (const int result = Start(); result != RESULT_OK)
-        logWarn("CPing::OnTimer, can't start, rv=", result, " this=", this);
+        logWarn("CPingTransport::OnTimer, can't start, rv=", result, " this=", this);
 }

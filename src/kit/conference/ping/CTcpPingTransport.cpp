@@ -74,7 +74,7 @@ int CTcpPingTransport::SendRequest() {
     return result == RESULT_OK ? transport_->SendData(package) : result;
 }
 
-// What is no answer leaves the attempt's time running, after which the next one is made.
+// A package that is no answer is ignored: the attempt runs out of time, and the next one follows.
 void CTcpPingTransport::OnReceive(CDataPackage& package, ITransport*) {
     CAlbPingBase pdu;
     if (CAlbPingBase::DecodePdu(package, pdu) != RESULT_OK) {

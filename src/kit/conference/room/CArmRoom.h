@@ -15,7 +15,7 @@ public:
     void HandleRegisterConfirm(const CVmSvrRegisterRoomRspn& confirm);
     /// The conference lets go of the room, whose requests fail from now on.
     void OnConferenceGone(int reason);
-    /// What I have asked for last, and ask for again after a failover.
+    /// The lock as I have asked for it last. After a failover the room asks for it again.
     bool IsLocked() const { return locked_; }
     void SetLocked(bool locked) { locked_ = locked; }
 

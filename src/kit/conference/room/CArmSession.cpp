@@ -34,7 +34,7 @@ void CArmSession::Close(int reason) {
 }
 
 int CArmSession::Init(IVMSessionSink* sink) {
-    // One whose sink has gone is free for the next.
+    // A session whose sink has gone is free for the next sink.
     if (sink && sink_)
         return assertFailed("m_status == SESS_STATUS_NONE || !pSink", RESULT_NOT_INITIALIZED);
     sink_ = sink;

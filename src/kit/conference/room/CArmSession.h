@@ -62,7 +62,7 @@ private:
     const uint16_t type_;
     const uint32_t rootServerId_;
     uint32_t serverId_;
-    CArmRoom* room_; // both none once it is closed
+    CArmRoom* room_; // room and conference: none once this is closed
     CArmConf* conf_;
     IVMSessionSink* sink_ = nullptr;
     ISendMonitor* monitor_ = nullptr;

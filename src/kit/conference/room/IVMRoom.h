@@ -115,7 +115,7 @@ public:
     virtual int InvitePhone(const std::string& phoneNumber, UserId& user,
                             const std::string& userName) = 0;
     virtual int CancelInvitePhone(const std::string& phoneNumber) = 0;
-    /// Once for each room.
+    /// Works once for each room.
     virtual int GetHongBao(const std::string& url, IHongBaoSink* sink,
                            CSmartPointerT<IHongBao>& hongbao) = 0;
 };

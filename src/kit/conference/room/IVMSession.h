@@ -55,7 +55,7 @@ inline constexpr uint32_t SESS_OPT_ROOT_SERVER = 514; // get uint32_t
 /// The session of one module in a room. SendData may be called from any thread.
 class IVMSession : public IReferenceControl {
 public:
-    /// Without a sink it detaches, in any state.
+    /// Null takes the sink away, in any state.
     virtual int Init(IVMSessionSink* sink) = 0;
     virtual int Register() = 0;
     virtual int Unregister(int reason) = 0;

@@ -8,8 +8,8 @@
 /// Keeps one session from flooding the connection. Any thread may ask.
 class SendLimits {
 public:
-    /// Counts the package. RESULT_NO_ROOM: the fourth in 5 ms; RESULT_FAILURE: the second's bytes
-    /// are spent.
+    /// Counts the package. RESULT_NO_ROOM: the fourth in 5 ms; RESULT_FAILURE: the bytes for this
+    /// second are spent.
     int Admit(SendFlags flags, uint32_t length);
     void SetBytesPerSecond(int64_t bytes); // 0: any number
 

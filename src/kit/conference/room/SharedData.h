@@ -3,8 +3,8 @@
 #include "kit/base/core/TextUtil.h"
 #include "kit/conference/room/IVMSession.h"
 
-// What rooms and sessions do alike with their values and tokens. Lists take the sink by reference
-// to its pointer, which any call may clear.
+// What rooms and sessions do alike with their values and tokens. Functions that tell the sink
+// several things take a reference to its pointer, which any call may clear.
 
 // A number travels as its decimal text, under a key with a prefix.
 inline const std::string ROOM_NUMBER_PREFIX = "roomuserdata_value_";
@@ -30,7 +30,7 @@ void tellTokens(Sink* const& sink, const std::vector<CTokenInfo>& tokens) {
         if (sink) sink->OnTokenNotify(token.owner, {token.name, token.description, token.set});
 }
 
-/// My own request is answered whatever became of it; that of another is news when it has worked.
+/// The sink hears every answer to my own requests, but of others' requests only those that worked.
 inline void tellTokenAnswer(ISharedDataSink* sink, NodeId me, NodeId owner, int result,
                             const MeetingToken& token) {
     if (!sink) return;

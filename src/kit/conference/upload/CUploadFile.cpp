@@ -89,7 +89,7 @@ void CUploadFile::OnTimer(CTimerWrapper* timer) {
     if (Connect() != RESULT_OK) ReconnectLater();
 }
 
-/// Whether it has left. When there was no room, it waits as pending.
+/// Whether the message has left. When there was no room, it waits in pending_.
 template <class Message>
 bool CUploadFile::Send(const Message& message) {
     if (CUpLoadPduBase::Encode(message, pending_.emplace()) == RESULT_OK) return SendPending();

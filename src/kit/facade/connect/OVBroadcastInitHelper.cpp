@@ -27,7 +27,7 @@ enum SiteResult {
     WrongToken = 10
 };
 
-/// An error page is an answer too: what it says decides. One that breaks off is none.
+/// An error page counts as an answer, and what it says decides. A reply that breaks off is none.
 Failure failureOf(const HttpAnswer& answer) {
     return answer.status >= 400 ? Failure::None : answer.failure;
 }

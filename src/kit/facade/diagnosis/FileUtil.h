@@ -10,7 +10,7 @@ inline const QString dateFormat = "yyyyMMddHHmmss"; // in the files' names, loca
 QString getDiagnosisRootFilePath();
 
 bool isFileExisted(const QString& path);
-// Below the documents folder. True when it wasn't there, and now is.
+// The path is below the documents folder. True when nothing was there and it has been made.
 bool createFileAtPath(const QString& relativePath);
 bool createDirectoryAtPath(const QString& relativePath);
 void clearCachesWithFilePath(const QString& path); // a file or a folder
@@ -19,7 +19,7 @@ double sizeWithFilePaht(const QString& path);      // megabytes
 QStringList getAllHistoryLogInDir(const QString& folder); // logs, stacks and device information
 /// Deletes the archives older than three days, by the dates in their names.
 void clearHistoryZipInDirOutDate(const QString& folder);
-QStringList getAllHistoryZipInDir(const QString& folder); // those that this leaves
+QStringList getAllHistoryZipInDir(const QString& folder); // after deleting the old ones
 bool isBeforeDays(int days, const QString& date);         // also when it is no date
 
 /// Replaces the archive by one of the files, which may be among them. False changes nothing.

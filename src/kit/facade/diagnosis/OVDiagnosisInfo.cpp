@@ -131,7 +131,8 @@ void OVDiagnosisInfo::redirectNSlogToDocumentFolder() {
         std::fflush(stdout);
         dup2(log.handle(), STDERR_FILENO);
         dup2(log.handle(), STDOUT_FILENO);
-        // Who asks for the file asks for the log. A level that was set holds.
+        // Without the kits' log the file would lack most, so that is turned on unless a level was
+        // set.
         if (auto& kits = CLogWrapper::Instance(); !kits.IsEnabled(LEVEL_ERROR))
             kits.SetLevel(LEVEL_FUNC);
     }

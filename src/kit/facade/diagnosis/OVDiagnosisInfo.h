@@ -19,7 +19,7 @@ public:
     void ReportDiagonse() { packAndUpload(true); }
     void activeGetLog() { packAndUpload(false); } // with the device information that is there
     void uploadDiagnosisInfo();                   // the archive that was packed last, if any
-    /// At the end of each: whether the upload arrived.
+    /// Called at the end of each upload, with whether it arrived.
     std::function<void(bool)> upLoadResult;
 
 private:

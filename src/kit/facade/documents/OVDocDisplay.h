@@ -12,10 +12,10 @@ class OVDocDisplay {
 public:
     /// Opens the page anew and plays the way to the step.
     virtual void drawPage(std::shared_ptr<OVDocPage> page, int step, quint32 docID) = 0;
-    /// The same without a new step, for when annotations have gone or been replaced.
+    /// Draws the page anew at its present step, for when annotations have gone or been replaced.
     virtual void drawPage(std::shared_ptr<OVDocPage> page, quint32 docID) = 0;
     virtual void goToAnimationStep(int step) = 0;
-    /// One that has just arrived, or grown.
+    /// Draws an annotation that has just arrived, or grown.
     virtual void drawAnno(std::shared_ptr<const OVAnnoBase> anno,
                           std::shared_ptr<OVDocPage> onPage) = 0;
     /// The annotations go; the picture of the page stays.

@@ -12,8 +12,8 @@ public:
     /// The view is asked for at each use; there may be none.
     explicit OVDocManager(std::function<OVDocDisplay*()> docView) : docView_(std::move(docView)) {}
 
-    /// Nothing is kept before the first that is ready. After a later one, what still holds is
-    /// opened again.
+    /// No document is kept before the first join that is ready. A later one drops them all, and
+    /// those that are still open arrive again.
     void docJoinConfirm(bool ready);
     void docOpened(const std::shared_ptr<OVDocument>& document);
     void docClosed(quint32 docID);

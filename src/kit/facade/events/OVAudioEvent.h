@@ -3,7 +3,7 @@
 #include "kit/facade/events/EventSink.h"
 #include "kit/room/events/IAudioEvent.h"
 
-/// Also opens the speaker, once the audio module is ready.
+/// Passes on what happens with sound, and opens the speaker once the audio module is ready.
 class OVAudioEvent final : public EventSink<IAudioEvent, &OVBroadcastManager::audioDelegate>,
                            public platform::Living {
 public:

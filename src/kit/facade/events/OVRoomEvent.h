@@ -3,7 +3,8 @@
 #include "kit/facade/events/EventSink.h"
 #include "kit/room/events/IRoomEvent.h"
 
-/// Also chooses the size of the own video, and keeps what a diagnosis report needs.
+/// Passes on what happens in the room, chooses the size of the own video, and keeps what a
+/// diagnosis report needs.
 class OVRoomEvent final : public EventSink<IRoomEvent, &OVBroadcastManager::broadcastDelegate> {
 public:
     using EventSink::EventSink;

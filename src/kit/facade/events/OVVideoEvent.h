@@ -4,7 +4,7 @@
 #include "kit/facade/video/OVVideoRender.h"
 #include "kit/room/events/IVideoEvent.h"
 
-/// Also brings the frames to the main thread, and runs the camera.
+/// Passes on what happens with video, brings the frames to the main thread, and runs the camera.
 class OVVideoEvent final : public EventSink<IVideoEvent, &OVBroadcastManager::videoDelegate> {
 public:
     using EventSink::EventSink;

@@ -105,7 +105,7 @@ auto modelOf(const KtAnnoCleaner& anno) {
     return model;
 }
 
-// And back: what a model says beyond its ids and its line.
+// Each write() copies into the routine's record what a model says beyond its ids and its line.
 
 AnnoPoint placeOf(const QPointF& point) { return {qRound(point.x()), qRound(point.y())}; }
 

@@ -25,7 +25,7 @@ public:
     void stopVideoCapture();
     std::shared_ptr<platform::Camera> mySession() const { return session_; } // none while stopped
 
-    // The same start in two steps.
+    // StartCaptureVideo in two steps.
     void setCamera(Capture capture) { kept_ = std::move(capture); }
     bool startCameraing() { return StartCaptureVideo(kept_); }
 

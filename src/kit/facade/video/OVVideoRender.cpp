@@ -27,7 +27,8 @@ OVVideoFrame copyOf(QSize size, std::span<const uint8_t> planes) {
 } // namespace
 
 struct OVVideoRender::Mailbox {
-    /// False when the user's place was taken: somebody is on the way for it.
+    /// False when an older frame of the user waited: the call that was to fetch it fetches this
+    /// one.
     bool put(qint64 userID, OVVideoFrame frame) {
         const std::lock_guard lock(mutex);
         return frames.insert_or_assign(userID, std::move(frame)).second;

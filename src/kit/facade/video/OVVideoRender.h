@@ -17,8 +17,8 @@ public:
     explicit OVVideoRender(Receiver receiver);
     ~OVVideoRender();
 
-    /// From any thread: three planes, 4:2:0. One that is too short is dropped, and so is the frame
-    /// of the same user that still waits.
+    /// From any thread: three planes, 4:2:0. A frame that is too short is dropped, and so is one of
+    /// the same user that still waits.
     void renderVideo(qint64 userID, QSize size, std::span<const uint8_t> planes);
 
     /// What feeds a camera's pictures to the sink, as two planes.

@@ -40,7 +40,7 @@ void OVDocPageDrawingView::layoutSubviews() {
 }
 
 void OVDocPageDrawingView::showOnTop(std::shared_ptr<const OVAnnoBase> anno) {
-    // A stroke that gives way lasts as far as it has come.
+    // A stroke that is replaced before its end stays on the page, as far as it was drawn.
     const auto& before = annoDrawingView_->anno();
     if (before && before != anno && before->as<OVAnnoFreePen>()) redrawAnnos();
     annoDrawingView_->setPageToView(pageToView());

@@ -22,5 +22,5 @@ private:
     void redrawAllAnnos();
 
     OVDocAnnoDrawingView* annoDrawingView_;
-    std::weak_ptr<OVDocPage> openPage_; // in the player
+    std::weak_ptr<OVDocPage> openPage_; // the one that the player has open
 };

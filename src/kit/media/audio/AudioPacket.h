@@ -20,12 +20,12 @@ inline constexpr size_t shortestAudioPacket = 25;
 
 inline int streamKeyOf(std::span<const uint8_t> packet) { return packet[12] >> 4; }
 inline constexpr int loudestSpeech = 9;
-/// 0 to that, as a kit packet says; of the others nobody knows, so that they count as loud.
+/// 0 to loudestSpeech, as a kit packet says. Other packets don't say, and count as the loudest.
 int levelOf(std::span<const uint8_t> packet);
 
 AudioPacket kitPacketOf(std::span<const uint8_t> capture, uint32_t source, int level,
                         uint32_t time);
-/// Of a kit or capture packet.
+/// The plain RTP packet of a kit or capture packet.
 AudioPacket plainPacketOf(std::span<const uint8_t> packet);
 
 /// Makes three plain packets of each legacy packet of one stream, and numbers them through.

@@ -41,7 +41,7 @@ bool CSpeakerTest::OnThreadRun(int, CTimeValueWrapper& wait) {
     return true;
 }
 
-// At the end it goes back to the beginning.
+// At its end the file is read from the beginning again.
 bool CSpeakerTest::ReadSamples(std::span<uint8_t> bytes) {
     if (file_.read(reinterpret_cast<char*>(bytes.data()), std::ssize(bytes))) return true;
     file_.clear();

@@ -1,7 +1,7 @@
 #include "kit/media/codec/CFFcodec.h"
 
 #include <cstdint>
-// It needs the integer types before it.
+// <x264.h> needs the integer types before it.
 #include <x264.h>
 
 #include <algorithm>

@@ -23,7 +23,7 @@ public:
     /// The record of the encoder's parameter sets, or nothing.
     std::span<const uint8_t> GetAvgData() const { return encoder_.GetAvgData(); }
 
-    /// Starts the decoder anew with such a record, which also gives the size.
+    /// Starts the decoder anew with a record of parameter sets, which also gives the size.
     int SetAvgData(std::span<const uint8_t> record);
     int DecodeFrame(std::span<const uint8_t> frame, bool isKey, DecodedPicture& picture);
 

@@ -67,7 +67,7 @@ CDevice* CVmDeviceManager::AddDevice(const Entry& entry) {
     return devices_.emplace_back(std::make_unique<CDevice>(*this, entry.name, entry.guid)).get();
 }
 
-// It leaves the list before the owner looks for another to use.
+// The device leaves the list before the owner looks for another to use.
 void CVmDeviceManager::RemoveDevice(const std::string& guid, int count) {
     logInfo("CVmDeviceManager::RemoveDevice szUniqueName=", guid);
     const auto found = std::ranges::find(devices_, guid, &CDevice::GetGuid);

@@ -7,7 +7,7 @@
 /// Stands between a media thread and a renderer that the main thread may take away.
 class CDecoratorRender final : public IRenderer {
 public:
-    /// Waits for a picture that the old one is being given.
+    /// Waits while the old renderer is being given a picture.
     void SetRenderer(IRenderer* renderer) {
         std::scoped_lock lock(lock_);
         renderer_ = renderer;

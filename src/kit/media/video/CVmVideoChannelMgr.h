@@ -26,6 +26,6 @@ private:
 
     std::mutex lock_; // for changes of the map, and for the decode threads to read it
     std::map<uint64_t, Entry> channels_;
-    // Each starts with its first channel, and ends before the channels do.
+    // Each thread starts with its first channel, and ends before the channels do.
     std::array<std::optional<CVMLnxThreadTaskImpl>, taskCount> tasks_;
 };

@@ -105,7 +105,7 @@ bool CVmVideoSendChannel::PrepareCodec() {
     setsSent_ = false;
     codecWidth_ = format.Width;
     codecHeight_ = format.Height;
-    lastKey_ = steadyNow(); // it begins with one
+    lastKey_ = steadyNow(); // a new encoder begins with a key frame
     codec_ = CreateVideoCodec(VideoCodecKind::Encoder);
     return codec_->Init({.width = format.Width,
                          .height = format.Height,

@@ -37,7 +37,7 @@ private:
     bool running_ = false;
 
     std::mutex lock_;
-    VideoCaptureParam param_; // what was asked for first counts as it is
+    VideoCaptureParam param_; // as the camera was last started
     int cropMode_;
     std::vector<IVideoDataSink*> sinks_;
     CColorSpaceZoomEx converter_;

@@ -45,7 +45,7 @@ public:
         return playback_->ReceivedRTPPacket(channel, packet);
     }
 
-    /// There is one, and it sends wideband Speex whatever is asked.
+    /// There is one reader channel, and it sends wideband Speex whatever is asked.
     int CreateReaderChann(int& channel, int, int, int) override {
         return Keep(channel, sendChannel);
     }

@@ -20,7 +20,7 @@ public:
 
     /// False when it can't be opened. A running one goes on as it is.
     virtual bool StartCapture() = 0;
-    /// These wait for a running call of the sink.
+    /// PauseCapture and StopCapture wait for a running call of the sink.
     virtual void PauseCapture() = 0;
     virtual void StopCapture() = 0;
     virtual ISoundStream::Device GetMicrophone() const = 0;

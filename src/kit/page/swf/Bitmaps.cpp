@@ -3,7 +3,7 @@
 #include <csetjmp>
 #include <cstdio>
 
-// After <cstdio>, which it needs.
+// <jpeglib.h> needs <cstdio> before it.
 #include <jpeglib.h>
 #include <zlib.h>
 

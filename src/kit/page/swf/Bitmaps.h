@@ -10,9 +10,9 @@ std::string inflated(std::string_view stream, size_t limit);
 
 // What can't be read, or is larger than allowed, gives a bitmap without pixels.
 
-/// The picture may follow a stream that holds only its tables.
+/// In front of the picture may stand a stream that holds only its tables.
 Bitmap readJpeg(std::string_view bytes, Allowance& allowance);
-/// These two read the tag behind its id.
+/// readJpegWithAlpha and readLossless read a tag's body from behind the id of the bitmap.
 Bitmap readJpegWithAlpha(BitReader& in, Allowance& allowance);
 Bitmap readLossless(BitReader& in, bool withAlpha, Allowance& allowance);
 

@@ -8,7 +8,7 @@
 // nothing in them is run, and reading them takes bounded time and memory.
 namespace page {
 
-/// Known only by the JFIF header.
+/// A JPEG picture is known only by its JFIF header.
 bool isPicture(std::string_view file);
 /// 0 for what is no page.
 int versionOf(std::string_view file);

@@ -3,8 +3,8 @@
 #include "kit/page/swf/BitReader.h"
 #include "kit/page/swf/Dictionary.h"
 
-// Each reads the tag behind its id, as far as it is sound. The version is the number in the tag's
-// name, as in DefineShape3.
+// Each function reads the body of a tag from behind the id, as far as it is sound. The version is
+// the number in the tag's name, as in DefineShape3.
 namespace page {
 
 Character readShape(BitReader& in, int version, Dictionary& dictionary);

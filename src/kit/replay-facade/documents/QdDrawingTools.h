@@ -21,7 +21,7 @@ public:
     virtual bool isContaintPoint(const QPointF& point) const = 0; // whether a finger there hits it
     /// Leaves the painter changed.
     virtual void draw(QPainter& painter) const = 0;
-    /// Lays it out for another scale than the one that its points were taken at.
+    /// Lays the annotation out for another scale than the one that its points were taken at.
     virtual void reGetPath(float scale) = 0;
 
     QColor lineColor = Qt::black;
@@ -42,7 +42,8 @@ class QdDrawingPenTool : public QdDrawingTool {
 public:
     void setInitialPoint(const QPointF&) override {}
     void moveFromPoint(const QPointF& from, const QPointF& to) override;
-    /// A smooth piece between the middles of the two ways; answers the rectangle around it.
+    /// Adds a curve from the middle of the last step to the middle of this one; answers the
+    /// rectangle around it.
     QRectF addPathPreviousPreviousPoint(const QPointF& beforePrevious, const QPointF& previous,
                                         const QPointF& current);
     bool isContaintPoint(const QPointF& point) const override;
@@ -105,7 +106,7 @@ protected:
     void addOutline(QPainterPath& path) const override { path.addEllipse(rect()); }
 };
 
-/// Its first point is the corner of the text, the second its width and height.
+/// A text. The first point is its corner, the second its width and height.
 class QdDrawingWordTool : public QdDrawingTool {
 public:
     void setInitialPoint(const QPointF& point) override { pointAry << point; }

@@ -23,7 +23,7 @@ class VodAnnoXMLParseOperation {
 public:
     explicit VodAnnoXMLParseOperation(const QByteArray& xml);
 
-    /// In the order of the text, and as far as that is well-formed.
+    /// The annotations in the order of the text, as far as that is well-formed.
     OVAnnos main();
     std::function<void(const QString& error)> errorHandler;
 

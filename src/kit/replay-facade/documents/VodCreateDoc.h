@@ -17,8 +17,8 @@ public:
 
     /// The size is in the units of the annotations. A null picture ends the page before it.
     void addDocInfo(const QSizeF& pageSize, const QImage& docImage);
-    /// XML that isn't well-formed paints nothing. The view follows once, after all that arrive
-    /// together.
+    /// XML that isn't well-formed paints nothing. The view is updated once for all annotations that
+    /// arrive together.
     void addAnnotaion(const QString& strAnnoXML);
     const QImage& currentImage() const { return mCurrentImage_; }
 

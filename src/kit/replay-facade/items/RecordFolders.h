@@ -10,5 +10,5 @@ QString onlineFolder();    // of what is cached while a record plays from the se
 
 /// Nothing for an id that isn't the name of one folder: ids come from the site.
 std::optional<QString> recordFolder(const QString& parent, const QString& recordId);
-/// The same, made when it is missing.
+/// The folder that recordFolder names, made when it is missing.
 std::optional<QString> madeRecordFolder(const QString& parent, const QString& recordId);

@@ -67,7 +67,7 @@ int bind(sqlite3_stmt* statement, int index, const QVariant& value) {
                              SQLITE_TRANSIENT);
 }
 
-/// Early versions kept it among the caches, which the system may empty.
+/// Early versions kept the database among the caches, which the system may empty.
 void copyDatabaseFile() {
     const QString old = platform::cachesFolder() + fileName;
     if (!QFileInfo(old).isFile()) return;

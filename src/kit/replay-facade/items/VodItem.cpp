@@ -84,7 +84,7 @@ void VodItem::enterDirectly(const QJsonObject& login) {
 }
 
 void VodItem::requireMoreByXml(const QJsonObject& login) {
-    // Such a record could neither be played nor be deleted again.
+    // A record whose id can't name a folder could neither be played nor be deleted again.
     if (!platform::isPathComponent(vodItem_.vodId)) return showErrorMsg(VodRequestFailed);
 
     const QString server = replyText(login["connectSvr"]);
@@ -105,13 +105,14 @@ void VodItem::requireMoreByXml(const QJsonObject& login) {
             self->anyniseXml(index.value_or(QString()));
         });
     patience_.once(10s, [this, &net, request] {
-        const auto self = shared_from_this(); // which the request held
+        const auto self = shared_from_this(); // the request, which held this, is cancelled
         net.requestCancel(request);
         anyniseXml({});
     });
 }
 
-/// Who plays the record asks until its index is there, and takes it up to any fault.
+/// An index that is missing or broken is no failure here: the player asks for it again, and plays
+/// it up to the fault.
 void VodItem::anyniseXml(const QString& index) {
     QXmlStreamReader reader(index);
     reader.setNamespaceProcessing(false);

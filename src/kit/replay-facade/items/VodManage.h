@@ -22,7 +22,7 @@ public:
         return store_.updateAllItemState(from, toState);
     }
 
-    /// With their files. An id that can't be a folder's name is refused.
+    /// Replays are deleted with their files. An id that can't be a folder's name is refused.
     bool deleteItem(const QString& id);
     bool deleteAllItem();
 

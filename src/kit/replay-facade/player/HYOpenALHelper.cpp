@@ -72,7 +72,8 @@ void HYOpenALHelper::fill(std::span<int16_t> samples) {
     std::ranges::fill(samples, 0);
 }
 
-// Blocks come in bursts; what was never needed in a whole second is delay.
+// Blocks come in bursts, so some have to wait. Sound that has waited through a whole second wasn't
+// needed for that, and only comes late.
 void HYOpenALHelper::cleanBuffers() {
     const auto least = [this] {
         const std::scoped_lock lock(lock_);

@@ -25,7 +25,7 @@ public:
     void insertPCMDataToQueue(std::span<const uint8_t> block); // and plays, also after stop()
     void stop();                                               // drops what waits
     int queueLength();                                         // blocks not played to their end
-    void getInfo();                                            // logs that
+    void getInfo();                                            // logs the length
 
 private:
     void fill(std::span<int16_t> samples); // on the device's thread

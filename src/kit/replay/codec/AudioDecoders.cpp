@@ -46,7 +46,7 @@ protected:
 
 private:
     const SoundFormat output_;
-    SoundFormat converted_ = output_; // what the converter takes, once that is something else
+    SoundFormat converted_ = output_; // what the converter takes; output_ while it isn't set up
     CVmAudioConvert converter_;
 };
 
@@ -59,7 +59,7 @@ public:
         sound = {};
         if (!decoder_ && !Open(packet)) return RESULT_FAILURE;
         samples_.clear();
-        // Only a frame tells: mono comes as two channels, and HE-AAC at twice its announced rate.
+        // Only a decoded frame tells: mono has two channels, and HE-AAC twice its announced rate.
         SoundFormat format;
         while (!packet.empty()) {
             NeAACDecFrameInfo frame{};
@@ -80,7 +80,7 @@ private:
         void operator()(void* decoder) const { faad()->close(decoder); }
     };
 
-    // The library only reads it.
+    // The library takes a pointer to changeable bytes, but only reads them.
     static unsigned char* Input(Bytes packet) { return const_cast<unsigned char*>(packet.data()); }
 
     bool Open(Bytes packet) {

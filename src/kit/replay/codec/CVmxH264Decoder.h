@@ -26,7 +26,7 @@ public:
     void SetAVG(Bytes configuration);
 
     int DecodeFrame(Bytes frame, bool keyFrame);
-    /// Of the frame that was just decoded; only now is it converted. Empty when that fails.
+    /// Converts the picture of the frame that was decoded last. Empty when that fails.
     Bytes GetPicture();
     PictureSize GetSize() const { return size_; }
 

@@ -45,7 +45,7 @@ std::optional<std::vector<std::string>> namesIn(std::string_view list) {
     return names;
 }
 
-/// Not so an empty answer, or a picture that some server on the way has in place of all.
+/// False for an empty answer, and for the picture that some servers on the way send for every file.
 bool beginsAsMedia(const std::string& path, bool plain) {
     CFlvReader reader;
     FlvHeader header;
@@ -96,7 +96,8 @@ void CRemotePlayback::OnIndex() {
     missing_ = MediaNames();
     total_ = missing_.size();
     index_.GetAllFiles(missing_);
-    // The list comes last and before any file: where it is, the rest can be trusted.
+    // The list of missing files is written last, and before any of them is fetched: where it
+    // exists, the other notes are whole.
     const bool noted =
         (redirectFolder_.empty() || writeWholeFile(job_.folder + redirectFile, redirectFolder_)) &&
         writeWholeFile(job_.folder + totalFile, hostBytes(total_)) && SaveDownloadInfo();

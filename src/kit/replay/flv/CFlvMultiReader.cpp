@@ -69,7 +69,7 @@ int CFlvMultiReader::SeekPosition(uint64_t position) {
     CheckFileSizes();
     for (size_t index = 0; index < m_flvs.size(); ++index) {
         const SubFile& file = m_flvs[index];
-        // A file whose size was put in doubt is still read for as far as it goes.
+        // The size of a file that may still grow is kept as unknown. It is read as far as it goes.
         const uint64_t size = file.size ? file.size : fileSize(file.path);
         if (size == 0) {
             logWarn("CFlvMultiReader::Seek,file still don't download,file =", file.path);

@@ -123,7 +123,7 @@ int CFlvReader::GetNextTag(std::optional<CVMFlvTag>& tag) {
 
 bool CFlvReader::PassDamage() {
     constexpr size_t blockSize = 65536;
-    int tries = 100'000; // what looks like a tag at every byte isn't worth more
+    int tries = 100'000; // a file that looks like a tag at every byte isn't worth more
     std::vector<uint8_t> block;
     for (uint64_t start = lastTried_ + 1; m_flvFile && start + tagHeaderSize < size_;) {
         block.resize(std::min<uint64_t>(blockSize, size_ - start));
@@ -186,7 +186,7 @@ bool CFlvReader::Has(uint64_t position, uint64_t count) {
 bool CFlvReader::Read(uint64_t position, void* destination, size_t count) {
     if (!Has(position, count)) return false;
     const bool isThere = filePosition_ == position;
-    filePosition_.reset(); // until all of it is read
+    filePosition_.reset(); // unknown until all is read
     if (!isThere && m_flvFile->fseek(static_cast<int64_t>(position), SEEK_SET) != RESULT_OK)
         return false;
     if (m_flvFile->read(destination, count) != static_cast<int64_t>(count)) return false;

@@ -48,7 +48,7 @@ public:
     /// Succeeds without a tag while a growing file has no whole one. RESULT_NOT_INITIALIZED at the
     /// end of a complete file, other failures where it is damaged.
     virtual int GetNextTag(std::optional<CVMFlvTag>& tag);
-    /// After such a failure, goes to the next tag that is whole. False when there is none.
+    /// After damage, goes to the next tag that is whole. False when there is none.
     virtual bool PassDamage();
     /// The tag that ends where the reader stands.
     virtual int GetRTag(std::optional<CVMFlvTag>& tag);

@@ -44,7 +44,7 @@ struct DocumentRecord {
 };
 
 struct RecordHeader {
-    std::optional<std::string> normal; // the index that stands for this one, which holds no more
+    std::optional<std::string> normal; // the index to read instead: this one holds nothing else
     uint32_t duration = 0;
     bool noVideo = true;
     std::time_t startTime = 0;
@@ -80,7 +80,7 @@ public:
     /// Reads the file when it is the one with the annotations or the chat, and says whether it did.
     bool NotifyFileDownload(const std::string& path);
     bool IsSideFile(const std::string& path) const;
-    /// What was said or written, in words without any form.
+    /// Whether the file is plain text: the words of a page, or what was said in the class.
     bool IsText(const std::string& name) const { return texts_.contains(name); }
 
     /// Of a local date and time; 0 for an empty text.

@@ -71,7 +71,7 @@ const DataItem* CXmlReader::SetDataItemTimeStamp(uint32_t time) {
         } else if (item.kind == DataKind::Page) {
             if (!pageOfMoment || pageOfMoment->second.start != item.start) pageOfMoment = &entry;
             if (item.end <= time + shortestShowing) continue;
-            cursor_ = pageOfMoment->first; // which stands in for this one when its file is lost
+            cursor_ = pageOfMoment->first; // earlier pages of the moment stand in for lost ones
             return document;
         } else if (item.kind == DataKind::ScreenStart) {
             if (item.start >= time) return nullptr;

@@ -53,7 +53,7 @@ std::optional<std::string_view> GetAttribute(std::string_view tag, std::string_v
     return {};
 }
 
-// Not the C function: it follows the user's language in what a decimal point is.
+// The C function isn't used: its decimal point depends on the user's language.
 double decimalOf(std::string_view text) {
     text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n+"), text.size()));
     double value = 0;

@@ -45,7 +45,7 @@ struct Attributes {
     uint32_t Time(std::string_view name) const {
         return wholeMilliseconds(decimalOf(Value(name)) * 1000);
     }
-    /// The same in single precision, as the times of media are written.
+    /// Time() in single precision, as the times of media are written.
     uint32_t MediaTime(std::string_view name) const {
         return wholeMilliseconds(static_cast<float>(decimalOf(Value(name))) * 1000.0f);
     }

@@ -30,8 +30,8 @@ class IOfflinePlayerSink {
 public:
     virtual ~IOfflinePlayerSink() = default;
 
-    /// With `pageSource` pages are the documents' own files, otherwise pictures of them. An open
-    /// record still fails with a second call when the service has none of its media.
+    /// With `pageSource` pages are the documents' own files, otherwise pictures of them. A second
+    /// call reports a failure when the record is open, but the service has none of its media.
     virtual void OnInit(int result, bool bHaveVideo, uint32_t dwTotalLength,
                         std::span<const CDocumentPageInfo> pages, bool pageSource) = 0;
 
@@ -69,7 +69,7 @@ public:
     /// asked for. The record that plays already goes on as it is.
     virtual int Play(const std::string& fileName, IOfflinePlayerSink* sink, bool playFlag,
                      const std::string& recordId, const std::string& id) = 0;
-    /// Also while the record is being opened.
+    /// Works while the record is being opened, too.
     virtual int Pause() = 0;
     virtual int Resume() = 0;
     /// The sink hears nothing afterwards.
@@ -79,7 +79,7 @@ public:
     /// 0 to 8 stand for 1, 1.25, 1.5, 1.75, 2, 2.5, 3, 3.5 and 4 times.
     virtual int SpeedPlay(int index) = 0;
     virtual int CloseVideo(bool bClose) = 0;
-    /// Nothing more is brought from the service until that ends, in later plays too. What is here
-    /// goes on playing; a pause alone lets it load.
+    /// While held, nothing is brought from the service, in later plays too. What is here goes on
+    /// playing. A pause alone doesn't stop the loading.
     virtual void HoldLoading(bool hold) = 0;
 };

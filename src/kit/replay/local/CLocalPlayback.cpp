@@ -123,7 +123,7 @@ std::optional<MediaPackage> CLocalPlayback::NextPackage() {
     return std::exchange(earlier.next, {});
 }
 
-// Only for the main file: a skip finds items and the sound that is kept apart anew.
+// Takes back packages of the main file only: a skip finds items and sound that is kept apart anew.
 void CLocalPlayback::PutBack(MediaPackage package) {
     if (package.item || main_.next || main_.ended) return;
     main_.next = std::move(package);

@@ -24,7 +24,7 @@ public:
     explicit CLocalPlayback(CXmlReader& index) : index_(index) {}
 
     [[nodiscard]] int Init(const std::string& indexPath, const Options& options);
-    /// Otherwise pages are handed out as paths.
+    /// Whether pages are handed out as the bytes of their files, or as paths.
     void SetReadPageFiles(bool read) { readPageFiles_ = read; }
     void Reset(bool aacWanted);
     int StreamCount() const { return audio_.file ? 2 : 1; }

@@ -63,7 +63,7 @@ uint32_t CLocalPlayback::Skip(uint32_t position, PackageList* group) {
     PackageList frames;
     uint32_t landing = SeekAV(position, group ? &frames : nullptr);
 
-    // The sound that is kept apart has no index.
+    // Sound that is kept apart has no index, so it is read from its start.
     audio_.MoveTo(audio_.dataStart);
     while (Peek(audio_) && audio_.next->timestamp < landing) audio_.next.reset();
 

@@ -56,7 +56,7 @@ Fetched meaningOf(int httpStatus) {
     return httpStatus >= 400 && httpStatus < 500 && !isBusy ? Fetched::Refused : Fetched::Unfit;
 }
 
-/// What is looked for in an index, in the files beside it and in play lists. No web page has it.
+/// Whether the text has a mark of an index, a file beside it or a play list. No web page has one.
 bool isOfRecord(std::string_view text) {
     constexpr std::string_view marks[] = {"<conf", "<module", "<command", "<chat", "#EXT"};
     return std::ranges::any_of(marks, [text](auto mark) { return text.find(mark) != text.npos; });
@@ -107,7 +107,7 @@ private:
         if (result != RESULT_OK) return End(Fetched::Nothing);
         tune<uint8_t>(*m_httpclient, HTTP_OPT_NO_CONTENT_LENGTH, true);
         tune<uint8_t>(*m_httpclient, HTTP_OPT_RESPONSE_IN_PARTS, true);
-        // A redirect comes here with the same client, which would join the values.
+        // After a redirect the same client sends again, and would join a second range to the first.
         m_httpclient->SetRequestHeader("RANGE", "");
         if (asksForRest_)
             m_httpclient->SetRequestHeader("RANGE", "bytes=" + std::to_string(had_) + "-");
@@ -133,8 +133,8 @@ private:
         if (whole || ended) End(whole ? Fetched::Whole : Progress());
     }
 
-    /// Part for what belongs into the file, which nothing touches before that is known; what else
-    /// it is; or nothing while that can't be told yet.
+    /// What the answer is: Part when its body belongs into the file, otherwise how the request
+    /// ends. Nothing while that can't be told yet; until then the file isn't touched.
     std::optional<Fetched> Judge(bool ended) {
         int status = 0;
         m_httpclient->GetResponseStatus(status);
@@ -144,7 +144,7 @@ private:
         if (status == 206 && range.first == had_ && !isOther) return Fetched::Part;
         if (status == 416 && range.total == had_ && !isOther) return Fetched::Whole;
         if (asksForRest_ && (status == 206 || status == 416)) {
-            // Only the start of the whole tells whether it is this file at all.
+            // Only its start shows whether an answer is this file at all, so all is asked for.
             asksForRest_ = false;
             Connect();
             return {};
@@ -156,7 +156,7 @@ private:
             if (ended || m_strBuffer.size() >= writeSize) return Fetched::Unfit;
             return {};
         }
-        // Not removed: who has it open finds the real bytes there later.
+        // The file is emptied, not removed: who has it open finds the real bytes there later.
         if (had_ > 0 && truncate(file_.c_str(), 0) != 0) return Fetched::NoRoom;
         m_dwRecved = 0;
         return isOther ? Fetched::Changed : Fetched::Part;
@@ -219,7 +219,7 @@ private:
     bool isFile_ = false; // what comes belongs into the file
     Version version_;
     std::string m_strBuffer;
-    int64_t m_dwRecved = had_; // and written
+    int64_t m_dwRecved = had_; // bytes in the file, with the new ones
     std::atomic<CTimeValueWrapper> lastReceived_ = steadyNow();
 };
 

@@ -10,7 +10,7 @@ class CHttpSimpleGet;
 struct RemoteFile {
     std::string url;
     std::string path;     // where it is kept; empty for a name that can't be a file's
-    bool isPlain = false; // any text may be it
+    bool isPlain = false; // the file may be any text, not only a record's
 };
 
 /// What has become of a request.
@@ -19,7 +19,7 @@ enum class Fetched {
     Part,    // more of it is there than before
     Nothing, // the line is broken
     Unfit,   // a busy server has answered, or a network that wants a login first
-    Refused, // to her or, as networks with a login do, to everybody for a while
+    Refused, // access is denied, to this user or to all who haven't logged in to the network
     Missing, // the service itself says that there is no such file
     Changed, // what the file held was of an older version, and is gone
     NoRoom   // on the disk
@@ -43,7 +43,7 @@ public:
     CHttpSimpleGet();
     ~CHttpSimpleGet();
 
-    /// In place of a request that is under way.
+    /// Starts a request, in place of one that is under way.
     void Init(const RemoteFile& file, IHttpSimpleGetSink* sink);
     /// Ends a request without a call, and says whether it has brought anything. The file doesn't
     /// change any more when this returns.

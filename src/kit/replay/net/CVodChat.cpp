@@ -71,7 +71,7 @@ bool CVodChat::TakePage(const std::string& reply) {
     return TakeChats(*list) && (!more || equalWithoutCase(more, "true"));
 }
 
-/// Chats within a second of the first one, and the next behind that, are shown together.
+/// Chats are shown in groups: the first, those within a second of it, and the next one after that.
 bool CVodChat::TakeChats(const TiXmlElement& list) {
     constexpr auto closing = "</chat>\n";
     std::optional<std::time_t> groupLimit;

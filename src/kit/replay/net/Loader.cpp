@@ -74,7 +74,7 @@ const RemoteFile* Loader::MostUrgent() const {
     return next == wanted_.end() ? nullptr : &*next;
 }
 
-/// Who has nothing to give says little of the file, unless that goes on.
+/// A useless answer says little about the file. When it keeps coming, the file counts as missing.
 Fetched Loader::Weigh(Fetched useless, const std::string& path) {
     constexpr int roundsOfARefusal = 10;
     auto& first = useless_.try_emplace(path, useless, round_).first->second;
@@ -102,7 +102,7 @@ void Loader::OnEnd(Fetched what, CHttpSimpleGet& getter) {
     if (what == Fetched::Whole) {
         pause = shortestPause;
         patience_ = shortestPatience;
-    } else if (what == Fetched::NoRoom) { // what can't be kept costs its way each time
+    } else if (what == Fetched::NoRoom) { // each try would download in vain
         pause = std::min(2 * pause_, longestPause);
     }
     if (pause != pause_) timer_.Cancel();

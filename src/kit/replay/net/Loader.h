@@ -20,13 +20,13 @@ public:
 };
 
 /// Brings files one after the other, the most urgent first. It goes on where a connection has
-/// ended, and asks until the file is here or the service itself says that there is none. So does a
-/// refusal that lasts.
+/// ended, and asks until the file is here or the service itself says that there is none. A refusal
+/// that lasts counts as that, too.
 ///
 /// A service with nothing to give is left alone after two requests, until the next round.
 class Loader final : private IHttpSimpleGetSink, private CTimerWrapperSink {
 public:
-    /// What answers in place of a file for so many rounds, one a second, counts as its absence.
+    /// A file counts as missing when other things came in its place for so many rounds of 1 s.
     explicit Loader(ILoaderSink& sink, int roundsWithOthers = std::numeric_limits<int>::max())
         : sink_(sink), roundsWithOthers_(roundsWithOthers) {}
 
@@ -34,10 +34,10 @@ public:
     void Want(std::vector<RemoteFile> files);
     /// Asks at once for what has failed, or fallen silent.
     void AskAgain();
-    /// Brings nothing until that ends.
+    /// While held, the loader brings nothing.
     void Hold(bool hold);
 
-    /// Here, or not to be had.
+    /// Whether the file is here, or not to be had.
     bool IsSettled(const std::string& path) const {
         return path.empty() || settled_.contains(path);
     }
@@ -59,13 +59,13 @@ private:
     std::vector<RemoteFile> wanted_;
     std::set<std::string> settled_;
     std::set<std::string> failed_; // since the last time that all were asked for
-    int failures_ = 0;             // in this round, without anything else between them
+    int failures_ = 0;             // in a row, in this round
 
     struct Useless {
         Fetched what;
         int round; // in which it came first
     };
-    std::map<std::string, Useless> useless_; // all that comes for a file, while nothing new does
+    std::map<std::string, Useless> useless_; // by path: the useless answer that keeps coming
     const int roundsWithOthers_;
     int round_ = 0;
 

@@ -23,7 +23,7 @@ int CHlsPlayer::OnOpeningFile(const std::string& path) {
 int CHlsPlayer::ParseRecordXml() {
     if (const int result = ReadIndex(); result != RESULT_OK) return result;
     const std::string& list = index_.Header().hls;
-    const std::string& audioList = index_.Header().hlsAudioOnly; // nothing plays that one
+    const std::string& audioList = index_.Header().hlsAudioOnly; // fetched, but never played
     const std::string path = CacheFile(nameOf(list));
     const std::string audioPath = CacheFile(nameOf(audioList));
     if (path.empty() || audioPath.empty() || folderOf(list) != folderOf(audioList)) {

@@ -53,15 +53,15 @@ protected:
 
     const OnlineRecord record_;
     std::string baseUrl_;
-    std::string mediaFolder_; // below it
+    std::string mediaFolder_; // below baseUrl_
     const std::string indexFile_;
     bool pagesInMemory_ = true;
     bool showsMissingPages_ = true;
     std::vector<CSubRecord> segments_;
-    size_t segmentsAhead_ = 0xffff; // that are loaded: all
+    size_t segmentsAhead_ = 0xffff; // how many are loaded ahead; the default is all
     size_t m_dwCurIndex = 0;        // of the segment that plays, or is taken next
     uint32_t position_ = 0;         // of the newest media that were handed out, or of the seek
-    Loader media_{*this};           // and what opening needs
+    Loader media_{*this};           // for the media and what opening needs
 
 private:
     void OnFile(Fetched what, const std::string& path, Loader& loader) override;
@@ -75,11 +75,11 @@ private:
     bool IsOver(const DataItem& page) const; // the next one's time has come
     bool IsLost(const std::string& name) const;
 
-    Loader files_{*this}; // of all else
+    Loader files_{*this}; // for pages, annotations and chat
     bool pageSource_ = false;
     uint32_t mediaEnd_ = 0;
     CVodChat chat_;
     const DataItem* pendingItem_ = nullptr;
-    std::set<const DataItem*> told_;    // since the last seek
+    std::set<const DataItem*> told_;    // handed out since the last seek
     std::optional<uint32_t> pageShown_; // when the newest page that is here came
 };

@@ -17,8 +17,9 @@ struct PlayEnvironment {
 
 /// Chooses the reader for a record, and turns its packages into sound, pictures and pages.
 ///
-/// The sink may do anything from inside its calls. Whatever calls it holds the player, and goes on
-/// only while the run that it began in lasts: every play, stop and seek ends one.
+/// The sink may do anything from inside its calls. Each function that calls it holds a reference to
+/// the player, and goes on only while the run that it began in lasts: every play, stop and seek
+/// ends a run.
 class COfflinePlay final : public CReferenceControlT<>,
                            public IOfflinePlayer,
                            private IDFlvReaderSink,
@@ -95,7 +96,7 @@ private:
     std::map<std::pair<uint32_t, uint32_t>, std::string>
         pageTable_; // the files of a record on disk
     uint32_t m_dwLastDocID = 0;
-    bool lacksPage_ = false; // the newest couldn't be shown, nor is what belongs to it
+    bool lacksPage_ = false; // the newest page has no file, so nothing is drawn on it
     std::string animationFolder_;
     unsigned animationCount_ = 0;
 };

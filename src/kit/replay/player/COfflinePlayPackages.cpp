@@ -97,7 +97,8 @@ int COfflinePlay::CloseVideo(bool bClose) {
         frame->timestamp = newest;
         HandleVideo(std::move(*frame), false, false);
     }
-    // They only bring the decoder up to date, and what waits is from before the video was closed.
+    // The cached frames only bring the decoder up to date, and a picture that still waits is from
+    // before the video was closed.
     video_.DropPictures();
     video_.ForgetSize();
     return RESULT_OK;

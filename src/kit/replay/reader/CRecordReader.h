@@ -7,7 +7,8 @@
 
 /// What all readers share: the index, the clock and the tick that asks it, and the way to the sink.
 ///
-/// Whatever comes from outside holds the reader before it calls the sink, and calls it last.
+/// Each function that is called from outside holds a reference to the reader before it calls the
+/// sink, and calls the sink last.
 class CRecordReader : public CReferenceControlT<IDFlvReader>, protected CTimerWrapperSink {
 public:
     int Pause(bool pause) override;

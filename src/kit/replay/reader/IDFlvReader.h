@@ -42,13 +42,13 @@ public:
     virtual int Speed(float factor) = 0;
 
     virtual int Skip(uint32_t position, uint32_t& landing) = 0;
-    /// Also gives what the decoder needs to get from the key frame before to the position.
+    /// Skips, and gives what the decoder needs to get from the key frame before to the position.
     virtual int SkipByGetGroupVideo(uint32_t position, uint32_t& landing, PackageList& group) = 0;
 
-    /// Stays the reader's.
+    /// The entries belong to the reader.
     virtual std::span<const CDocumentPageInfo> GetPageTimestampIndex() = 0;
 
-    /// Nothing more is brought from the service until that ends. What is here goes on playing.
+    /// While held, nothing is brought from the service. What is here goes on playing.
     virtual void HoldLoading(bool /*hold*/) {}
 
     // For records on disk only.

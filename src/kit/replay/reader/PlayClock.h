@@ -7,8 +7,8 @@
 
 #include "kit/base/core/TimeValue.h"
 
-/// The time of the record. It goes on with the turns of the program in which a package is asked
-/// for, so it stands still while data are missing.
+/// The time of the record. A turn of the program moves it on only when a package is asked for, so
+/// it stands still while data are missing.
 class PlayClock {
 public:
     void Anchor(uint32_t time) {
@@ -21,8 +21,8 @@ public:
 
     /// The next turn counts from now.
     void Rest() { lastTurn_ = steadyNow(); }
-    /// Hardly counts one that took far longer than those before, in which the program stood still:
-    /// all that is late would come in a heap and be dropped. Where long ones return, each counts.
+    /// A turn much longer than the last ones means that the program hung. It counts as 50 ms, or
+    /// all late packages would be dropped. Where long turns are usual, they count in full.
     void Turn() {
         const auto now = steadyNow();
         const auto passed = now - std::exchange(lastTurn_, now);
@@ -36,7 +36,7 @@ public:
         return HasReached(time);
     }
 
-    /// As of the last package that was asked for.
+    /// Whether the clock had reached the time when a package was last asked for.
     bool HasReached(uint32_t time) const { return time_ && time <= *time_; }
 
 private:

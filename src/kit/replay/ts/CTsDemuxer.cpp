@@ -80,7 +80,7 @@ void SplitNalUnits(std::string_view payload, std::optional<uint64_t> time,
         const size_t start = at + startCode.size();
         at = payload.find(startCode, start);
         std::string_view unit = payload.substr(start, at - start);
-        if (at != payload.npos && unit.ends_with('\0')) unit.remove_suffix(1); // of a long code
+        if (at != payload.npos && unit.ends_with('\0')) unit.remove_suffix(1); // of a 4-byte code
         if (!unit.empty() && (unit[0] & 0x1F) != delimiter)
             tags.push_back({unit[0] & 0x1F, time, std::string(unit)});
     }
@@ -131,7 +131,7 @@ bool CTsDemuxer::ReadPackets(std::vector<CTsTag>& tags) {
     return tags.size() > before;
 }
 
-/// The next one that has a payload.
+/// The next packet that has a payload.
 std::optional<CTsDemuxer::Packet> CTsDemuxer::NextPacket() {
     for (;;) {
         position_ = std::min(segment_.find(char{syncByte}, position_), segment_.size());

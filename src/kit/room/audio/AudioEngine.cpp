@@ -7,7 +7,7 @@ namespace {
 
 constexpr int codecHeAac = 106;
 const std::string defaultMicKey = "save.audio.def.mic";
-const std::string defaultSpeakerKey = "save.audo.def.speaker"; // so it stands in stored settings
+const std::string defaultSpeakerKey = "save.audo.def.speaker"; // stored settings have this spelling
 
 } // namespace
 
@@ -41,7 +41,7 @@ bool AudioEngine::ReceiveData(SendFlags flags, std::string_view packet) {
 }
 
 bool AudioEngine::StartMic() {
-    if (mic_ == Device::Missing) mic_ = Device::Unknown; // who is asked to speak hears it again
+    if (mic_ == Device::Missing) mic_ = Device::Unknown; // a missing microphone is reported again
     return engine_ && engine_->StartMic() == RESULT_OK;
 }
 
@@ -124,7 +124,7 @@ void AudioEngine::Follow(bool mic, uint16_t status) {
     }
 }
 
-// Whoever hears of a change may cause the next one, and is then told of that from inside.
+// A sink may change the device from inside a call. The calls that were to follow are then left out.
 void AudioEngine::Tell(bool mic, Device now) {
     Device& told = mic ? mic_ : speaker_;
     const Device before = std::exchange(told, now);

@@ -18,7 +18,7 @@ constexpr std::string_view lodChannel = "A_LIVE_ON_DEMAND";
 } // namespace
 
 bool ModuleAudio::MicOpen(Opener opener) {
-    micOpener_ = std::max(micOpener_, opener); // who hears that it is open may close it at once
+    micOpener_ = std::max(micOpener_, opener); // first, as a sink may close it at once
     return !IsReady() || IsFilmOn() || engine_.StartMic();
 }
 
@@ -79,7 +79,8 @@ void ModuleAudio::OnUpdateResource(const std::vector<MeetingResourceUpdate>& upd
         if (resource.description == lodChannel && action != UpdateAction::Modify) FollowFilm();
 }
 
-// The source that a packet names is shown as who speaks, and has a decoder of its own.
+// A packet names its speaker, who is then shown and gets a decoder. So not everybody may send one
+// in another's name.
 void ModuleAudio::OnData(SendFlags flags, UserId sender, std::string_view bytes) {
     const CRTPPacket header(asBytes(bytes.substr(0, rtpHeaderSize)));
     const UserId speaker = FindUser(NodeId{header.GetSSRC()});

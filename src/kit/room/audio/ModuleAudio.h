@@ -3,8 +3,8 @@
 #include "kit/room/audio/AudioEngine.h"
 #include "kit/room/module/ModuleBase.h"
 
-/// Speech in the class. A user is on one of three channels: he listens, he speaks, or he hears the
-/// media file that is played to all, and for that while his microphone is closed.
+/// Speech in the class. A user is on one of three channels: he listens, he speaks, or, with his
+/// microphone closed, he hears the media file that is played to all.
 class ModuleAudio final : public ModuleBase {
 public:
     static constexpr SessionType sessionType = SESSION_AUDIO;
@@ -14,9 +14,9 @@ public:
     /// Who has the microphone opened.
     enum class Opener : uint8_t { Nobody, Others, Me };
 
-    /// It is open from now on, or from the registration on, until it is closed. Where there is none
-    /// it opens once there is, and each film pauses it. What others have opened ends with the line:
-    /// they may have closed it by the time that I am back.
+    /// The microphone is open from this call or the registration on, until it is closed. A missing
+    /// one opens once it is there, and each film pauses it. One that others have opened closes when
+    /// the line is lost: they may want it closed by the time that I am back.
     bool MicOpen(Opener opener = Opener::Me);
     bool MicClose();
     bool MuteMic(bool mute);

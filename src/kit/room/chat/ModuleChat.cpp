@@ -96,7 +96,7 @@ void ModuleChat::OnLine(Kind kind, UserId sender, std::string_view text) {
     const auto ems = parseLine(text);
     if (!ems) return;
     if (const UserInfo* writer = routine_.GetUser(sender)) return Report(kind, *writer, *ems);
-    // Only the line says who wrote it in a browser.
+    // A message from a browser names its writer only in its text.
     const UserInfo named = WriterNamedIn(*ems);
     if (routine_.GetUser(named.id) && routine_.GetUserTable().MayWriteFor(named.id, sender))
         Report(kind, named, *ems);

@@ -14,7 +14,7 @@ bool isYes(const xml::Element* element, const char* name = "enable") {
     return value == "true" || value == "TRUE";
 }
 
-// These two leave the field as it is when there is nothing to read.
+// readNumber and readText leave the field as it is when there is nothing to read.
 
 template <class Number>
 void readNumber(const xml::Element* element, const char* name, Number& field) {
@@ -292,7 +292,7 @@ void Config::ReadExtras(const TiXmlElement& conf) {
 void Config::Download(Getter& getter, const std::string& url) {
     if (url.empty()) return;
     if (!getter) getter = CreateHttpGetFile();
-    std::ignore = getter->Download(url, this, "", false, false); // the class does without
+    std::ignore = getter->Download(url, this, "", false, false); // the class does without the file
 }
 
 void Config::OnDownloadResult(int result, IHttpGetFile* getter) {

@@ -44,7 +44,7 @@ std::array<long, 4> versionOf(std::string text) {
 } // namespace
 
 bool WebLaunchParser::ParseWithLaunchCode(const std::string& code) {
-    // Whoever has the code gets the passwords of the class.
+    // The code isn't logged: whoever has it gets the passwords of the class.
     logInfo("WebLaunchParser::ParseWithLaunchCode: launchCode =(", code.size(),
             " characters) this=", this);
     const std::string text = decodeLaunchCode(code);

@@ -28,5 +28,5 @@ private:
     RoutineCore& routine_;
     CWebServiceAccess service_;
     CSmartPointerT<IHttpGetFile> getter_; // of the upgrade description
-    std::string launchText_;              // while that is on its way
+    std::string launchText_;              // while the description is on its way
 };

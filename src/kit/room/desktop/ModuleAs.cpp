@@ -60,8 +60,8 @@ void ModuleAs::ForceKeyFrame() {
     if (encoder_) encoder_->ForceKeyFrame();
 }
 
-// He has yet to enter the session, and its channel. A whole class that comes at once shares the key
-// frames, which are large.
+// A newcomer has yet to enter the session and its channel, so another key frame follows a little
+// later. A whole class that comes at once shares the key frames, which are large.
 void ModuleAs::OnUserJoin() {
     if (!encoder_) return;
     if (latecomerTimer_.IsScheduled()) {
@@ -98,7 +98,7 @@ void ModuleAs::OnRegisterConfirm(int result, const std::vector<MeetingResource>&
 
 void ModuleAs::OnUnRegister(int reason) {
     ModuleBase::OnUnRegister(reason);
-    // Its end may come while I am away. One that goes on is announced again.
+    // The share may end while I am away. One that goes on is announced again.
     if (sharing_) EndShare();
     lastHidden_ = framesReceived_;
 }
@@ -199,8 +199,8 @@ void ModuleAs::OnData(SendFlags, UserId sender, std::string_view bytes) {
         });
 }
 
-/// About the desktop that is shared. Some teachers go on with theirs after an assistant has
-/// announced his own, which never comes.
+/// Whether the sender may act on the shared desktop. Not only its owner may: some teachers go on
+/// with theirs after an assistant has announced his own, which never comes.
 bool ModuleAs::HasSay(UserId sender) const {
     const UserMgr& users = routine_.GetUserTable();
     return !users.FindUser(owner_) || users.HasSay(sender, owner_);
@@ -213,7 +213,7 @@ void ModuleAs::HandleCommand(AsCommand command, UserId sender) {
         case AS_CMD_BEGIN_FLAGGED:
             logInfo("ModuleAs::recieveAsCmd: AS_CMD_BEGIN, AsOwner = ", sender,
                     ", myID = ", routine_.Me().id, " this=", this);
-            // It takes the place of the teacher's video.
+            // A shared desktop takes the place of the teacher's video: not everybody may begin one.
             if ((isMine && encoder_) || !routine_.GetUserTable().HasSay(sender)) return;
             StopEncoding(); // two screens on one channel would ruin each other's pictures
             sharing_ = true;

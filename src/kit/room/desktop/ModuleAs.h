@@ -59,12 +59,12 @@ private:
     CTimeValueWrapper lastSent_{};
     CTimerWrapper sendTimer_;
     CTimerWrapper latecomerTimer_;
-    bool moreLatecomers_ = false; // since it was started
+    bool moreLatecomers_ = false; // since latecomerTimer_ was started
 
     uint64_t framesReceived_ = 0;
     uint64_t lastHidden_ = 0;               // frames up to this one aren't shown
-    std::unique_ptr<H264_DECODER> decoder_; // the decoder's thread has it
-    bool hadKeyFrame_ = false;              // and this
+    std::unique_ptr<H264_DECODER> decoder_; // used on the decoder's thread
+    bool hadKeyFrame_ = false;              // used on the decoder's thread
     std::atomic<int> picturesWaiting_{0};
 
     ModuleWorker encodeThread_;

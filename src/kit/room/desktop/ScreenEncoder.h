@@ -34,7 +34,7 @@ private:
     std::atomic<bool> forceKey_{false};
 
     std::unique_ptr<H264_ENCODER> encoder_;
-    int width_ = 0; // of the screen for which it was made
+    int width_ = 0; // of the screen for which encoder_ was made
     int height_ = 0;
     bool infoSent_ = false;
     std::string picture_;

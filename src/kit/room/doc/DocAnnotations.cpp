@@ -109,7 +109,7 @@ void ModuleDoc::doSendAnno(const KtAnnoBase& anno, bool backToMe) {
         SendData(GetDefaultChannel(), annoFlags, *bytes, backToMe);
 }
 
-// Several of one millisecond take the next ones.
+// The id ends with the present millisecond, or with the next one when that is taken.
 int64_t ModuleDoc::NewAnnoId() {
     uint32_t tick = GetTickCount();
     if (lastIdTick_ && static_cast<int32_t>(tick - *lastIdTick_) <= 0) tick = *lastIdTick_ + 1;

@@ -78,7 +78,7 @@ WireRecord recordOf(const Model& model) {
             [](void* self, WireIo& io) { walk(*static_cast<Model*>(self), io); }};
 }
 
-/// Their message types count up from the first.
+/// The message types of the annotations below count up from this one.
 constexpr uint16_t firstAnnoType = 0x0801;
 constexpr AnnoKind kindsByType[] = {ANNO_CLEANER,    ANNO_POINTER,   ANNO_FREEPEN, ANNO_TEXT,
                                     ANNO_CIRCLE,     ANNO_RECT,      ANNO_LINE,    ANNO_LINE_EX,

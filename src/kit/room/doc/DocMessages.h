@@ -14,7 +14,7 @@ inline constexpr uint16_t PDU_TYPE_PD_COMMAND = 0x0203;
 enum DocCommandCode : uint8_t {
     PD_CMD_CLOSED = 1,      // third: the caller's flag
     PD_CMD_ACTIVE,          // second: page; third: step
-    PD_CMD_ANISTEP,         // the same
+    PD_CMD_ANISTEP,         // second: page; third: step
     PD_CMD_SERVER_SAVE,     // for the server
     PD_CMD_SERVER_SAVE_RESP // second: 0 when saved; third: the node that asked
 };

@@ -62,7 +62,7 @@ struct KtAnnoPointer : KtAnnoBase {
     AnnoPoint point;
 };
 
-/// A page has one at most.
+/// A page has one such pointer at most.
 struct KtAnnoPointerEx : KtAnnoPointer {
     KtAnnoPointerEx() { kind = ANNO_POINTER_EX; }
 

@@ -13,7 +13,7 @@
 /// one.
 class KtAnnoList {
 public:
-    /// Goes last, in place of one with the same kind and id; a pointer takes the place of any.
+    /// Puts it last, in place of an annotation of its kind and id. A pointer replaces any pointer.
     void AddOrReplace(std::shared_ptr<KtAnnoBase> anno);
     void Remove(int64_t id); // the first with the id
     void Clear() { *this = {}; }

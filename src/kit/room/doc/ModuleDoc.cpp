@@ -30,7 +30,7 @@ void ModuleDoc::OnRegisterConfirm(int result, const std::vector<MeetingResource>
     ModuleBase::OnRegisterConfirm(result, resources, fileBlock);
     logInfo("ModuleDoc::OnRegisterConfirm, isReady = ", IsReady(),
             ", server failover = ", IsFailover(), " this=", this);
-    // First, since whoever hears it forgets the documents that he has.
+    // Told before all else, since the sink then forgets the documents that it has.
     routine_.Sink<IDocEvent>()->OnDocJoinConfirm(IsReady());
     if (!IsReady()) return;
     ApplyFileHandles();
@@ -59,7 +59,7 @@ void ModuleDoc::ApplyFileHandles() {
             logInfo("ModuleDoc::ApplyFileHandles: Broadcast this=", this);
 }
 
-// The same server tells all documents again. A new one knows none, and hears mine from me.
+// On a rejoin the same server tells all documents again. A new one knows none: I tell it mine.
 void ModuleDoc::ProcessFailover() {
     logInfo("ModuleDoc::ProcessFailover: server failover = ", IsFailover(), " this=", this);
     const std::vector<Document> before = std::exchange(documents_, {});
@@ -141,7 +141,7 @@ bool ModuleDoc::DocTranslataData(uint32_t docId, const KtPage& converted) {
     return true;
 }
 
-// From then on the file cache has the bytes, and gives them back like those of any other page.
+// A sent page drops its bytes: the file cache has them, and gives them back as for any other page.
 void ModuleDoc::SendPage(uint32_t docId, KtPage& page) {
     if (SendCacheData({docId, page.id}, *page.bytes)) page.bytes = nullptr;
     else

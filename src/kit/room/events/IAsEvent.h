@@ -17,8 +17,8 @@ public:
     virtual void OnAsData(std::span<const uint8_t> /*picture*/, int /*width*/, int /*height*/) {}
     virtual void OnAsEnd() {}
 
-    // These two come on the encoder's thread. They must neither call the routine nor wait for the
-    // main thread, which waits for them when the sink is taken away.
+    // OnAsCaptureFrame and OnAsGetFrameRate run on the encoder's thread. They must neither call the
+    // routine nor wait for the main thread, which waits for them when the sink is taken away.
     virtual bool OnAsCaptureFrame(std::string& /*picture*/, int& /*width*/, int& /*height*/) {
         return false;
     }

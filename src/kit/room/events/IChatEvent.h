@@ -16,7 +16,7 @@ public:
                                 const std::string& /*richText*/) {}
     virtual void OnChatPublic(const UserInfo& /*sender*/, const std::string& /*text*/,
                               const std::string& /*richText*/) {}
-    /// Was public before I came. The server may tell it again at each join.
+    /// A public message from before I came. The server may tell it again at each join.
     virtual void OnChatKept(const UserInfo& sender, const std::string& text,
                             const std::string& richText) {
         OnChatPublic(sender, text, richText);

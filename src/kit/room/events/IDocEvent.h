@@ -20,6 +20,6 @@ public:
     /// The page has its bytes.
     virtual void OnDocPageReady(uint32_t /*docId*/, const KtPage&) {}
     virtual void OnDocAnnoAdd(uint32_t /*docId*/, uint32_t /*pageId*/, const KtAnnoBase&) {}
-    /// 0: all of the page.
+    /// The id 0 stands for all annotations of the page.
     virtual void OnDocAnnoRemove(uint32_t /*docId*/, uint32_t /*pageId*/, int64_t /*annoId*/) {}
 };

@@ -16,7 +16,7 @@ struct pdu_ft_offer {
 struct pdu_ft_withdraw {
     static constexpr uint16_t type = 0x0C02;
     uint32_t handle = 0;
-    uint8_t flag = 1; // with any other it means nothing
+    uint8_t flag = 1; // the message counts only with 1
     std::string text{};
 
     static void fields(auto& m, auto&& io) { io(m.handle, m.flag, m.text); }

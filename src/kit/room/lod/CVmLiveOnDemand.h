@@ -26,7 +26,7 @@ class CVmLiveOnDemand {
 public:
     explicit CVmLiveOnDemand(ILivedemandSink& sink) : sink_(sink) {}
 
-    /// Refused while another file plays. Sends nothing for the one that does.
+    /// Refused while another file plays. Sends nothing when this one plays already.
     int StartLiveOnDemand(const std::string& url, uint32_t time, bool local, uint32_t loopCount);
     int StopLiveOnDemand(const std::string& url, uint32_t time, bool local);
     int SkipLiveOnDemand(const std::string& url, uint32_t time, bool local);

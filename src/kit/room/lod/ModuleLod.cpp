@@ -212,7 +212,7 @@ void ModuleLod::OnStopLiveOnDemandConfirm(int, const std::string& url, uint32_t 
     if (current_ && current_->id != url) return;
 
     Item item = FindItem(url);
-    // Whoever sends a confirmation can't give me a local item of my own with it.
+    // A confirmation can't add a local item of mine, whose id names a path on this machine.
     const bool mine = ParseLodId(url).type == LOD_LOCAL && !IsOthersLocal(url);
     if (!item && mine) return;
     if (!item) item = AddLodItem(url);
@@ -226,7 +226,7 @@ void ModuleLod::OnStopLiveOnDemandConfirm(int, const std::string& url, uint32_t 
     routine_.Sink<ILodEvent>()->OnLodStop(*item);
 }
 
-// A server that plays nothing says so to whoever comes back.
+// Plays an interrupted item on, when the server tells me after a rejoin that it plays nothing.
 void ModuleLod::ExceptionRollback() {
     logWarn("ModuleLod::ExceptionRollback: m_bException=", interrupted_,
             ", m_pCurItem=", current_.get(), " this=", this);

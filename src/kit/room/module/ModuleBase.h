@@ -25,7 +25,7 @@ public:
     virtual void SetFeature(const ConferenceSettings&) {}
     /// I leave the class, or am out of it: no device of mine may go on.
     virtual void OnClassEnd() {}
-    /// A join from outside: what is kept over a rejoin is another class's now.
+    /// A join from outside begins another class: what is kept over a rejoin has to go.
     virtual void OnNewClass() {}
 
     bool HasSession() const { return static_cast<bool>(session_); }
@@ -38,7 +38,7 @@ public:
     void OnUnRegister(int reason) override;
     void OnUpdateResource(const std::vector<MeetingResourceUpdate>& updates) override;
 
-    // These two end in OnData.
+    // Session data and user data both end in OnData.
     void OnSessionData(SendFlags flags, UserId sender, std::string_view bytes) override;
     void OnUserData(SendFlags flags, UserId sender, uint32_t channel,
                     std::string_view bytes) override;
@@ -65,7 +65,7 @@ protected:
     /// another thread than the main one the data is posted there, and the result is RESULT_OK.
     int SendData(uint32_t channel, SendFlags flags, std::string_view bytes, bool reliable = false);
     int SendToUser(UserId user, SendFlags flags, std::string_view bytes);
-    /// To the server. False unless ready.
+    /// Sends to the server. False unless ready.
     bool SendToGroup(SendFlags flags, std::string_view bytes, bool reliable = false);
 
     /// A module message on the default channel.
@@ -81,7 +81,7 @@ protected:
         return bytes && SendToGroup(SendFlags::Command, *bytes, reliable);
     }
 
-    // Each answers whether the session took the request. The server's answer is an update.
+    // Each call answers whether the session took the request. The server's answer is an update.
     bool UpdateResource(const std::vector<MeetingResourceUpdate>& updates);
     bool AddChannel(const std::string& name, UserId owner = {});
     bool RemoveChannel(uint32_t channel);

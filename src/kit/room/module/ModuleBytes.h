@@ -20,7 +20,7 @@ std::optional<std::string> toBytes(const Message& message) {
     return encodeModuleRecord(message.type, WireRecord::Of(message));
 }
 
-/// Whatever the type says. False when the bytes end early; what was read until then stays.
+/// Ignores the type in the header. False when the bytes end early; what was read until then stays.
 template <class Message>
 bool fromBytes(std::string_view bytes, Message& message) {
     return decodeModuleRecord(bytes, WireRecord::Of(message));

@@ -12,7 +12,7 @@ public:
 
     void Post(std::function<void()> work);
     uint32_t GetPendingCount() const;
-    /// For a piece that can stop early.
+    /// Asked by work that can stop early.
     bool IsEnding() const { return ending_; }
 
 private:

@@ -22,14 +22,14 @@ public:
     std::string GetText(uint16_t type) const;
     uint64_t GetNumber(uint16_t type) const; // the text as a decimal; 0 when absent
 
-    // These tell everybody, and answer whether the request went out. A resource that exists
-    // changes here at once, a new one is added when it went out.
+    // The setters and Publish tell everybody, and answer whether the request went out. A resource
+    // that exists changes here at once, a new one is added when the request went out.
     bool SetValue(uint16_t type, uint32_t value, UserId owner = {});
     bool SetText(uint16_t type, const std::string& text, UserId owner = {});
     bool SetNumber(uint16_t type, uint64_t number, UserId owner = {});
     bool Publish(const MeetingResource& added);
 
-    // These follow what the server says.
+    // Add, Remove, Modify and Apply follow what the server says.
     void Add(const MeetingResource& resource);    // unless its type and name are there
     void Remove(const MeetingResource& resource); // the first of its type and value
     void Modify(const MeetingResource& resource); // the first of its type and name

@@ -23,7 +23,7 @@ std::string onOneLine(const std::string& text) {
     return ReplaceAll(ReplaceAll(ReplaceAll(text, "\r", " "), "\t", "  "), "\n", " ");
 }
 
-/// Empty when it is broken, or names a length that zlib can't make of its data.
+/// Empty when the history is broken, or names a length that zlib can't make of its data.
 std::string unpacked(const pdu_qa_history& history) {
     constexpr uint64_t longest = 64 << 20;
     if (history.length > std::min<uint64_t>(1100 * history.data.size() + 65536, longest)) return {};
@@ -245,7 +245,7 @@ void ModuleQa::ProcessData(const QaPdu& pdu, Origin origin) {
         pdu.Dispatch(this, &ModuleQa::HandleCommand, &ModuleQa::HandleReplyingText);
 }
 
-/// False for a message in another's name. A participant goes by the one that he has in the roster.
+/// False for a message in another's name. Takes the name of a participant from the roster.
 bool ModuleQa::CheckAuthor(UserId id, std::string& name, UserId sender) const {
     const UserMgr& users = routine_.GetUserTable();
     if (!users.MayWriteFor(id, sender)) return false;

@@ -43,7 +43,7 @@ private:
 
     CQaQuestion* QueryQuestionById(const std::string& id);
     CQaQuestion* QueryQuestionBySerialNumber(uint32_t serial);
-    /// None also while the module isn't ready.
+    /// Null for an unknown question, and while the module isn't ready.
     const CQaQuestion* QuestionFor(const char* operation, const std::string& id);
     bool SendCommand(const CQaQuestion& question, QaCommand command, uint64_t number = 0,
                      std::string text = {});
@@ -52,7 +52,7 @@ private:
     void ReportState();
     void Report(CQaQuestion question, QaQuestionStatus status);
 
-    /// Of a message. It may wait on the worker until another class has begun.
+    /// Where a message comes from. It may wait on the worker until another class has begun.
     struct Origin {
         UserId sender;
         int classNumber;

@@ -3,7 +3,7 @@
 #include "kit/conference/messages/ModuleMessage.h"
 #include "kit/room/qa/CQaQuestion.h"
 
-/// Goes to the server, which numbers it and hands it to all.
+/// A question goes to the server, which numbers it and hands it to all.
 struct pdu_qa_question {
     static constexpr uint16_t type = 0x0501;
     CQaQuestion question{}; // its answers don't travel
@@ -63,7 +63,7 @@ struct pdu_qa_replying_text {
 using QaPdu =
     ModulePdu<pdu_qa_question, pdu_qa_answer, pdu_qa_publish, pdu_qa_command, pdu_qa_replying_text>;
 
-/// Its value is the highest serial number that the sender holds.
+/// The value is the highest serial number that the sender holds.
 using pdu_qa_history_request = pdu_value<0x0509>;
 
 struct pdu_qa_history {

@@ -37,7 +37,7 @@ bool RoomImpl::Publish(STATE state) {
     if (meeting_->Publish(state, settings.broadcast.longDelay) != RESULT_OK) return false;
     class_.publish = state;
 
-    // The same subtraction turns the start into the time run so far, and that into a start again.
+    // Subtracted from the present, a start gives the time run so far, and that gives a start again.
     const bool goesOn = state == STATE_RUNNING && old <= STATE_PAUSED;
     const bool pauses = state == STATE_PAUSED && old == STATE_RUNNING;
     if (goesOn || pauses) SetPublishTime(now - class_.beginTime);

@@ -165,7 +165,7 @@ void RoomImpl::OnCommand(UserId sender, std::string_view bytes) {
             if (!may(control.op)) return;
             logInfo("GcVMRoom.OnReceiveData: type=PDU_TYPE_ROOM_AV_CTRL this=", this);
             if (control.target == NodeId{}) return OnRoomAvControl(control.op, EVERYONE);
-            // Any session knows the nodes of the room. One that none knows isn't everyone.
+            // Any session knows the nodes of the room. A node that none knows isn't everyone.
             for (const ModuleBase* module : routine_.GetModules())
                 if (const UserId user = module->FindUser(control.target); user != EVERYONE)
                     return OnRoomAvControl(control.op, user);

@@ -125,11 +125,11 @@ void RoomImpl::Enter(const std::vector<MeetingResource>& resources) {
     defaultChannel_ = resources_.FindChannel("GEN_ROOM_DEF_CHANN_A");
     MeetingUserInfo me = routine_.GetConfig().launch.me;
     const uint32_t declared = std::exchange(myStatus_, me.status);
-    if (const UserInfo* before = users_.FindUser(me.userId)) { // when the line was lost
-        me.status = before->status | declared; // until the roster tells what has become of it
+    if (const UserInfo* before = users_.FindUser(me.userId)) { // there after a lost line
+        me.status = before->status | declared; // until the server's roster tells my present status
         myStatus_ |= declared & ~before->status & STATUS_ROLLCALL_ANSWERED; // nobody has heard it
     }
-    users_.Clear(); // of the others the roster tells, but not who has left since the join before
+    users_.Clear(); // the roster tells the others, but not who has left meanwhile
     users_.AddUser(me);
     routine_.OnRoomJoin(0, users_.Me().id, class_.failover);
     if (state_ == State::Joined) SeedResources();

@@ -35,7 +35,7 @@ public:
     State GetState() const { return state_; }
     const UserMgr& GetUsers() const { return users_; }
     PrvgStrategy& GetPrivileges() { return privileges_; }
-    /// For requests that the room has no part in. Each join from outside has a new one.
+    /// For requests that the room has no part in. Each join from outside makes a new meeting.
     IMeeting& GetMeeting() { return *meeting_; }
 
     /// While reconnecting, the class and the user of the lost join are taken again.
@@ -94,7 +94,7 @@ private:
         bool answered = false;
     };
 
-    /// What a join from outside starts without.
+    /// The state that each join from outside begins anew.
     struct ClassState {
         bool failover = false;
         bool locked = false;

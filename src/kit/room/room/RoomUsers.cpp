@@ -30,14 +30,14 @@ void RoomImpl::AddUser(const MeetingUserInfo& told) {
     const uint32_t before = known ? known->status : 0;
     const UserInfo user = users_.AddUser(told);
     const bool isMe = user.id == users_.Me().id;
-    // Whether I may write is not mine to say.
+    // The roster decides whether I may write in the chat.
     if (isMe) myStatus_ |= user.status & STATUS_CHAT_FORBIDDEN;
     routine_.OnUserJoin(user);
     TellStatus(user, before | user.status);
 
     const uint32_t answer = user.status & STATUS_ROLLCALL_MISSED;
     if (isMe && (myStatus_ & ~answer & STATUS_ROLLCALL_ANSWERED)) RollcallAck();
-    // He has answered while I was away.
+    // The user may have answered my roll call while I was away.
     const auto asked = rollcall_.find(user.id);
     if (asked != rollcall_.end() && !asked->second.answered && answer == STATUS_ROLLCALL_ANSWERED)
         OnRollcallAnswer(user.id);

@@ -109,7 +109,7 @@ bool RoutineCore::OnStopCapture() {
     return Sink<IVideoEvent>()->OnStopCapture();
 }
 
-// The recording can then be played from every turn of a page.
+// Asks for a key frame, so that the recording can be played from every turn of a page.
 void RoutineCore::OnDocGotoPage(uint32_t docId, uint32_t pageId, int step) {
     Sink<IDocEvent>()->OnDocGotoPage(docId, pageId, step);
     GetModule<ModuleVideo>().RequestKeyFrame(false);

@@ -24,7 +24,7 @@ RoutineCore::RoutineCore(RoutineEngines engines)
 RoutineCore::~RoutineCore() { logInfo("KtRoutineImpl::~KtRoutineImpl this=", this); }
 
 void RoutineCore::Release() {
-    // The engine hears of it later, when there is no sink left to stop the camera.
+    // The video engine ends later, when there is no sink left to stop the camera.
     if (capturing_) OnStopCapture();
     sinks_.Clear();
     life_ = sinkCalls_ > 0 ? Life::ReleasedInCall : Life::Ending;

@@ -43,7 +43,7 @@ public:
     std::vector<ModuleBase*> GetModules() const; // those that were made
 
     /// For one call, on the main thread: Sink<IChatEvent>()->OnChatEnabled(true). The events below
-    /// mean more than that, and go through their forwarders.
+    /// do more than call a sink, and go through their forwarders.
     template <class Event>
     SinkCall<Event> Sink() {
         return SinkCall<Event>(*this);
@@ -83,7 +83,7 @@ public:
     bool OnStopCapture();
     void OnDocGotoPage(uint32_t docId, uint32_t pageId, int step);
 
-    // These three are for any thread.
+    // OnRenderVideo and the two OnAs functions may be called on any thread.
     void OnRenderVideo(UserId user, const VideoRenderFormat& format,
                        std::span<const uint8_t> picture);
     bool OnAsCaptureFrame(std::string& picture, int& width, int& height);
@@ -99,7 +99,7 @@ protected:
     explicit RoutineCore(RoutineEngines engines);
     ~RoutineCore() override;
 
-    /// While the operations that modules may call are still there.
+    /// For the derived class's destructor: modules may call its operations until they are gone.
     void DestroyModules();
 
     RoutineSinks sinks_;

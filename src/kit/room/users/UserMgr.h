@@ -13,7 +13,7 @@ class UserMgr {
 public:
     explicit UserMgr(PrvgStrategy& privileges) : privileges_(privileges) {}
 
-    /// There also while I am not in the table.
+    /// My record, which is there also while I am not in the table.
     const UserInfo& Me() const { return me_; }
     const UserInfo* FindUser(UserId id) const;
     UserInfo* FindUser(UserId id);
@@ -34,9 +34,9 @@ public:
     void SetMyId(UserId id);
     void SetMyPrivilege(uint64_t privilege) { me_.privilege = privilege; }
 
-    /// Also updates. My own privilege follows from my role.
+    /// Adds the user or replaces his record. My own privilege follows from my role.
     const UserInfo& AddUser(const MeetingUserInfo& user);
-    /// Without the role and the rights, since everybody writes his own entry. None for a stranger.
+    /// Keeps role and rights, since everybody writes his own entry. Null for a stranger.
     const UserInfo* UpdateUser(const MeetingUserInfo& user);
     void RemoveUser(UserId id);
     void Clear();

@@ -14,7 +14,7 @@ constexpr uint16_t activeResource = 15;
 constexpr uint16_t syncResource = 20; // a byte for on or off, then the channels
 constexpr UserId activeResourceOwner{0xFFFFFFFF};
 
-/// Whose video the resource is the channel of.
+/// The user whose video has this resource as its channel.
 std::optional<UserId> senderOf(const MeetingResource& resource) {
     if (resource.description == "V_LIVE_ON_DEMAND") return LOD_USER;
     if (resource.description.starts_with("VIDEO_")) return resource.owner;
@@ -128,7 +128,7 @@ void ModuleVideo::WhenNewVideo(UserId user, uint32_t channel) {
 
 void ModuleVideo::WhenLostVideo(UserId user, uint32_t channel) {
     logInfo("ModuleVideo::WhenLostVideo, user id: ", user, ", chan id: ", channel, " this=", this);
-    // An owner who has left may no longer be named.
+    // The resource may no longer name an owner who has left.
     if (const UserId known = sources_.GetUserIdByChanId(channel); known != UserId{}) user = known;
     LeaveChannel(channel);
     sources_.RemoveVideo(user);

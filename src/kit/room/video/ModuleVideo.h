@@ -18,7 +18,7 @@ public:
 
     explicit ModuleVideo(RoutineCore& routine) : ModuleBase(routine), engine_(*this, routine) {}
 
-    /// The camera starts when the server has made my channel; before the registration, after that.
+    /// The camera starts when the server has made my channel, which waits for the registration.
     bool OpenCamera();
     bool CloseCamera();
     void RequestKeyFrame(bool withParameterSets) { engine_.ForceKeyFrame(withParameterSets); }
@@ -49,7 +49,7 @@ public:
     void OnChannelSubscribe(bool noSubscriber, uint32_t channel) override;
 
 private:
-    /// For my channel, not yet answered. Resuming takes the one that the server has kept for me.
+    /// My request for a channel, until its answer. Resuming takes the one that the server has kept.
     enum class Request { None, Opening, Withdrawn, Resuming };
 
     void OnData(SendFlags flags, UserId sender, std::string_view bytes) override;
@@ -76,14 +76,14 @@ private:
     std::string logo_;
     CVideoSourceMgr sources_;
     std::set<UserId> unannounced_;    // their videos came before their records
-    std::set<UserId> pendingDisplay_; // and these were displayed before them
+    std::set<UserId> pendingDisplay_; // their videos were displayed before their records came
     uint32_t activeChannel_ = 0;
     UserId activeUser_{};
     std::optional<bool> reportedSync_;
 
     bool cameraAvailable_ = false;
     bool openAfterRegister_ = false;
-    bool cameraInterrupted_ = false; // it ran when the session went
+    bool cameraInterrupted_ = false; // the camera ran when the session went
     Request request_ = Request::None;
     uint32_t myChannel_ = 0;
     bool starting_ = false; // inside the engine, which must not be stopped from there

@@ -11,15 +11,15 @@ class CAnswerCard {
 public:
     bool Exists() const { return !m_currentCardCmdId.empty() && !m_currentCardId.empty(); }
     const std::string& GetCommandId() const { return m_currentCardCmdId; }
-    /// Not by what is about another card. Some peers name none.
+    /// False for what is about another card. Some peers name none, and mean this one.
     bool IsMeantBy(const std::string& commandId, const xml::Element* module) const;
 
-    // Each gives the XML that tells the others.
+    // Publish, PublishResult and Submit give the XML that tells the others.
     std::string Publish(CardType type, const std::vector<CardItem>& items, int timeout);
     std::string PublishResult(const std::vector<int>& correctItems) const;
     std::string Submit(UserId me, const std::vector<int>& chosenItems) const;
 
-    // Each takes the `module` element of another's XML, and tells the routine's sink last.
+    // The On functions take the `module` element of another's XML and tell the routine's sink last.
     void OnCardPublishXml(const xml::Element* module, RoutineCore& routine);
     static void OnCardResultXml(const xml::Element* module, RoutineCore& routine);
     void OnCardSubmitXml(const xml::Element* module, UserId user, RoutineCore& routine);

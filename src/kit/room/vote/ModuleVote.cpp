@@ -9,8 +9,8 @@
 
 namespace {
 
-/// Its text holds the ids of the templates that somebody has imported into this class, each behind
-/// one byte of length.
+/// The text of the resource holds the ids of the templates that somebody has imported into this
+/// class, each behind one byte of length.
 constexpr uint16_t RESOURCE_VOTE_TEMPLATES = 29;
 constexpr size_t longestTemplateId = 255;
 
@@ -260,13 +260,12 @@ void ModuleVote::ImportFromUrl(const std::string& text) {
 void ModuleVote::OnData(SendFlags, UserId sender, std::string_view bytes) {
     decodeModulePdu<VotePdu>(bytes).Dispatch(
         [&](const pdu_vote_posturl& message) {
-            logInfo("ModuleVote::recieveVoteData: PDU_TYPE_VOTE_POSTURL, sender=", sender,
-                    " this=", this);
+            logInfo("ModuleVote::OnData: PDU_TYPE_VOTE_POSTURL, sender=", sender, " this=", this);
             if (routine_.GetUserTable().HasSay(sender))
                 routine_.Sink<IVoteEvent>()->OnVotePostUrl(message.url, {});
         },
         [&](const pdu_vote_command& message) {
-            logInfo("ModuleVote::recieveVoteData: command=", message.command, ", id=", message.id,
+            logInfo("ModuleVote::OnData: command=", message.command, ", id=", message.id,
                     " this=", this);
             if (message.command == VOTE_CMD_FEEDBACK || message.command == CARD_CMD_SUBMIT)
                 return HandleSubmission(message, sender);
@@ -329,7 +328,7 @@ void ModuleVote::HandleSubmission(const pdu_vote_command& message, UserId sender
     const UserMgr& users = routine_.GetUserTable();
     const auto modules = xml::parseAll(message.xml);
     if (modules.empty()) return;
-    // Who votes may have left: then it comes signed by somebody else.
+    // A voter may have left. His answers then come signed by somebody else.
     const UserId author = message.owner == UserId{} ? sender : message.owner;
     const UserId user = userOf(modules[0].get(), author);
     if (!users.HasSay(sender, user)) return;

@@ -15,14 +15,14 @@ public:
     explicit ModuleVote(RoutineCore& routine) : ModuleBase(routine) {}
     ~ModuleVote() override;
 
-    /// Or replaces the group of that id. What has no id gets one.
+    /// Adds the group, or replaces the one of that id. What has no id gets one.
     bool AddGroup(CVoteGroup group);
     bool DelGroup(const std::string& id);
     bool PublishGroup(const std::string& id, bool forceAnswer);
     bool PublishResultGroup(const std::string& id);
     bool DeadlineGroup(const std::string& id);
-    /// They count, and are reported, when the server hands them on: then others count them too. It
-    /// does so also after the deadline or the result, when nobody counts them.
+    /// My answers count, and are reported, when the server hands them on to all. After the deadline
+    /// or the result it still does so, but nobody counts them.
     bool VoteSubmit(const std::string& id, const std::vector<CVoteResultItem>& answers);
     bool AddThirdURL(const std::string& url);
     bool VoteImport(const std::string& text);

@@ -13,7 +13,7 @@ struct pdu_vote_posturl {
 enum VoteCommand : uint8_t {
     VOTE_CMD_NEW = 1,
     VOTE_CMD_DEL,
-    VOTE_CMD_PUSHWEB, // publishes it
+    VOTE_CMD_PUSHWEB, // publishes the vote
     VOTE_CMD_FEEDBACK,
     VOTE_CMD_FINISH,
     VOTE_CMD_PUSHRESULT,

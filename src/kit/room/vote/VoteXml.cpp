@@ -40,7 +40,7 @@ void addSubject(xml::Element& parent, const std::string& subject) {
     xml::addCData(xml::add(parent, "subject"), subject);
 }
 
-/// "1,3"
+/// The places of the correct options, counted from 1, like "1,3".
 std::string correctPositions(const CVoteQuestion& question) {
     std::string positions;
     for (size_t i = 0; i < question.options.size(); ++i)

@@ -21,7 +21,7 @@ std::string EncodeResultXml(const VoteAuthor& author, const CVoteGroup& group);
 /// Without their ids, groups and questions get new ones when they are stored.
 std::vector<CVoteGroup> DecodeVoteXml(std::string_view text, bool keepIds);
 
-/// Those of a command of the type "submit".
+/// The answers in a command of the type "submit".
 std::vector<CVoteResultItem> ReadAnswers(const xml::Element* command);
 void MergeMyAnswers(CVoteGroup& group, const std::vector<CVoteResultItem>& answers, UserId me);
 /// Counts a command of the type "submit", unless its user has submitted before.

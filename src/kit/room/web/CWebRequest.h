@@ -26,7 +26,7 @@ public:
 
     /// False when it is no address.
     bool SetUrl(const std::string& address);
-    /// Below the path of the address, for the requests from now on. Drops the address's query.
+    /// Sends the requests from now on to this path below that of the address, without its query.
     void SetPath(const std::string& path);
 
     /// A POST, or a GET when the body is empty.

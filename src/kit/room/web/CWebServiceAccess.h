@@ -7,7 +7,7 @@
 #include "kit/conference/messages/Ids.h"
 #include "kit/room/web/CWebRequest.h"
 
-/// It may delete the access object from inside a call.
+/// The sink may delete the access object from inside a call.
 class IWebServiceAccessSink {
 public:
     virtual ~IWebServiceAccessSink() = default;
@@ -41,7 +41,7 @@ public:
     int SetUrl(const std::string& address);
     const std::string& GetUrl() const { return address_; }
 
-    // These leave within five seconds; the reports of one kind as one document.
+    // Questions and reports leave within five seconds; the reports of one kind as one document.
     int SubmitQuestion(const WebConference& conference, UserId user, const std::string& question);
     int Answer(const WebConference& conference, const std::string& questionId,
                const std::string& answer, UserId user, bool published, const std::string& userName);
@@ -50,14 +50,14 @@ public:
                      const std::string& fileName);
     int TkCreation(const std::string& text);
 
-    // These leave as soon as it is their turn.
+    // Posts and GET requests leave as soon as it is their turn.
     int PostMessage(const std::string& tag, const std::string& message, bool urgent);
     int PostMessageByPath(const std::string& path, const std::string& message);
     int SendMessageByGet(const std::string& pathAndQuery);
 
     /// Answers RESULT_NOT_FOUND, whether it found the post or not.
     int CancelPostMessage(const std::string& tag);
-    /// Nothing was asked of it for that long.
+    /// True when nobody has asked for anything for that long.
     bool IsIdle(std::chrono::seconds time) const;
 
 private:

@@ -63,8 +63,8 @@ private:
     platform::Clock::time_point last_{};
 };
 
-/// Told when the finger has left its place, at each move, and at the end. Directions and ways are
-/// those of its view, however that is turned or zoomed.
+/// Runs its action when the finger has left its place, at each move, and at the end. Directions and
+/// ways are those of its view, however that is turned or zoomed.
 class PanGesture : public Gesture {
 public:
     enum class Direction { Any, Horizontal, Vertical };

@@ -108,7 +108,7 @@ void QuickWindow::resizeEvent(QResizeEvent* event) {
     fit();
 }
 
-/// As large as the window allows, in its middle.
+/// Makes the views as large as the window allows, in its middle.
 void QuickWindow::fit() {
     const QRectF points = QTransform().rotate(-upright()).mapRect(root_->bounds());
     if (points.isEmpty() || size().isEmpty()) return;
@@ -129,7 +129,7 @@ void QuickWindow::prepareFrame() {
     root_->drawIfNeeded(drawnAt_);
 }
 
-/// A pass may ask for another one. What still isn't settled then waits for the next frame.
+/// A layout pass may ask for another one. What isn't settled after four waits for the next frame.
 void QuickWindow::layOut() {
     for (int pass = 0; pass < 4 && root_->needsLayoutPass(); ++pass) root_->layoutIfNeeded();
 }

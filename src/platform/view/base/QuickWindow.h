@@ -19,7 +19,8 @@ public:
     View* root() const { return root_.get(); }
     TouchDispatcher& touches() { return touches_; }
     void setPoints(const QSizeF& points);
-    /// What is turned by so many degrees in the views stands upright: nobody turns a desk's screen.
+    /// Turns all views back by so many degrees, so that one which is turned by them stands upright:
+    /// nobody turns a desk's screen.
     void setUpright(double degrees);
     double upright() const { return -static_cast<QQuickItem*>(root_.get())->rotation(); }
     double pixelsPerPoint() const { return scale_ * devicePixelRatio(); }
@@ -53,7 +54,7 @@ private:
     const platform::Signal<>& willDraw_;
     std::unique_ptr<View> root_;
     TouchDispatcher touches_;
-    std::optional<QSize> heldAt_; // maximised or minimised when it should have turned
+    std::optional<QSize> heldAt_; // set while maximised or minimised, with a turn to come
     double scale_ = 1;            // points to the window's own unit
     double drawnAt_ = 0;
     QElapsedTimer lastFrame_;

@@ -41,8 +41,8 @@ private:
     struct Watcher {
         Gesture* gesture;
         platform::Life life;
-        bool tapsTaken;  // a view further inside wants
-        bool dragsTaken; // the taps or the drags for itself
+        bool tapsTaken;  // a view further inside wants the taps
+        bool dragsTaken; // a view further inside wants the drags
     };
     bool takeOver(Gesture* gesture);
     bool mayTap(const TapGesture* gesture);

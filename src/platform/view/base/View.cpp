@@ -298,7 +298,7 @@ void View::removeGesture(Gesture* gesture) {
     const auto found = std::ranges::find(gestures_, gesture, &std::unique_ptr<Gesture>::get);
     if (found == gestures_.end()) return;
     gesture->view_ = nullptr;
-    // It may be the one that is just telling of itself.
+    // The gesture may be the one whose action is running.
     platform::later([removed = std::shared_ptr<Gesture>(std::move(*found))] {});
     gestures_.erase(found);
 }

@@ -68,7 +68,7 @@ public:
     void bringSubviewToFront(View* view);
     void sendSubviewToBack(View* view);
     Owned<> removeFromSuperview(); // whoever doesn't keep the result has destroyed the view
-    void detach();                 // the same for views that somebody else owns anyway
+    void detach();                 // takes out a view that somebody else owns
     void removeAllSubviews();
 
     View* superview() const;
@@ -151,10 +151,10 @@ public:
     /// Own drawing, kept as a picture until setNeedsDisplay(). Called only when draws() says so.
     virtual bool draws() const { return false; }
     virtual void draw(QPainter& painter) { (void)painter; }
-    virtual QRectF drawnArea() const { return bounds(); } // what it keeps of that; may be larger
+    virtual QRectF drawnArea() const { return bounds(); } // may be larger than the bounds
     void setNeedsDisplay();
 
-    /// Of the view and all below, except typed text and web pages. 0: the screen's own scale.
+    /// Shows the view and all below, except typed text and web pages. Scale 0: the screen's own.
     QImage snapshot(double scale = 0);
 
     // Touch. A view that can't be touched lets touches through to what lies behind.

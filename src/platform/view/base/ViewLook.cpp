@@ -184,7 +184,7 @@ void View::drawIfNeeded(double scale, const View* rounded) {
         needed_ &= quint8(~DrawingPass);
         const bool had = hasPicture_ || showsOwnNode_;
         showsOwnNode_ = hasOwnNode() && draws() && !cut_ && cornerRadius_ <= 0 && borderWidth_ <= 0;
-        // One that is still seen larger is drawn as fine as that needs, and again at the end.
+        // A shrinking view is drawn as fine as its present size needs, and again at the end.
         const double shrinks = box_.isEmpty() ? 1 : QQuickItem::width() / box_.width();
         picture_ =
             showsOwnNode_ ? QImage() : picture(scale * std::max(1.0, shrinks), pictureArea_, cut_);
@@ -216,7 +216,7 @@ void View::mayMeetCorners() {
     tellAbove();
 }
 
-/// At another scale. Hidden views are drawn when they come back.
+/// For another scale of the window. Hidden views are drawn when they come back.
 void View::redrawAll() {
     if (hidden_) return;
     need(DrawingPass);
@@ -224,7 +224,7 @@ void View::redrawAll() {
     for (View* view : subviews_) view->redrawAll();
 }
 
-/// Tells where the picture belongs, in whole pixels.
+/// Sets `area` to where the picture belongs, in whole pixels.
 QImage View::picture(double scale, QRectF& area, const std::optional<Corners>& cut) {
     const Background background{backgroundColor_, cornerRadius_, borderWidth_, borderColor_};
     const bool withBackground = cut && background.isVisible();

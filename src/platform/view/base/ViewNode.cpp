@@ -20,7 +20,7 @@ QTransform toWindow(const QSGNode* node) {
     return transform;
 }
 
-/// The pixels whose middle it covers, as a graphics card takes them.
+/// The pixels whose middle the rectangle covers, as a graphics card takes them.
 QRectF wholePixels(const QRectF& rect) {
     const auto edge = [](double at) { return std::ceil(at - 0.51); };
     return {QPointF(edge(rect.left()), edge(rect.top())),
@@ -34,7 +34,7 @@ void Background::paint(QPainter& painter, const QRectF& rect, double scale) cons
     paintBorder(painter, rect, scale);
 }
 
-/// Ends below the border, or what is inside would show around that.
+/// The shape ends below the border, or its colour would show around that.
 QPainterPath Background::inside(const QRectF& rect, double scale) const {
     const double inset = borderColor.alpha() == 255 ? lineWidth(border, scale) / 2 : 0;
     const double inner = std::max(0.0, radius - inset);

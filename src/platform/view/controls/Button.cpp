@@ -155,7 +155,7 @@ Button::Content Button::content() const {
     TextLayout text(title, 0, 1);
     if (text.size().width() > most && most > 0) text = TextLayout(title, most, 1);
 
-    // Side by side as one, and then each moved by its own insets.
+    // Image and title are placed side by side as one, and then each moved by its own insets.
     const double both = image.width() + text.size().width();
     const auto place = [&](const QSizeF& size, double after, const QMarginsF& insets) {
         const QRectF place = placed(bounds(), {both, size.height()}, insets, alignment_);

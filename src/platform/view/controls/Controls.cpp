@@ -80,7 +80,7 @@ QRectF Slider::drawnArea() const { return (bounds() | thumbRect()).toAlignedRect
 
 void Slider::touchBegan(const Touch& touch) {
     if (!enabled_) return;
-    // Beside the thumb it comes to the finger; on it, it stays where it is.
+    // A thumb beside the finger comes to it; one below the finger stays where it is.
     grip_ = thumbCenter() - touch.position.x();
     if (std::abs(grip_) > thumb_.width() / 2) grip_ = 0;
     dragging_ = true;

@@ -32,7 +32,7 @@ Roll Roll::settle(double from, double velocity, double to) {
 
 Roll Roll::release(double from, double velocity, Range range, double step) {
     const double outside = from - range.cut(from);
-    // Thrown back inside fast enough, it passes the end instead of stopping there.
+    // Content that is thrown back inside fast enough passes the end instead of stopping there.
     const bool returns =
         outside * velocity < 0 && std::abs(velocity) > stiffness * std::abs(outside);
     if (outside != 0 && !returns) return settle(from, velocity, range.cut(from));
@@ -49,7 +49,7 @@ Roll Roll::release(double from, double velocity, Range range, double step) {
     const double wall = velocity > 0 ? range.last : range.first;
     if ((roll.end_ - wall) * velocity <= 0) {
         const double end = stepped(roll.end_);
-        // Too short a way to slow down on: the spring draws it there.
+        // The way is too short to slow down on: the spring draws the content there.
         if ((end - from) * velocity <= 0 || std::abs(end - from) < step / 2)
             return settle(from, 0, end);
         roll.velocity_ *= (end - from) / (roll.end_ - from);
@@ -57,7 +57,7 @@ Roll Roll::release(double from, double velocity, Range range, double step) {
         return roll;
     }
 
-    // The moment at which it gets to the end of the way.
+    // The moment at which the content gets to the end of the way.
     roll.slides_ = -std::log(1 - (wall - from) * friction / velocity) / friction;
     roll.end_ = roll.springFrom_ = wall;
     roll.duration_ = roll.slides_;

@@ -44,8 +44,8 @@ private:
     double duration_ = 0;
 };
 
-/// What a finger sees that has dragged something `beyond` its end in a view of that size: less and
-/// less of it. The second gives back how far the finger went.
+/// How far past its end something is shown that a finger has dragged `beyond` it, in a view of that
+/// size: less and less far. unrubber() gives back how far the finger went.
 double rubber(double beyond, double size);
 double unrubber(double seen, double size);
 

@@ -122,12 +122,12 @@ DecodedPicture decodePicture(QIODevice& file, const QSize& fills) {
         needed = size.scaled(fills, Qt::KeepAspectRatioByExpanding);
         if (std::max(needed.width(), needed.height()) > longest)
             needed = size.scaled(longest, longest, Qt::KeepAspectRatio).expandedTo({1, 1});
-        // Made smaller by the reader, one of two colours would get black and white dots.
+        // Made smaller by the reader, a picture of two colours would get black and white dots.
         if (needed.width() < size.width() && reader.imageFormat() != QImage::Format_Mono)
             reader.setScaledSize(isTurned ? needed.transposed() : needed);
     }
-    // Most kinds need all their pixels for a moment. Only one at a time gets room for very many;
-    // photos from a phone, which are read smaller, needn't wait.
+    // Most formats need all their pixels for a moment, so very large pictures take turns with that.
+    // Photos from a phone, which are read smaller, needn't wait.
     static QMutex large;
     QMutexLocker lock(&large);
     const qint64 many = reader.format() == "jpeg" ? 16'000'000 : 4'000'000;

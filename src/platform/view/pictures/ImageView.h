@@ -62,7 +62,7 @@ private:
     platform::Timer frameTimer_;
     quint64 load_ = 0;
     QString url_;
-    QSizeF loadedFor_; // pixels, which the picture from there fills
+    QSizeF loadedFor_; // pixels that the picture from the web fills
 };
 
 } // namespace ui

@@ -158,7 +158,7 @@ QSGNode* PictureSurface::updateOwnNode(QSGNode* old, const QSizeF& seenSize) {
     const double zoom = QLineF(mapToScene({0, 0}), mapToScene({1, 0})).length();
     const double scale = std::max(zoom, 0.01) * window()->effectiveDevicePixelRatio();
     const QRect place = pixelPlace(pictureSize(), seenSize, mode_, scale);
-    // A graphics card looks at four pixels for each, and would skip the rest of a larger picture.
+    // A graphics card mixes four pixels into one, and would skip the rest of a larger picture.
     const bool goesWhole = scalesForFree() && pictureSize().width() <= 2 * place.width();
     const QSize size =
         (goesWhole ? pictureSize() : place.size()).boundedTo({longestSide, longestSide});

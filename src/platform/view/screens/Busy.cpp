@@ -25,7 +25,7 @@ public:
         setStretch(FlexibleWidth | FlexibleHeight);
     }
 
-    // What it covers isn't to be touched.
+    // What lies below isn't to be touched.
     void touchBegan(const Touch&) override {}
     void touchMoved(const Touch&) override {}
     void touchEnded(const Touch&) override {}

@@ -151,7 +151,7 @@ public:
           message_(addText(scroll_, alert.message, systemFont(14), rgb(85, 85, 85))) {
         const QStringList titles = alert.buttons.isEmpty() ? QStringList("确定") : alert.buttons;
         for (int i = 0; i < titles.size(); ++i) {
-            // The last one is what most will want.
+            // The last button is what most will want.
             const bool isLast = i + 1 == titles.size();
             lines_.push_back(addLine(card_));
             buttons_.push_back(
@@ -204,7 +204,7 @@ public:
         if (isRow) lines_[1]->setFrame(alertWidth / 2, y, 0.5, buttonHeight);
         card_->setSize({alertWidth, buttons_.back()->bottom()});
         card_->setCenter(bounds().center());
-        card_->setOrigin(card_->origin().toPoint()); // its lines end where it does
+        card_->setOrigin(card_->origin().toPoint()); // on whole points its lines end where it does
     }
 
 private:

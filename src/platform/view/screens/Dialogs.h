@@ -15,7 +15,7 @@ struct Alert {
     int tag = 0;
     std::function<void(int button)> onButton = {};
 };
-/// Here and below: it is covered with its owner's screen, and goes with the owner, unanswered.
+/// A dialog is covered with its owner's screen, and goes with the owner, unanswered.
 void show(const platform::Living* owner, const Alert& alert);
 
 /// A choice from the bottom of the screen. Cancelling reports -1.

@@ -10,7 +10,7 @@ namespace {
 constexpr double edge = 15;       // beside the outermost items
 constexpr double gap = 10;        // between items
 constexpr double backWidth = 52;  // easy to hit
-constexpr double arrowInset = 12; // where its arrow begins
+constexpr double arrowInset = 12; // where the arrow begins in the back button
 
 const QColor titleColor = rgb(51, 51, 51);
 
@@ -109,7 +109,7 @@ void BarContent::layoutSubviews() {
         item->setCenter({right - item->width() / 2, middle});
         right = item->left();
     }
-    // In the middle of the bar, as far as the items leave room there.
+    // The title is in the middle of the bar, as far as the items leave room there.
     View* title = titleView_ ? titleView_ : title_;
     const double room = std::max(0.0, right - left - 2 * gap);
     const double wanted = titleView_ ? title->width() : title_->sizeThatFits({}).width();

@@ -12,9 +12,9 @@ namespace {
 constexpr double changeSeconds = 0.35;
 constexpr double barSeconds = 0.2;
 constexpr double edgeWidth = 24;   // where a swipe back may begin
-constexpr double flingSpeed = 300; // that finishes a short one, in points a second
+constexpr double flingSpeed = 300; // of a short swipe that still goes back, in points a second
 constexpr double lowerShift = 0.3; // how far the page below gives way, in parts of the width
-constexpr double lowerShade = 0.1; // and how dark it gets
+constexpr double lowerShade = 0.1; // how dark the page below gets
 
 /// Goes before whatever else could be dragged there.
 class EdgeSwipe : public PanGesture {
@@ -168,10 +168,10 @@ void NavigationStack::letGo(const std::vector<ScreenRef>& screens) {
         const auto page = private_->pageOf.extract(screen.get());
         if (page) page.mapped()->removeFromSuperview();
     }
-    platform::later([screens] {}); // one of them may be what calls
+    platform::later([screens] {}); // the caller may be one of them
 }
 
-// Showing it
+// Showing the stack
 
 void NavigationStack::change(const std::shared_ptr<Change>& change) {
     if (!isShown() || change->from == change->to) {
@@ -186,7 +186,7 @@ void NavigationStack::change(const std::shared_ptr<Change>& change) {
                              [&] { private_->arrange(*change, 1); });
 }
 
-/// Up to where the pages can be moved. False when a callback has already changed the stack again.
+/// Prepares the pages to be moved. False when a callback has already changed the stack again.
 bool NavigationStack::begin(const std::shared_ptr<Change>& change) {
     auto& p = *private_;
     p.transition.begin([this, change] { end(*change); });
@@ -209,7 +209,7 @@ bool NavigationStack::begin(const std::shared_ptr<Change>& change) {
     to->setHidden(false);
     p.pages->bringSubviewToFront(change->isForward ? to : from);
 
-    // A bar that only one of them has moves along with that one.
+    // A bar that only one of the screens has moves along with that one.
     change->bothHaveBar = hadBar && hasBar;
     if (hasBar) p.bar->put(&change->to->bar());
     if (hasBar && !hadBar) p.bar->keepOnly(&change->to->bar());
@@ -222,7 +222,7 @@ bool NavigationStack::begin(const std::shared_ptr<Change>& change) {
     return true;
 }
 
-/// Also of one that a callback has cut short before the new front screen was told to appear.
+/// Also ends a change that a callback has cut short before the new front screen was told to appear.
 void NavigationStack::end(const Change& change) {
     auto& p = *private_;
     const ScreenRef& front = change.isGivenUp ? change.from : change.to;
@@ -283,7 +283,7 @@ View* NavigationStack::Private::tabBar() const {
     return tabs ? tabs->bar_ : nullptr;
 }
 
-/// While such a screen is anywhere on the stack, up to the one in front.
+/// True while a screen that hides the tab bar is anywhere on the stack, up to the one in front.
 bool NavigationStack::Private::hidesTabBar(const ScreenRef& front) const {
     const auto end = std::ranges::find(stack.screens_, front);
     const auto hides = [](const ScreenRef& screen) { return screen->hidesTabBarWhenPushed; };

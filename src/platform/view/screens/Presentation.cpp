@@ -118,7 +118,7 @@ void Screen::endDismissing(const ScreenRef& screen, bool animated) {
     if (gone->next) startPresenting(gone->next->screen, gone->next->animated, gone->next->done);
 }
 
-/// At once, with all that lies over it.
+/// Takes the screen out of the window at once, with all that lies over it.
 void Screen::leaveWindow() {
     const auto self = shared_from_this();
     while (presentation_ && presentation_->transition.isRunning()) {
@@ -132,7 +132,7 @@ void Screen::leaveWindow() {
     vanish();
     takeOut();
     presenting_ = nullptr;
-    platform::later([self] {}); // one of its callbacks may be what calls
+    platform::later([self] {}); // the caller may be one of its callbacks
 }
 
 Screen* Screen::presented() const {
@@ -182,7 +182,7 @@ void Screen::leaveFullScreen(bool animated) {
     turn(view.get(), 0, home->convertTo(view->superview(), frame), true);
 }
 
-/// At once, also when the view is already on its way back.
+/// Puts the view back at once, also when it is already on its way.
 void Screen::endFullScreen() {
     const auto place = std::move(fullScreen_);
     if (!place) return;

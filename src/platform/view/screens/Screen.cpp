@@ -25,7 +25,7 @@ const Screen* screenOf(const platform::Living* owner) {
         const auto found = loadedScreens().find(view);
         if (found != loadedScreens().end()) return found->second;
     }
-    return Window::shared().topScreen(); // it lies over that one itself
+    return Window::shared().topScreen(); // the view lies over the top screen itself
 }
 
 platform::Signal<>& coveringChanged() {
@@ -43,7 +43,7 @@ Screen::~Screen() {
     if (view_) view_->destroy();
 }
 
-/// Its last owner has let go of it. While it is being made it has had none yet.
+/// A screen ends when its last owner lets go of it. While it is being made it has had none yet.
 bool Screen::isEnding() const {
     const auto self = weak_from_this();
     const decltype(self) never;

@@ -96,7 +96,7 @@ void TabScreen::setTabs(std::vector<Tab> tabs) {
         tab.screen->takeOut();
         tab.screen->parent_ = nullptr;
     }
-    platform::later([old] {}); // one of them may be what calls
+    platform::later([old] {}); // the caller may be one of them
     if (!bar_) return;
     bar_->setTabs(tabs_);
     bar_->select(selected_);

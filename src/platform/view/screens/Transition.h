@@ -14,7 +14,7 @@ namespace ui {
 /// when it has been seen, or at once when something else has to happen.
 class Transition : public platform::Living {
 public:
-    /// Before the first callback, so that whatever that starts finds this one and ends it.
+    /// To be called before the first callback: what that starts then finds this change and ends it.
     void begin(std::function<void()> end) {
         finish();
         end_ = std::move(end);

@@ -26,7 +26,7 @@ void ScrollIndicator::show(double offset, const Roll::Range& range, const QSizeF
     const double size = across ? view.width() : view.height();
     const double way = range.last - range.first;
     const double at = range.cut(offset);
-    // Past an end it is squeezed together there.
+    // Past an end the indicator is squeezed together there.
     const double length = std::max(size * size / (size + way), shortest) - std::abs(offset - at);
     const double shown = std::max(length, 2 * thickness);
     const double start = gap + (at - range.first) / way * (size - 2 * gap - shown);

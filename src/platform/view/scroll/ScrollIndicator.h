@@ -11,7 +11,7 @@ class ScrollIndicator : public View {
 public:
     explicit ScrollIndicator(Qt::Orientation direction);
 
-    /// For an offset in that range of a view of that size.
+    /// Shows which part a view of that size shows at an offset in the range.
     void show(double offset, const Roll::Range& range, const QSizeF& view);
 
 private:

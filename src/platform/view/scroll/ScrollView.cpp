@@ -42,7 +42,7 @@ QSizeF ScrollView::contentSize() const { return private_->contentSize; }
 void ScrollView::setOffset(const QPointF& offset, bool animated) {
     using Motion = Private::Motion;
     auto& p = *private_;
-    // It isn't pulled away from under a finger.
+    // The content isn't pulled away from under a finger.
     if (animated && p.dragging)
         return platform::later(this, [this] { call(onScrollAnimationEnd); });
     if (animated) return p.glide(Motion::Animated, offset, Private::animationSeconds);

@@ -53,7 +53,7 @@ void ScrollView::Private::showIndicator(ScrollIndicator*& bar, Qt::Orientation d
     const auto way = range(direction);
     if (!indicators || way.last <= way.first) return;
     if (!bar) {
-        view.setInner(nullptr); // it doesn't move with the content
+        view.setInner(nullptr); // the bar doesn't move with the content
         bar = view.add<ScrollIndicator>(direction);
         view.setInner(content);
     }
@@ -141,7 +141,7 @@ bool ScrollView::Private::wheeled(const Wheel& wheel) {
     if (!scrollable || dragging || to == from) return false;
     if (wheel.precise && !snaps()) {
         view.setOffset(to);
-    } else if (!underWay || !(paging || wheel.precise)) { // or one slide would pass over them all
+    } else if (!underWay || !(paging || wheel.precise)) { // else one slide would turn many pages
         glide(Motion::Wheeled, to, paging ? animationSeconds : wheelSeconds);
     }
     return true;
@@ -204,7 +204,7 @@ void ScrollView::Private::freeze() {
     const double now = secondsUnderWay();
     const Motion ended = halt();
     if (ended == Motion::None) return;
-    // Asked for from inside didScroll(), it has just been moved there.
+    // Inside didScroll() the content has just been moved there.
     if (!telling) moveTo({x.at(now), y.at(now)});
     if (ended == Motion::Animated) call(view.onScrollAnimationEnd);
 }
@@ -219,7 +219,7 @@ ScrollView::Private::Motion ScrollView::Private::halt() {
 void ScrollView::Private::arrive() {
     const Motion ended = halt();
     moveTo({x.end(), y.end()});
-    // It was on its way to a place that is no longer there.
+    // The content was on its way to a place that is no longer there.
     if (motion == Motion::None && newEnds && cut(offset) != offset) letGo({});
     if (ended == Motion::Animated) return call(view.onScrollAnimationEnd);
     if (motion == Motion::None) call(view.onRest);

@@ -28,7 +28,7 @@ struct ScrollView::Private {
     void updatePan();
     void zoomTo(double scale, const QPointF& around);
     void zoomTo(double scale, const QPointF& around,
-                const QPointF& fixed); // which comes to lie there
+                const QPointF& fixed); // the point that comes to lie at `around`
 
     void dragged(PanGesture& gesture);
     double draggedTo(Qt::Orientation direction, double raw) const;

@@ -38,7 +38,7 @@ public:
 
     explicit TableBands(SpareBands& spare) : spare_(spare) {}
 
-    /// Makes those that have come into view, takes away those that have left it.
+    /// Makes the bands that have come into view, takes away those that have left it.
     void layout(const TableRows& rows, const Span& seen, const Look& look);
     void drop(int section);
     void clear();

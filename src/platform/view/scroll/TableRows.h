@@ -37,7 +37,7 @@ public:
     Span footer(int section) const;
     Span row(IndexPath path) const;
 
-    /// The first one that reaches below that height; their count when none does.
+    /// The first section or row that reaches below `y`; their count when none does.
     int sectionAt(double y) const;
     int rowAt(int section, double y) const;
 
@@ -47,7 +47,7 @@ private:
         double header;
         double footer;
         int rows;
-        double rowHeight;         // of every row, unless
+        double rowHeight;         // of every row, while `ends` is empty
         std::vector<double> ends; // each row's bottom, below the header
         double rowsHeight() const { return ends.empty() ? rows * rowHeight : ends.back(); }
     };

@@ -86,8 +86,8 @@ public:
     virtual double heightForRow(TableView&, IndexPath) { return -1; }
     virtual double heightForHeader(TableView&, int /*section*/) { return -1; }
     virtual double heightForFooter(TableView&, int /*section*/) { return -1; }
-    // The table owns them. One that dequeueHeader() didn't give is destroyed when it leaves the
-    // screen.
+    // The table owns these views. One that dequeueHeader() didn't give is destroyed when it leaves
+    // the screen.
     virtual View* viewForHeader(TableView&, int /*section*/) { return nullptr; }
     virtual View* viewForFooter(TableView&, int /*section*/) { return nullptr; }
     virtual bool shouldHighlightRow(TableView&, IndexPath) { return true; }
@@ -108,7 +108,7 @@ public:
     explicit TableView(const QRectF& frame = {}, Style style = Style::Plain);
     ~TableView() override;
 
-    // Both are held weakly; null is allowed, also while shown.
+    // Source and delegate are held weakly; null is allowed, also while shown.
     void setDataSource(TableDataSource* source);
     void setDelegate(TableDelegate* delegate);
 
@@ -135,7 +135,7 @@ public:
         return cell;
     }
 
-    /// The same for the header or footer of a section. Whoever fills it sets everything.
+    /// A header or footer that has left the screen, or a new one. Whoever fills it sets everything.
     template <class Header, class... Arguments>
     Header* dequeueHeader(const QString& identifier, Arguments&&... arguments) {
         if (auto* header = reusableHeader(identifier, typeid(Header)))

@@ -24,8 +24,8 @@ void InputPanel::dismiss() {
     if (input_) input_->unfocus();
 }
 
-/// Before the focus leaves a field, where Qt asks the input method to commit: one does nothing
-/// then, another brings back what was given up.
+/// For the moment before the focus leaves a field. Qt then asks the input method to commit, but
+/// some do nothing, and others bring back what was given up.
 void InputPanel::settle() {
     if (!input_) return;
     QGuiApplication::inputMethod()->reset(); // some hand over what they compose

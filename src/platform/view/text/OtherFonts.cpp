@@ -11,9 +11,9 @@ bool isQuotationMark(QChar character) { return u'‘' <= character && character 
 bool isChinese(QChar character) { return character >= QChar(0x2e80) && !character.isSurrogate(); }
 bool isLatin(QChar character) { return character.isLetter() && !isChinese(character); }
 
-/// In the Chinese font these marks are as wide as its characters, in the Korean one they fit
-/// English. Those of a paragraph are Chinese when one of them touches Chinese; an apostrophe never
-/// is.
+/// Quotation marks are as wide as Chinese characters in the Chinese font, and fit English in the
+/// Korean one. Those of a paragraph are Chinese when one of them touches Chinese; an apostrophe
+/// never is.
 void narrowEnglishMarks(const QString& text, QList<QTextLayout::FormatRange>& formats) {
     QTextCharFormat narrow;
     narrow.setFontFamilies({"Noto Sans CJK KR"});
@@ -36,7 +36,7 @@ void narrowEnglishMarks(const QString& text, QList<QTextLayout::FormatRange>& fo
 }
 
 /// "☀" and the like are signs of the Chinese font, and pictures when a certain character follows.
-/// Within a picture of several signs it would keep them apart, so it goes to their end.
+/// Within a picture of several signs that character would keep them apart, so it goes to their end.
 void colorPictures(QString& text, QList<QTextLayout::FormatRange>& formats) {
     static constexpr QChar asPicture(0xfe0f);
     if (!text.contains(asPicture)) return;

@@ -54,7 +54,7 @@ Qt::EnterKeyType enterKeyFor(ReturnKey key) {
     return Qt::EnterKeyDefault;
 }
 
-// With these an input method composes nothing; switched off, it would take the dead keys with it.
+// With these hints an input method composes nothing. Switched off, it would take away dead keys.
 constexpr Qt::InputMethodHints secret =
     Qt::ImhHiddenText | Qt::ImhSensitiveData | Qt::ImhNoPredictiveText | Qt::ImhNoAutoUppercase;
 
@@ -234,7 +234,7 @@ protected:
     void keyPressEvent(QKeyEvent* event) override {
         const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
         if (isReturn && onReturn && onReturn()) return event->accept();
-        // They come here where an input method is off for a password: nobody else joins them.
+        // Dead keys come here where an input method is off for a password: nobody else joins them.
         if (Qt::Key_Dead_Grave <= event->key() && event->key() <= Qt::Key_Dead_Longsolidusoverlay) {
             deadKey_ = event->key();
             return event->accept();

@@ -6,7 +6,7 @@
 namespace ui {
 namespace {
 constexpr double clearButtonWidth = 32;
-constexpr double besideCross = 9; // in that button
+constexpr double besideCross = 9; // in the button that clears the text
 } // namespace
 
 TextField::TextField(const QRectF& frame, const QString& placeholder)

@@ -197,7 +197,7 @@ void TextInput::Private::showPlaceholder() {
     placeholderLabel->setFrame(place);
 }
 
-/// Steady while it moves, then it blinks.
+/// The cursor is steady while it moves, then it blinks.
 void TextInput::Private::showCursor() {
     const auto selection = editor->selection();
     const bool shown = focused && selection.start == selection.end;
@@ -217,10 +217,10 @@ void TextInput::Private::showCursor() {
     blink.every(530ms, [this] { cursor->setHidden(!cursor->isHidden()); });
 }
 
-/// The editor has changed its text. Until the delegate has agreed, that isn't so.
+/// The editor has changed its text. That counts once the delegate has agreed.
 void TextInput::Private::edited() {
     const QString now = editor->text();
-    if (now == text) { // there is only more or less to see
+    if (now == text) { // only what is still composed has changed
         showPlaceholder();
         return view.textChanged();
     }

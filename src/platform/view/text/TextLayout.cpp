@@ -129,7 +129,7 @@ void shorten(QString& paragraph, const StyledText& text, double width) {
     *from = ellipsis;
 }
 
-/// The same characters as Qt breaks them: positions stay as they are.
+/// The text with the characters by which Qt breaks it as we want. Positions stay as they are.
 QString prepared(const StyledText& text, double width) {
     QString result = text.text();
     if (text.lineBreak >= LineBreak::Head && width > 0) {
@@ -201,7 +201,7 @@ public:
     explicit LongWords(const QString& text)
         : breaks_(QTextBoundaryFinder::Line, text.size() > longest ? text : QString()) {}
 
-    /// Positions only grow.
+    /// Whether the word at the position goes on for long. From call to call, positions only grow.
     bool goesOnFrom(int position) {
         if (position >= end_) {
             breaks_.setPosition(position);
@@ -254,7 +254,7 @@ std::vector<TextLayout::Run> runsOf(Stretches stretches, const QFont& base) {
     return runs;
 }
 
-/// Those of the runs or stretches that have characters in the line.
+/// The runs or stretches that have characters in the line.
 template <class Part>
 std::span<const Part> meeting(const std::vector<Part>& parts, const TextLayout::Line& line) {
     const auto end = [](const Part& part) { return part.start + part.length; };

@@ -114,7 +114,7 @@ public:
     int positionAt(const QPointF& point) const;             // -1 where no text is
     std::vector<QRectF> rects(int start, int length) const; // one a line, as high as its runs
 
-    /// Another colour counts for what has none of its own.
+    /// The colour counts for text that has none of its own.
     void draw(QPainter& painter, const QPointF& topLeft, const QColor& color = {}) const;
 
 private:

@@ -34,7 +34,7 @@ bool isHeaderValue(const QString& value) {
     return !value.isNull() && std::ranges::none_of(value, [](QChar c) { return c < u' '; });
 }
 
-/// The engine crashes without one, also where the window is drawn in software and so has none.
+/// The engine crashes without a shared context, which a window drawn in software doesn't have.
 void provideSharedContext() {
     if (QOpenGLContext::globalShareContext()) return;
     auto* context = new QOpenGLContext; // as long as the engine: to the end
@@ -45,7 +45,7 @@ void provideSharedContext() {
 WebEngine& startedEngine() {
     if (engine) return *engine;
     provideSharedContext();
-    // Its sandbox refuses to run for root.
+    // The engine's sandbox refuses to run for root.
     if (geteuid() == 0) qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
     QLibrary library(WEB_ENGINE_LIBRARY);
     auto* start = reinterpret_cast<StartWebEngine*>(library.resolve("startWebEngine"));

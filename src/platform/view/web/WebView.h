@@ -43,7 +43,7 @@ public:
     bool takeTap();
 
     void layoutSubviews() override;
-    // The page gets them itself.
+    // The page gets touches itself.
     void touchBegan(const Touch& touch) override { touchedAt_ = touch.inWindow; }
     void touchEnded(const Touch& touch) override;
 
@@ -54,7 +54,7 @@ private:
     std::unique_ptr<WebPage> page_; // from the first address on
     int messages_ = 0;
     QPointF touchedAt_;
-    platform::Timer tap_; // runs while one counts
+    platform::Timer tap_; // runs while a tap counts
 };
 
 } // namespace ui

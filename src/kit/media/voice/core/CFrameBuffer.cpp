@@ -78,8 +78,8 @@ void CFrameBuffer::Put(uint32_t number, std::span<const std::vector<uint8_t>> fr
     }
 }
 
-/// When a line that hung catches up in a rush, the rest of that waits before all that comes later,
-/// and the library takes up to half a minute to see that no frame needs it.
+/// When a line that hung catches up in a rush, a backlog stays and delays all that comes later. The
+/// library takes up to half a minute to see that no frame needs the delay.
 bool CFrameBuffer::IsWaitingInVain(uint32_t time, size_t frames) {
     spare_ = std::min(spare_, static_cast<int32_t>(time - Next()));
     told_ += frames;

@@ -37,5 +37,5 @@ private:
     int owed_ = 0; // frames of a gap that are still to come
     int missed_ = 0;
     int spare_ = 0;   // how early the latest of the newest packets came
-    size_t told_ = 0; // frames in those
+    size_t told_ = 0; // frames since spare_ was reset
 };
