@@ -1,35 +1,65 @@
 #include "app/Draft.h"
 
+#include <algorithm>
 #include <map>
 
 #include "api/client/UserDataCenter.h"
 #include "platform/core/Callback.h"
+#include "platform/core/Clock.h"
+#include "platform/core/Notifications.h"
 
-Draft::Draft(const QString& page) {
-    static std::map<QString, QVariantMap> drafts;
-    fields_ = &drafts[UserDataCenter::defaultCenter().signedInUid() + ' ' + page];
+static constexpr auto writingCameBack = "WritingCameBack";
+
+bool Writing::isBegun() const {
+    return !(title + content + contact).isEmpty() || !picture.isNull();
 }
 
-void Draft::set(const QString& name, const QVariant& value) const {
-    fields_->insert(name, value);
-    if (!value.isValid() || value == "") fields_->remove(name);
+Draft::Writings& Draft::of(const QString& page) {
+    static std::map<QString, Writings> all;
+    return all[UserDataCenter::defaultCenter().signedInUid() + ' ' + page];
 }
 
-void Draft::keep(const QString& name, ui::TextInput* input) const {
-    const auto text = fields_->value(name).toString();
-    if (input->text().isEmpty() && !text.isEmpty()) input->setText(text);
-    input->onChange = [draft = *this, name, input] { draft.set(name, input->text()); };
+Draft::Draft(const QString& page) : all_(of(page)) {
+    next();
+    platform::observe(this, writingCameBack, [this] {
+        const auto isOpen = [](const auto& shown) { return shown.second->isFocused(); };
+        if (!writing_->isBegun() && std::ranges::none_of(inputs_, isOpen)) next();
+    });
+}
+
+void Draft::keep(QString Writing::*part, ui::TextInput* input) {
+    inputs_.emplace_back(part, input);
+    input->setText(writing_.get()->*part);
+    input->onChange = weakly(this, [this, part, input] { writing_.get()->*part = input->text(); });
+}
+
+void Draft::next() {
+    const auto waiting = std::ranges::find_if(
+        all_, [](const auto& other) { return other->isBegun() && !other->isAway; });
+    if (waiting != all_.end()) {
+        writing_ = *waiting;
+    } else if (!writing_ || writing_->isBegun()) {
+        std::erase_if(all_, [](const auto& other) { // that no form shows
+            return !other->isBegun() && other.use_count() == 1;
+        });
+        writing_ = all_.emplace_front(std::make_shared<Writing>());
+    }
+    for (const auto& [part, input] : inputs_) input->setText(writing_.get()->*part);
+    call(onShow);
 }
 
 Completion<> Draft::sending(Completion<> done) const {
-    const auto sent = std::make_shared<QVariantMap>(std::exchange(*fields_, {}));
-    return {
-        [draft = fields_, sent, complete = std::move(done.complete)](auto* output, bool failed) {
-            if (!failed && !sent->contains("content")) draft->clear();
-            call(complete, output, failed);
-        },
-        [draft = fields_, sent, ended = std::move(done.ended)] {
-            if (!draft->contains("content")) draft->swap(*sent); // the answer is read next
-            call(ended);
-        }};
+    writing_->isAway = true;
+    return {[writing = writing_, &all = all_, complete = std::move(done.complete)](auto* output,
+                                                                                   bool failed) {
+                if (!failed) std::erase(all, writing);
+                call(complete, output, failed);
+            },
+            [writing = writing_, ended = std::move(done.ended)] {
+                platform::later([writing] { // whether it was accepted is read next
+                    writing->isAway = false;
+                    platform::notify(writingCameBack);
+                });
+                call(ended);
+            }};
 }

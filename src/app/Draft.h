@@ -1,24 +1,45 @@
 #pragma once
 
+#include <list>
+
 #include "api/client/LXBaseCommand.h"
+#include "platform/view/pictures/Image.h"
 #include "platform/view/text/TextInput.h"
 
-/// What the student has begun to write, by the names with which it is sent ("content" is the text):
-/// it is still there when its page is opened again, until the service has accepted it. Another
-/// student has drafts of her own.
-class Draft {
+/// What the student writes in a form: it is sent, refused and found again as one thing.
+struct Writing {
+    QString sid; // the subject, which alone is nothing to keep
+    QString title;
+    QString content;
+    QString contact;
+    ui::Image picture;
+    QString onpic;       // the picture's address, once it is uploaded
+    bool isAway = false; // a request that sends it is under way
+
+    bool isBegun() const;
+};
+
+/// What stands in a form. It is there again when the page is opened again, until the service has
+/// accepted it. What was refused waits behind what she has begun meanwhile. Another student has
+/// drafts of her own.
+class Draft : public platform::Living {
 public:
     explicit Draft(const QString& page); // and what it is about
 
-    const QVariantMap& fields() const { return *fields_; }
-    void set(const QString& name, const QVariant& value) const; // an empty text takes it out
-    /// An empty text field shows what was written there, and each change of it is kept.
-    void keep(const QString& name, ui::TextInput* input) const;
+    Writing* operator->() const { return writing_.get(); }
+    const std::shared_ptr<Writing>& writing() const { return writing_; } // for what comes later
+    void keep(QString Writing::*part, ui::TextInput* input); // shows it, and follows each change
+    std::function<void()> onShow;                            // for what is no text
+    void next(); // the form is free for what waits, or for something new
 
-    /// For the request that sends it. It is away meanwhile, and back unless it was accepted or she
-    /// has begun another, also when the page has closed or the sign-in has ended.
+    /// For the request that sends it, also when the page closes or the sign-in ends meanwhile.
     Completion<> sending(Completion<> done) const;
 
 private:
-    QVariantMap* fields_;
+    using Writings = std::list<std::shared_ptr<Writing>>;
+    static Writings& of(const QString& page);
+
+    Writings& all_; // of the page, the last begun one first
+    std::shared_ptr<Writing> writing_;
+    std::vector<std::pair<QString Writing::*, ui::TextInput*>> inputs_;
 };

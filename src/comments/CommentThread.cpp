@@ -14,7 +14,7 @@ static int sectionOf(const QString& commentId, const LXStudyCommentTableView& ta
 }
 
 CommentThread::CommentThread(const QRectF& frame, ui::View* screenView, Kind kind,
-                             const Draft& draft)
+                             const QString& draft)
     : View(frame),
       list_(add<LXStudyCommentTableView>()),
       panel_(screenView->add<LXStudyCommentTableView>()),
@@ -71,13 +71,14 @@ void CommentThread::addCommentWith(const QString& text, bool isNewComment) {
     Post post = isNewComment ? Post() : reply_;
     if (isNewComment) address(post, nullptr);
     post.content = text;
+    post.pic = bar_->draft->onpic;
 
     const auto answered = [this, post](LXBaseCommand_output* output, bool failed) {
         if (failed) toastFailure(output);
         else accepted(post, *output);
     };
-    const auto ended = [this] { platform::later(this, [this] { bar_->showDraft(); }); };
-    sendAddCommentRequest(post, bar_->draft.sending({weakly(this, answered), weakly(this, ended)}));
+    sendAddCommentRequest(post, bar_->draft.sending(weakly(this, answered)));
+    bar_->draft.next();
 }
 
 void CommentThread::showComments(const QList<Comment>& comments) {

@@ -36,10 +36,10 @@ protected:
     };
 
     /// The panel and the text entry lie in `screenView`, over all else that it has.
-    CommentThread(const QRectF& frame, ui::View* screenView, Kind kind, const Draft& draft);
+    CommentThread(const QRectF& frame, ui::View* screenView, Kind kind, const QString& draft);
 
     /// Adds to a post where it belongs, when its target is chosen. Null: a new comment.
-    virtual void address(Post& post, const Comment* repliedTo) const = 0;
+    virtual void address(Post& /*post*/, const Comment* /*repliedTo*/) const {}
     virtual void sendAddCommentRequest(const Post& post, Completion<> done) = 0;
     virtual void accepted(const Post& post, const LXBaseCommand_output& output) = 0;
 

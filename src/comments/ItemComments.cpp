@@ -14,7 +14,8 @@ void refuseWithoutItem(const std::function<void()>& ended) {
 
 } // namespace
 
-ItemComments::ItemComments(const QRectF& frame, ui::View* screenView, Type type, const Draft& draft)
+ItemComments::ItemComments(const QRectF& frame, ui::View* screenView, Type type,
+                           const QString& draft)
     : CommentThread(frame, screenView, Kind::Comments, draft),
       ftype_(QString::number(type)),
       pages_(

@@ -6,14 +6,14 @@
 
 /// What students say about a video lesson or an exam question, page by page:
 ///
-///     comments_ = pages->add<ItemComments>(frame, view(), ItemComments::Lesson, Draft("…"));
+///     comments_ = pages->add<ItemComments>(frame, view(), ItemComments::Lesson, "…");
 ///     comments_->setItem(lesson.vid);
 ///     comments_->beginRefreshing();
 class ItemComments : public CommentThread {
 public:
     enum Type { Lesson = 3, ExamQuestion = 6 }; // the service's `ftype`
 
-    ItemComments(const QRectF& frame, ui::View* screenView, Type type, const Draft& draft);
+    ItemComments(const QRectF& frame, ui::View* screenView, Type type, const QString& draft);
 
     /// Loads nothing by itself, unless the comments on another item had been asked for: those give
     /// way to the new ones.

@@ -34,9 +34,9 @@ LXStudyAskButtonCell::LXStudyAskButtonCell(Style style)
                    style == TextOnly ? "我来说几句" : "我来说两句...", 11, artwork::gray);
 }
 
-LXStudyAskInputView::LXStudyAskInputView(Style style, ui::View* superView, const Draft& draft)
+LXStudyAskInputView::LXStudyAskInputView(Style style, ui::View* superView, const QString& page)
     : View({0, 0, ui::screenWidth(), LXStudyAskButtonCell::stripHeight}),
-      draft(draft),
+      draft(page),
       strip_(add<LXStudyAskButtonCell>(style)),
       inputGrayBgView_(superView->add<ui::Control>(QRectF({0, 0}, ui::screenSize()))),
       entryBar_(superView->add<ui::View>()),
@@ -46,13 +46,14 @@ LXStudyAskInputView::LXStudyAskInputView(Style style, ui::View* superView, const
     strip_->cameraButton->onTap = [this] {
         if (myDelegate) myDelegate->cameraMethodWith(*strip_->cameraButton);
     };
-    updateCameraViewWith({});
+    draft.onShow = [this] { updateCameraViewWith(draft->picture); };
+    draft.onShow();
 
     inputGrayBgView_->onTap = [] { ui::InputPanel::shared().dismiss(); };
     entryBar_->setBackgroundColor(ui::rgb(242, 242, 242));
     frameInWhite(*textView_);
     textView_->setGrows(1, 4);
-    showDraft();
+    draft.keep(&Writing::content, textView_);
     textView_->setReturnKey(ui::ReturnKey::Send);
     textView_->willChangeHeight = weakly(this, [this](double height) { placeEntry(height); });
     textView_->onReturn = weakly(this, [this] {
@@ -79,6 +80,7 @@ void LXStudyAskInputView::showTextViewWith(const QString& name) { open(false, "�
 
 void LXStudyAskInputView::open(bool isNewComment, const QString& placeholder) {
     isNewComment_ = isNewComment;
+    if (!draft->isBegun()) draft.next();
     textView_->setPlaceholder(placeholder);
     textView_->focus();
 }
@@ -98,11 +100,8 @@ void LXStudyAskInputView::send() {
     const auto text = textView_->text();
     if (platform::isBlank(text)) return ui::toast("提交内容不能为空!");
     textView_->unfocus();
-    textView_->setText("");
     if (myDelegate) myDelegate->addCommentWith(text, isNewComment_);
 }
-
-void LXStudyAskInputView::showDraft() { draft.keep("content", textView_); }
 
 void LXStudyAskInputView::updateCameraViewWith(const ui::Image& picture) {
     auto* button = strip_->cameraButton;

@@ -33,15 +33,14 @@ public:
     using Style = LXStudyAskButtonCell::Style;
 
     /// The entry lives in `superView`, the view of the whole screen.
-    LXStudyAskInputView(Style style, ui::View* superView, const Draft& draft);
+    LXStudyAskInputView(Style style, ui::View* superView, const QString& page); // of the draft
     void addGrowingTextView(); // over all that the screen has by now
 
-    const Draft draft;
+    Draft draft;
     platform::Weak<LXStudyAskInputViewDelegate> myDelegate;
 
     void showTextView();                                 // for a new comment
     void showTextViewWith(const QString& name);          // for a reply
-    void showDraft();                                    // unless she writes on
     void updateCameraViewWith(const ui::Image& picture); // null: the camera again
 
 private:

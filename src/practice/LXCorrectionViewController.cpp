@@ -24,12 +24,13 @@ void LXCorrectionViewController::viewDidLoad() {
     auto* row = form->addRow(240);
     content_ = row->add<ui::TextArea>(QRectF(margin - 5, 5, row->width() - 2 * margin + 10, 140),
                                       asks() ? "请详细描述你的问题" : "请描述你发现的错误");
-    draft_.keep("content", content_);
+    draft_.keep(&Writing::content, content_);
     thumbnail_ = row->add<ui::ImageView>(QRectF(margin, 153, 72, 72));
     thumbnail_->setContentMode(ui::ContentMode::Fill);
     thumbnail_->setClips(true);
     addImageClick(*thumbnail_, [this](auto&) { pictureTapped(); });
-    selectWithImage(draft_.fields()["picture"].value<ui::Image>());
+    draft_.onShow = [this] { showDraft(); };
+    showDraft();
 
     form->addBlank(20);
     form->addButton("提交", true, [this] { submit(); });
@@ -44,14 +45,9 @@ void LXCorrectionViewController::load() {
 
 void LXCorrectionViewController::addQuestionRows(Form& form) {
     for (const auto& subject : route_.sidArray) pickList_.append({subject.sid, subject.name});
-    subject_ = form.addValue("科目", "请选择科目", [this] { pickSubject(); });
-    const auto chosen = draft_.fields()["sid"];
-    draft_.set("sid", {});
-    for (const auto& subject : pickList_) {
-        if (pickList_.size() == 1 || subject.cid == chosen) setSubject(subject);
-    }
+    subject_ = form.addValue("科目", {}, [this] { pickSubject(); });
     auto* title = form.addField("标题", "用一句话概括你的问题");
-    draft_.keep("title", title);
+    draft_.keep(&Writing::title, title);
     title->onReturn = [this] {
         content_->focus();
         return true;
@@ -62,52 +58,59 @@ void LXCorrectionViewController::pickSubject() {
     ui::ActionSheet sheet;
     for (const auto& subject : pickList_) sheet.choices << subject.name;
     sheet.onChoice = [this](int choice) {
-        if (choice >= 0) setSubject(pickList_[choice]);
+        if (choice < 0) return;
+        draft_->sid = pickList_[choice].cid;
+        showDraft();
     };
     ui::show(this, sheet);
 }
 
-void LXCorrectionViewController::setSubject(const LXCorrectTypeListData& subject) {
-    draft_.set("sid", subject.cid);
-    subject_->setText(subject.name);
+/// All that is no text.
+void LXCorrectionViewController::showDraft() {
+    const auto& picture = draft_->picture;
+    thumbnail_->setImage(picture.isNull() ? ui::Image::named("practice_add_picture") : picture);
+    if (!asks()) return;
+    if (pickList_.size() == 1) draft_->sid = pickList_[0].cid;
+    const auto subject = std::ranges::find(pickList_, draft_->sid, &LXCorrectTypeListData::cid);
+    const bool isKnown = subject != pickList_.end();
+    subject_->setText(isKnown ? subject->name : "请选择科目");
+    if (!isKnown) draft_->sid.clear();
 }
 
 void LXCorrectionViewController::selectWithImage(const ui::Image& image) {
-    picture_ = image;
-    draft_.set("picture", QVariant::fromValue(image));
-    draft_.set("onpic", {});
-    thumbnail_->setImage(image.isNull() ? ui::Image::named("practice_add_picture") : image);
+    draft_->picture = image;
+    draft_->onpic.clear();
+    showDraft();
 }
 
 void LXCorrectionViewController::pictureTapped() {
-    if (picture_.isNull()) {
+    if (draft_->picture.isNull()) {
         LXImagePickerManager::defaultManager().setMyViewController(this);
         return LXImagePickerManager::defaultManager().showInView();
     }
-    LXFullScreenImageView::showAttached(this, picture_, *thumbnail_,
+    LXFullScreenImageView::showAttached(this, draft_->picture, *thumbnail_,
                                         [this] { selectWithImage({}); });
 }
 
 QString LXCorrectionViewController::missing() const {
-    const auto& fields = draft_.fields();
-    if (asks() && !fields.contains("sid")) return "请选择科目";
-    if (asks() && isBlank(fields["title"].toString())) return "请填写标题";
-    return isBlank(fields["content"].toString()) ? "请填写描述" : QString();
+    if (asks() && draft_->sid.isEmpty()) return "请选择科目";
+    if (asks() && isBlank(draft_->title)) return "请填写标题";
+    return isBlank(draft_->content) ? "请填写描述" : QString();
 }
 
 void LXCorrectionViewController::submit() {
     if (const auto text = missing(); !text.isNull()) return ui::toast(text);
     ui::InputPanel::shared().dismiss();
-    if (picture_.isNull() || draft_.fields().contains("onpic")) return send();
+    if (draft_->picture.isNull() || !draft_->onpic.isEmpty()) return send();
 
     const auto uploaded = [this](auto* output, bool failed) {
         if (failed) return toastFailure(output);
         const auto url = output->res["url"].toString();
         if (isBlank(url)) return ui::toast("图片上传失败");
-        draft_.set("onpic", url);
-        send();
+        draft_->onpic = url;
+        if (isOnStack()) send(); // going back ends it
     };
-    LXUploadPicCommand().startPostUploadPictureWith(picture_.jpeg(1), asks() ? "1" : "3",
+    LXUploadPicCommand().startPostUploadPictureWith(draft_->picture.jpeg(1), asks() ? "1" : "3",
                                                     waiting(this, uploaded));
 }
 
@@ -120,19 +123,16 @@ void LXCorrectionViewController::send() {
         leave();
         if (asks) platform::notify(routes::askSuccessNotify);
     };
-    const auto text = [fields = draft_.fields()](const char* name) {
-        return fields[name].toString();
-    };
     const auto done = draft_.sending({sent, busy(this)});
     if (asks())
-        return LXAskAddCommand().startAddAskWith({.sid = text("sid"),
-                                                  .title = text("title"),
-                                                  .content = text("content"),
-                                                  .onpic = text("onpic")},
+        return LXAskAddCommand().startAddAskWith({.sid = draft_->sid,
+                                                  .title = draft_->title,
+                                                  .content = draft_->content,
+                                                  .onpic = draft_->onpic},
                                                  done);
     LXCorrectAddCommand().getCommentListWithDic({.fid = route_.fid,
                                                  .ftype = route_.isTest ? "3" : "6",
-                                                 .content = text("content"),
-                                                 .onpic = text("onpic")},
+                                                 .content = draft_->content,
+                                                 .onpic = draft_->onpic},
                                                 done);
 }

@@ -19,7 +19,7 @@ private:
     bool asks() const { return route_.correctType == routes::Correction::Question; }
     void addQuestionRows(plain::Form& form);
     void pickSubject();
-    void setSubject(const LXCorrectTypeListData& subject);
+    void showDraft();
     void pictureTapped();
     QString missing() const; // what the student is told; null when the form is complete
     void submit();
@@ -28,8 +28,7 @@ private:
     routes::Correction route_;
     QList<LXCorrectTypeListData> pickList_; // subjects, or kinds of errors, which no row shows
     // There is one draft for questions, and one for each thing that has an error.
-    const Draft draft_{QString("correction %1 %2").arg(route_.isTest).arg(route_.fid)};
-    ui::Image picture_; // in the draft too, with its address ("onpic") once it is uploaded
+    Draft draft_{QString("correction %1 %2").arg(route_.isTest).arg(route_.fid)};
     ui::Label* subject_ = nullptr;
     ui::TextArea* content_ = nullptr;
     ui::ImageView* thumbnail_ = nullptr;

@@ -100,7 +100,7 @@ void LXVideoStudyViewController::addPages() {
         pushView(std::make_shared<LXAddCacheViewController>(listTableView_->videoData()));
     };
     comments_ = bottomScrollView_->add<ItemComments>(
-        frameOf(Comments), view(), ItemComments::Lesson, Draft("lessons " + route_.subjectID));
+        frameOf(Comments), view(), ItemComments::Lesson, "lessons " + route_.subjectID);
     comments_->panelTop = videoPlayView_->bottom();
 }
 

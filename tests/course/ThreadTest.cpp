@@ -104,6 +104,22 @@ TEST_F(Comments, NothingBlankIsSentAndNothingRefusedIsLost) {
     EXPECT_EQ(entry()->text(), "  心血");
 }
 
+TEST_F(Comments, WhatWasRefusedWaitsBehindWhatSheHasBegun) {
+    refuse(addComment);
+    app.service().trouble(addComment, {.delay = 200});
+    app.tap("我来说几句");
+    auto* entry = this->entry();
+    write("第一句");
+    entry->focus();
+    hands::type("第二句");
+    EXPECT_EQ(app.pass(1s).toast(), "服务繁忙");
+    EXPECT_EQ(entry->text(), "第二句");
+    app.service().recover();
+    send("");
+    EXPECT_EQ(posted(), "9 6 0 0 第二句");
+    EXPECT_EQ(entry->text(), "第一句");
+}
+
 TEST_F(Comments, GoOnAfterAShortPageUntilAnEmptyOne) {
     answer(commentList, R"({"list": [{"id": "3", "content": "第三条"}]})");
     EXPECT_TRUE(drag(-200).shows("第三条"));
@@ -133,7 +149,7 @@ TEST_F(Comments, TheEntryGrowsToFourLinesAboveTheKeyboard) {
 TEST_F(Comments, OfALessonComeInPagesAndGiveWayToThoseOfTheNext) {
     app.service().recover();
     auto* page = app.open(routes::Cart{}).screen()->view();
-    auto* thread = page->add<ItemComments>(page->bounds(), page, ItemComments::Lesson, Draft("1"));
+    auto* thread = page->add<ItemComments>(page->bounds(), page, ItemComments::Lesson, "1");
     const auto& comments = thread->commentTableView()->sourceDataArray();
     thread->beginRefreshing();
     EXPECT_EQ(app.settle().toast(), "请等待数据返回");
@@ -190,11 +206,11 @@ TEST_F(Questions, APictureStaysAttachedUntilItWasSent) {
     attachPicture();
     send("还有一问");
     EXPECT_EQ(last(addAnswer, {"aid", "content"}), "5 还有一问");
-    EXPECT_FALSE(sentPicture()) << "the reply was addressed before it came";
+    EXPECT_TRUE(sentPicture());
     EXPECT_EQ(sent("/course/ask/get"), 2);
 
     refuse(addAnswer);
-    app.tap("我来说两句...");
+    attachPicture().tap("我来说两句...");
     send("见图");
     app.service().recover();
     app.tap("我来说两句...");

@@ -357,4 +357,46 @@ TEST_F(Practising, AQuestionKeepsItsTextAndItsUploadedPictureWhenSendingFails) {
     EXPECT_TRUE(last("/course/ask/add")["onpic"].startsWith("http"));
 }
 
+TEST_F(Practising, AQuestionGoesOutAsItsFormShowsItAndARefusedOneWaitsBehindTheNext) {
+    const QString askPath = "/course/ask/add";
+    const auto isAsked = [&](const QString& path) {
+        return [=, this] { return !app.service().requests(path).isEmpty(); };
+    };
+    auto* below = app.screen();
+    const routes::Correction question{.correctType = routes::Correction::Question,
+                                      .sidArray = {{"1", "政治"}}};
+    app.open(question)
+        .type("用一句话概括你的问题", "定语从句")
+        .type("请详细描述你的问题", "如何断句");
+    dynamic_cast<LXCorrectionViewController&>(*app.screen())
+        .selectWithImage(ui::Image::solid(Qt::red, {40, 40}));
+
+    app.service().trouble("/img/up/add", {.delay = 200});
+    press("提交");
+    ASSERT_TRUE(happensWithin(5s, isAsked("/img/up/add")));
+    app.screen()->navigation()->tapBack(); // it still slides away when the upload ends
+    app.pass(1s);
+    EXPECT_FALSE(isAsked(askPath)());
+
+    app.service().answer(askPath, R"({"state": 0, "errmsg": "服务繁忙"})");
+    app.service().trouble(askPath, {.delay = 200});
+    app.open(question);
+    press("提交");
+    ASSERT_TRUE(happensWithin(5s, isAsked(askPath)));
+    app.screen()->popViewWithoutAnimation();
+    below->pushView(screens::make(question));
+    dynamic_cast<ui::TextInput&>(*app.find("用一句话概括你的问题")).focus();
+    hands::type("虚拟语气");
+    EXPECT_EQ(app.pass(1s).toast(), "服务繁忙");
+    EXPECT_FALSE(app.shows("如何断句"));
+    app.service().recover();
+    app.type("请详细描述你的问题", "何时省略 if").tap("提交").pass(3s);
+    EXPECT_EQ(last(askPath)["title"] + last(askPath)["onpic"], "虚拟语气");
+
+    EXPECT_TRUE(app.open(question).shows("定语从句") && app.shows("如何断句"));
+    app.tap("提交");
+    EXPECT_TRUE(last(askPath)["onpic"].startsWith("http"));
+    EXPECT_EQ(app.service().requests("/img/up/add").size(), 1);
+}
+
 } // namespace

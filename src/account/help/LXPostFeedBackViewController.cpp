@@ -3,6 +3,7 @@
 #include "api/account/LXPostFeedBackCommand.h"
 #include "api/client/DeviceIdentity.h"
 #include "api/misc/LXTextCommand.h"
+#include "app/Waiting.h"
 #include "platform/core/Device.h"
 #include "platform/core/Settings.h"
 #include "platform/view/screens/Dialogs.h"
@@ -45,7 +46,7 @@ void LXPostFeedBackViewController::addMessageBox() {
     messageView_->setBackgroundColor(Qt::white);
     messageView_->setCornerRadius(3);
     messageView_->setReturnKey(ui::ReturnKey::Next);
-    draft_.keep("content", messageView_);
+    draft_.keep(&Writing::content, messageView_);
     messageView_->onReturn = [this] {
         contactName_->focus();
         return true;
@@ -59,7 +60,7 @@ void LXPostFeedBackViewController::addContactField() {
     contactName_->setCornerRadius(3);
     contactName_->setLeftInset(5);
     contactName_->setReturnKey(ui::ReturnKey::Done);
-    draft_.keep("contact", contactName_);
+    draft_.keep(&Writing::contact, contactName_);
     contactName_->shouldChange = [](int start, int, const QString& replacement) {
         return start < longestContact || replacement.isEmpty();
     };
@@ -81,14 +82,14 @@ void LXPostFeedBackViewController::sendMessage() {
     ui::InputPanel::shared().dismiss();
     if (messageView_->text().isEmpty()) return askFor("你还什么都没有写", messageView_);
     if (contactName_->text().isEmpty()) return askFor("请填写联系方式", contactName_);
-    if (sending_.isUnderWay()) return;
-    const auto answered = [this](auto*, bool failed) {
+    auto leave = weakly(this, [this] { popViewWithoutAnimation(); });
+    const auto answered = [leave](auto*, bool failed) mutable {
         ui::toast(failed ? "发送失败" : "发送成功");
-        if (!failed) popViewWithoutAnimation();
+        if (!failed) leave();
     };
     LXPostFeedBackCommand().PostFeedBackCommandWith(
-        {.content = messageView_->text(), .contact = contactName_->text()},
-        draft_.sending(sending_.begin(answered)));
+        {.content = draft_->content, .contact = draft_->contact},
+        draft_.sending({answered, busy(this)}));
 }
 
 void LXPostFeedBackViewController::askFor(const QString& message, ui::TextInput* input) {

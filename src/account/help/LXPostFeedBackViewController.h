@@ -21,6 +21,5 @@ private:
     ui::Label* contactLabel_ = nullptr;
     ui::TextField* contactName_ = nullptr;
     ui::Button* sendBtn_ = nullptr;
-    const Draft draft_{"feedback"};
-    account::Sending sending_;
+    Draft draft_{"feedback"};
 };

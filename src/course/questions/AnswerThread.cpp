@@ -6,7 +6,7 @@
 #include "ui/LXFullScreenImageView.h"
 
 AnswerThread::AnswerThread(ui::View* screenView, QString aid)
-    : CommentThread(screenView->bounds(), screenView, Kind::Answers, Draft("answer " + aid)),
+    : CommentThread(screenView->bounds(), screenView, Kind::Answers, "answer " + aid),
       aid_(std::move(aid)),
       answers_(
           commentTableView(), 0,
@@ -20,15 +20,18 @@ AnswerThread::AnswerThread(ui::View* screenView, QString aid)
     answers_.onRows = [this](int) { showComments(answers_.rows); };
 }
 
-void AnswerThread::updateContent(const ui::Image& picture, const QString& address) {
-    picture_ = picture;
-    pic_ = address;
-    askInputView()->updateCameraViewWith(picture);
+void AnswerThread::updateContent(const ui::Image& picture, const QString& address,
+                                 const std::shared_ptr<Writing>& answer) {
+    answer->picture = picture;
+    answer->onpic = address;
+    askInputView()->draft.onShow();
 }
 
 void AnswerThread::cameraMethodWith(ui::Button& button) {
-    if (pic_.isEmpty()) return call(onPickPicture);
-    LXFullScreenImageView::showAttached(this, picture_, button, [this] { removePicture(); });
+    const auto answer = this->answer();
+    if (answer->picture.isNull()) return call(onPickPicture);
+    LXFullScreenImageView::showAttached(this, answer->picture, button,
+                                        [=, this] { updateContent({}, "", answer); });
 }
 
 void AnswerThread::sendAddCommentRequest(const Post& post, Completion<> done) {
@@ -37,7 +40,6 @@ void AnswerThread::sendAddCommentRequest(const Post& post, Completion<> done) {
 }
 
 void AnswerThread::accepted(const Post& post, const LXBaseCommand_output&) {
-    if (post.pic == pic_) removePicture(); // another one is for the next answer
     if (post.isReply()) getAskDetail();
     else beginRefreshing();
 }

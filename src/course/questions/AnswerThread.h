@@ -12,18 +12,17 @@ public:
     void getAskDetail() { answers_.refresh(); }
 
     std::function<void()> onPickPicture; // the camera was tapped, and none is attached
-    void updateContent(const ui::Image& picture, const QString& address); // attaches it
+    const std::shared_ptr<Writing>& answer() const { return askInputView()->draft.writing(); }
+    /// Attaches a picture to it.
+    void updateContent(const ui::Image& picture, const QString& address,
+                       const std::shared_ptr<Writing>& answer);
 
     void cameraMethodWith(ui::Button& button) override;
 
 private:
-    void address(Post& post, const Comment*) const override { post.pic = pic_; }
     void sendAddCommentRequest(const Post& post, Completion<> done) override;
     void accepted(const Post& post, const LXBaseCommand_output&) override;
-    void removePicture() { updateContent({}, ""); }
 
     QString aid_;
     PagedList<Comment, LXAskDetailCommand_output> answers_;
-    ui::Image picture_;
-    QString pic_; // its address at the service
 };

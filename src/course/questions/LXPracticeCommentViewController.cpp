@@ -6,7 +6,7 @@ void LXPracticeCommentViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
     setTitle("研友评论");
     thread_ = view()->add<ItemComments>(view()->bounds(), view(), ItemComments::ExamQuestion,
-                                        Draft("question " + questionID_));
+                                        "question " + questionID_);
     thread_->setStretch(ui::FlexibleHeight);
     thread_->setItem(questionID_);
 }
