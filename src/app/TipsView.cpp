@@ -29,8 +29,12 @@ TipsView::TipsView(const Tips& tips, const QSizeF& room, std::function<void()> o
     const auto addLine = [&](double top, const QString& text, const QColor& color, double size) {
         // A little higher than the text's own 14 points, so that no letter is cut.
         const double spare = 4;
-        auto* label = plain::addText(this, {0, top - spare, width(), 14 + 2 * spare}, text, size,
-                                     color, ui::Alignment::Center);
+        const double room = width() - 2 * plain::margin;
+        auto* label = plain::addText(this, {plain::margin, top - spare, room, 14 + 2 * spare}, text,
+                                     size, color, ui::Alignment::Center);
+        label->setLines(0);
+        const double oneLine = std::ceil(ui::measure(text, label->font()).height());
+        label->setHeight(label->height() + label->heightForWidth(room) - oneLine);
         return label->bottom() - spare;
     };
     const double titleBottom = addLine(

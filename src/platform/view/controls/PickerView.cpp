@@ -127,6 +127,7 @@ void PickerView::reload() {
     while (wheels_.size() < count) wheels_.push_back(add<Wheel>(*this, int(wheels_.size())));
     setNeedsLayout();
     for (int wheel = 0; wheel < int(count); ++wheel) reload(wheel);
+    setNeedsDisplay();
 }
 
 void PickerView::reload(int wheel) {
@@ -152,7 +153,9 @@ void PickerView::layoutSubviews() {
     }
 }
 
+/// The lines between which the picked row rests.
 void PickerView::draw(QPainter& painter) {
+    if (picked(0) < 0) return;
     const double top = (height() - rowHeight) / 2;
     painter.fillRect(QRectF(0, top, width(), 0.5), rgb(200, 199, 204));
     painter.fillRect(QRectF(0, top + rowHeight, width(), 0.5), rgb(200, 199, 204));
