@@ -81,15 +81,13 @@ void enter() {
     HostApplication::current().addUserLoginStateObserver();
 }
 
-Completion<> signingIn(std::function<void()> ended) {
+Completion<> signingIn(LXViewController* screen) {
     const auto answered = [](auto* output, bool failed) {
         toastAnswer(output, failed);
         if (!failed) enter();
     };
-    return {answered, std::move(ended)};
+    return {answered, busy(screen)};
 }
-
-Completion<> signingIn(LXViewController* screen) { return signingIn(busy(screen)); }
 
 QString freshAvatarUrl() {
     const auto& onpic = UserDataCenter::defaultCenter().onpic;
@@ -101,15 +99,6 @@ QString freshAvatarUrl() {
         ui::WebImages::shared().forget(old);
     platform::UserDefaults::set("avatar", url);
     return url;
-}
-
-std::function<void()> Sending::begin() {
-    isUnderWay_ = true;
-    return weakly(this, [this] { isUnderWay_ = false; });
-}
-
-Completion<> Sending::begin(std::function<void(LXBaseCommand_output*, bool)> complete) {
-    return {weakly(this, std::move(complete)), begin()};
 }
 
 } // namespace account

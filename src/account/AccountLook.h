@@ -34,22 +34,10 @@ void linkFields(LXViewController* screen, const std::vector<ui::TextInput*>& fie
 
 /// Has the gate decide what follows a sign-in. Without a session the student is told instead.
 void enter();
-/// Ends a sign-in, a registration or a binding, also when the student has gone back from the screen
-/// meanwhile.
-Completion<> signingIn(std::function<void()> ended);
-Completion<> signingIn(LXViewController* screen); // under the busy overlay
+/// Ends a sign-in, a registration or a binding under the busy overlay, also when the student has
+/// gone back from the screen meanwhile.
+Completion<> signingIn(LXViewController* screen);
 /// The address of the user's picture, made so that no cache answers it; empty without one.
 QString freshAvatarUrl();
-
-/// Lets a request that shows no busy overlay go out only once, however often its button is tapped.
-class Sending : public platform::Living {
-public:
-    bool isUnderWay() const { return isUnderWay_; }
-    std::function<void()> begin(); // returns what ends it
-    Completion<> begin(std::function<void(LXBaseCommand_output* output, bool failed)> complete);
-
-private:
-    bool isUnderWay_ = false;
-};
 
 } // namespace account

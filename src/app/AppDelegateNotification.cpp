@@ -49,9 +49,11 @@ void AppDelegate::didReceiveRemoteNotification(const QVariantMap& payload) {
     const auto aps = apsOf(payload);
     if (typeOf(aps) != OpenLink) return dealLaunchWithRemoteNotification();
     const auto text = aps.value("alert").toString();
-    const auto answered = [this](int button) {
+    const auto answered = [this, payload](int button) {
         // No screen can open the link during the start, which opens it at its end.
-        if (button == 1 && tabBarController) dealLaunchWithRemoteNotification();
+        if (button != 1 || !tabBarController) return;
+        launchOptions = payload; // other messages may have come since
+        dealLaunchWithRemoteNotification();
     };
     const ui::Alert question{
         "提示", platform::isBlank(text) ? newMessage : text, {"取消", "确定"}, 10005, answered};

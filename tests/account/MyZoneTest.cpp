@@ -4,6 +4,7 @@
 
 #include "account/zone/LXProfileViewController.h"
 #include "api/account/LXChangeUserDataCommand.h"
+#include "api/account/LXUserDataCommand.h"
 #include "api/client/UserDataCenter.h"
 #include "platform/core/Files.h"
 #include "platform/view/base/TouchDispatcher.h"
@@ -36,6 +37,18 @@ TEST_F(MyZone, ARefusedChangeIsTakenBackAndReachesNoFile) {
     app.pass(1s).tap("考研年份").tap("2018").pass(1s).tap("完成");
     user.readUserDataFromFile();
     EXPECT_EQ(user.preschname + user.year, before + "2018");
+}
+
+TEST_F(MyZone, TheLastPickCountsWhicheverAnswerComesLast) {
+    openProfile().service().trouble("/user/info/my", {.delay = 200});
+    LXUserDataCommand().getMyInfo([](auto*, bool) {}); // as at the start
+    auto& profile = dynamic_cast<LXProfileViewController&>(*app.screen());
+    profile.selectPickerWith(nullptr, nullptr, "2018");
+    profile.selectPickerWith(nullptr, nullptr, "2020");
+    EXPECT_TRUE(app.shows("2020年"));
+    EXPECT_TRUE(app.pass(1s).shows("2020年"));
+    EXPECT_EQ(user.year, "2020");
+    EXPECT_EQ(app.service().requests(changePath).last()["year"], "2020");
 }
 
 TEST_F(MyZone, StoredSchoolsStayWhenTheServiceIsAway) {
@@ -75,8 +88,11 @@ TEST_F(MyZone, APhoneIsBoundAndAFailedUploadIsSaid) {
     user.phone = "";
     openProfile().tap("未绑定").type("请输入您的手机号", "13700002222").tap("获取验证码").pass(1s);
     EXPECT_EQ(app.texts().filter("s后重新获取").size(), 1);
-    EXPECT_TRUE(
-        app.pass(3s).type("请输入验证码", "1234").tap("提交").pass(3s).shows("13700002222"));
+    app.pass(3s).type("请输入验证码", "1234").service().trouble("/user/info/my", {.refuse = true});
+    dynamic_cast<ui::Button&>(*app.find("提交")).tap();
+    app.screen()->popViewWithoutAnimation(); // before the answer
+    EXPECT_EQ(app.pass(1s).toast(), "手机号绑定成功");
+    EXPECT_TRUE(app.shows("13700002222"));
 
     app.service().trouble("/user/avatar/add", {.refuse = true});
     dynamic_cast<LXProfileViewController&>(*app.screen())

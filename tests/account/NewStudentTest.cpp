@@ -3,6 +3,7 @@
 #include "api/account/LXCheckUserCommand.h"
 #include "api/account/LXRegisterCommand.h"
 #include "api/account/LXSendCodeCommand.h"
+#include "api/client/HostApplication.h"
 #include "api/client/UserDataCenter.h"
 #include "app/routes/AccountRoutes.h"
 #include "support/App.h"
@@ -69,6 +70,14 @@ TEST(NewStudent, IsSignedInAlsoAfterGoingBackWhileTheRegistrationWaited) {
     sendRegistration(app);
     app.screen()->popViewWithoutAnimation();
     EXPECT_EQ(app.settle().pass(3s).screen()->title(), "完善资料");
+}
+
+TEST(NewStudent, IsRegisteredAlsoWhenAGuestsRequestIsRefusedMeanwhile) {
+    App app;
+    app.service().trouble(LXRegisterCommand().path, {.delay = 200});
+    sendRegistration(app);
+    HostApplication::current().whenRefused();
+    EXPECT_EQ(app.pass(3s).screen()->title(), "完善资料");
 }
 
 TEST(NewStudent, ADoubleTapOnQQOpensTheBindingOnce) {

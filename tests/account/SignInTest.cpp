@@ -110,6 +110,21 @@ TEST(SignIn, AnAccountOfAnotherServiceSignsInOrIsOfferedToBeBound) {
     EXPECT_EQ(screens.size(), 1u);
 }
 
+TEST(SignIn, AnAccountOfAnotherServiceGivesWayToWhatSheDoesNext) {
+    App app;
+    app.type(nameField, "小雨").type("密码", "123456");
+    app.service().answer("/partner/social", R"({"code": 200, "id": "weibo-17"})");
+    app.service().trouble("/partner/social", {.delay = 300});
+    const auto ask = [&] { hands::tap(app.find("微博")->convertTo(nullptr, QPointF(5, 5))); };
+    ask();
+    app.screen()->view()->viewWithTag<ui::TextField>(321)->focus();
+    EXPECT_TRUE(app.pass(1s).service().requests("/user/login/open").isEmpty());
+    ask();
+    dynamic_cast<ui::Button&>(*app.find("登录")).tap();
+    EXPECT_TRUE(app.pass(1s).shows("发现"));
+    EXPECT_TRUE(app.service().requests("/user/login/open").isEmpty());
+}
+
 TEST(SignIn, AnAccountOfAnotherServiceSignsInAlsoWhenItsScreenWasLeft) {
     App app;
     app.service().answer("/partner/social", R"({"code": 200, "id": "weibo-17"})");

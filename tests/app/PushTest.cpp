@@ -61,14 +61,14 @@ TEST_F(Push, ALinkIsOpenedWhenTheStudentWantsIt) {
     EXPECT_EQ(counted(), "9");
 }
 
-TEST_F(Push, TheNewestMessageIsTheOneThatCounts) {
+TEST_F(Push, EachLinkIsOpenedByItsOwnQuestion) {
     receive({{"type", 4}, {"id", "velmar://?act=cart"}, {"taskid", "10"}});
     receive({{"type", 4}, {"id", "velmar://?act=coupon"}, {"taskid", "11"}});
     app.tap("确定");
-    EXPECT_EQ(counted(), "11");
+    EXPECT_EQ(counted(), "10");
     app.tap("确定");
     EXPECT_EQ(app.screenName(), "LXCouponListViewController");
-    EXPECT_EQ(counted(), "");
+    EXPECT_EQ(counted(), "11");
 }
 
 TEST_F(Push, OthersLeaveTheScreenAsItIs) {

@@ -113,7 +113,7 @@ TEST_F(Detail, LoadsAgainAfterTheSignInThatItsRequestLedTo) {
     app.service().answer(goods, R"({"state": -100000})");
     ASSERT_TRUE(screens::is<routes::SignIn>(open("108").screen()));
     app.service().recover();
-    app.screen()->dismiss();
+    app.type("密码", "123456").tap("登录");
     EXPECT_TRUE(app.pass(1s).pass(1s).shows("￥1680"));
 }
 

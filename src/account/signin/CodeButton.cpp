@@ -72,5 +72,5 @@ void CodeButton::send(LXViewController* screen, const QString& phone) {
         ui::toast("短信验证码已发送，请填写验证码");
     };
     const auto* type = purpose_ == Purpose::ResetPassword ? "1" : "0";
-    LXSendCodeCommand().requestWithPhone(phone, type, waiting(screen, sent));
+    LXSendCodeCommand().requestWithPhone(phone, type, {sent, busy(screen)});
 }

@@ -3,6 +3,7 @@
 #include "account/signin/CodeButton.h"
 #include "account/signin/LXResetPwdFinishViewController.h"
 #include "api/account/LXBindPhoneCommand.h"
+#include "api/client/UserDataCenter.h"
 #include "app/Failure.h"
 #include "app/PhoneNumber.h"
 #include "app/Waiting.h"
@@ -12,6 +13,8 @@
 #include "platform/core/Text.h"
 
 using namespace account;
+
+static UserDataCenter& user() { return UserDataCenter::defaultCenter(); }
 
 void LXBindPhoneViewController::viewDidLoad() {
     setTitle("绑定手机");
@@ -51,13 +54,18 @@ ui::TextField* LXBindPhoneViewController::addField(const QRectF& frame,
 void LXBindPhoneViewController::submmitButtonMethod() {
     if (!acceptsPhone(phoneTF_->text())) return;
     if (platform::isBlank(codeTF_->text())) return ui::toast("请输入短信验证码");
-    const auto bound = [this](auto* output, bool failed) {
+    auto goOn = weakly(this, [this](const QString& yaozi) {
+        if (type_ == Bind) popView();
+        else pushView(std::make_shared<LXResetPwdFinishViewController>(yaozi));
+    });
+    const auto bound = [goOn, phone = phoneTF_->text(), uid = user().uid,
+                        bindSuccess = bindSuccess_](auto* output, bool failed) mutable {
         if (failed) return toastFailure(output);
         ui::toast("手机号绑定成功");
-        call(bindSuccess_);
-        if (type_ == Bind) return popView();
-        pushView(std::make_shared<LXResetPwdFinishViewController>(output->res["yaozi"].toString()));
+        if (user().uid == uid) user().updateUserDataToFileWith({{"phone", phone}});
+        call(bindSuccess);
+        goOn(output->res["yaozi"].toString());
     };
     LXBindPhoneCommand().startPostBindPhoneWith(phoneTF_->text(), codeTF_->text(), type_,
-                                                waiting(this, bound));
+                                                {bound, busy(this)});
 }

@@ -41,6 +41,7 @@ void LXLoginViewController::loadView() {
 
 void LXLoginViewController::viewWillDisappear(bool animated) {
     hideKeyBoard();
+    if (!isOnTop()) UserDataCenter::beginSigningIn(); // another page was opened from it
     LXViewController::viewWillDisappear(animated);
 }
 

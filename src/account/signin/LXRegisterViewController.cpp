@@ -6,6 +6,7 @@
 #include "app/Failure.h"
 #include "app/PhoneNumber.h"
 #include "app/Usage.h"
+#include "app/Waiting.h"
 #include "platform/core/Text.h"
 #include "ui/Checker.h"
 
@@ -78,12 +79,13 @@ ui::TextField* LXRegisterViewController::addRow(double& top, const QString& icon
 
 void LXRegisterViewController::getCodeButtonMethod() {
     const auto phone = phoneTF_->text();
-    if (!acceptsPhone(phone) || check_.isUnderWay()) return;
-    LXCheckUserCommand().requestWithEmail(phone, check_.begin([this, phone](auto* output, bool) {
+    if (!acceptsPhone(phone)) return;
+    const auto checked = [this, phone](auto* output, bool) {
         if (output && output->state == 0) return getCodeButton_->send(this, phone);
         if (output && output->state == 1) ui::toast("手机号已被注册");
         else toastFailure(output);
-    }));
+    };
+    LXCheckUserCommand().requestWithEmail(phone, waiting(this, checked));
 }
 
 void LXRegisterViewController::registerButtonMethod() {

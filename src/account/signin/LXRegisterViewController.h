@@ -21,5 +21,4 @@ private:
     ui::TextField* codeTF_ = nullptr;
     CodeButton* getCodeButton_ = nullptr;
     Checker* checker_ = nullptr;
-    account::Sending check_;
 };

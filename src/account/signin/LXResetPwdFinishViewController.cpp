@@ -3,6 +3,7 @@
 #include "api/account/LXChangePwdCommand.h"
 #include "api/client/HostApplication.h"
 #include "app/Failure.h"
+#include "app/Waiting.h"
 #include "platform/core/Text.h"
 #include "platform/view/screens/Dialogs.h"
 
@@ -23,12 +24,14 @@ void LXResetPwdFinishViewController::finishButtonMethod() {
     if (platform::isBlank(password) || platform::isBlank(pwdTwoTF_->text()))
         return ui::toast("请输入密码");
     if (password != pwdTwoTF_->text()) return ui::toast("请输入相同的密码");
-    if (sending_.isUnderWay()) return;
-    LXChangePwdCommand().requestWithPasswd(
-        password, yaozi_, sending_.begin([this](auto* output, bool failed) {
-            toastAnswer(output, failed);
-            if (!output || output->state != 1) return;
-            if (navigation()) navigation()->popToRoot(false);
-            HostApplication::current().addUserLoginStateObserver();
-        }));
+    auto leave = weakly(this, [this] {
+        if (!isOnStack()) return;
+        navigation()->popToRoot(false);
+        HostApplication::current().addUserLoginStateObserver();
+    });
+    const auto changed = [leave](auto* output, bool failed) mutable {
+        toastAnswer(output, failed);
+        if (output && output->state == 1) leave();
+    };
+    LXChangePwdCommand().requestWithPasswd(password, yaozi_, {changed, busy(this)});
 }

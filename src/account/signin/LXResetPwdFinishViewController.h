@@ -16,5 +16,4 @@ private:
     QString yaozi_; // the ticket that proves the phone number
     ui::TextField* pwdOneTF_ = nullptr;
     ui::TextField* pwdTwoTF_ = nullptr;
-    account::Sending sending_;
 };

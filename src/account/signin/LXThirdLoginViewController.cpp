@@ -44,16 +44,15 @@ void LXThirdLoginViewController::showSegment(bool isNewAccount) {
 }
 
 void LXThirdLoginViewController::finishButtonMethod() {
-    if (sending_.isUnderWay()) return;
     const auto name = unameTF_->text();
     if (!isNewAccount_) {
         if (isBlank(name) || isBlank(pwdTF_->text())) return ui::toast("输入用户名和密码");
         return LXLoginCommand().requestWithDictionary(
             {.linked = snsAccountDic_, .email = name, .passwd = pwdTF_->text(), .isbind = 1},
-            signingIn(sending_.begin()));
+            signingIn(this));
     }
     if (isBlank(name)) return ui::toast("输入用户名");
     if (!checker_->checked()) return ui::toast("请勾选同意用户协议");
     LXRegisterCommand().requestWithDictionary(
-        {.linked = snsAccountDic_, .uname = name, .isbind = 1}, signingIn(sending_.begin()));
+        {.linked = snsAccountDic_, .uname = name, .isbind = 1}, signingIn(this));
 }

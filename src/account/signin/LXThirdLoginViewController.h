@@ -23,5 +23,4 @@ private:
     ui::Label* tipsLabel_ = nullptr;
     Checker* checker_ = nullptr;
     ui::Button* agreements_ = nullptr;
-    account::Sending sending_;
 };

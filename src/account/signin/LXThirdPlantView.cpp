@@ -8,9 +8,11 @@
 #include "app/Usage.h"
 #include "app/routes/AccountRoutes.h"
 #include "app/views/PlainLook.h"
+#include "platform/core/Notifications.h"
 #include "platform/core/Settings.h"
 #include "platform/view/base/Gesture.h"
 #include "platform/view/controls/Button.h"
+#include "platform/view/text/InputPanel.h"
 #include "platform/view/text/Label.h"
 
 using Service = platform::SocialSignIn::Service;
@@ -22,36 +24,50 @@ static constexpr double buttonSize = 45;
 static QString sent(const QString& text) { return text.isNull() ? "" : text; }
 
 LXThirdPlantView::LXThirdPlantView(const QRectF& frame) : View(frame) {
-    addButton(firstTag, "qqDeng", "QQ", [this] { signIn(Service::QQ); });
-    addButton(firstTag + 1, "weiBo", "微博", [this] { signIn(Service::Weibo); });
-    addButton(firstTag + 2, "youKe", "试试看", [this] { lookAround(); });
+    auto* qq = addButton(firstTag, "qqDeng", "QQ");
+    qq->onTap = [this, qq] { signIn(Service::QQ, qq); };
+    auto* weibo = addButton(firstTag + 1, "weiBo", "微博");
+    weibo->onTap = [this, weibo] { signIn(Service::Weibo, weibo); };
+    addButton(firstTag + 2, "youKe", "试试看")->onTap = [this] { lookAround(); };
+    wheel_ = add<ui::ActivityIndicator>();
+
+    // She signs in in another way, or begins to type for it.
+    platform::observe(this, signingInNotify, [this] { wheel_->stop(); });
+    ui::InputPanel::shared().willChangeFrame.connect(this, [this](auto&&...) {
+        if (wheel_->isRunning()) UserDataCenter::beginSigningIn();
+    });
 }
 
-void LXThirdPlantView::addButton(int tag, const QString& picture, const QString& caption,
-                                 std::function<void()> action) {
+ui::Button* LXThirdPlantView::addButton(int tag, const QString& picture, const QString& caption) {
     auto* button = add<ui::Button>(QRectF(0, 0, buttonSize, buttonSize));
     button->setCenterX(bounds().width() * (tag - firstTag + 1) / 4);
     button->setBackgroundImage(ui::Image::named(picture));
     button->setTag(tag);
-    button->onTap = std::move(action);
     auto* label = plain::addText(this, {button->x(), button->bottom() + 6, buttonSize, 20}, caption,
                                  12, artwork::noteGray, ui::Alignment::Center);
     label->addGesture<ui::TapGesture>([button] { button->tap(); });
+    return button;
 }
 
-void LXThirdPlantView::signIn(Service service) {
+void LXThirdPlantView::signIn(Service service, const ui::Button* button) {
     const bool isQQ = service == Service::QQ;
     auto& partners = platform::Partners::shared();
     countEvent("login", "action", isQQ ? "QQ" : "微博");
-    partners.social->signIn(service, weakly(this, [this, isQQ](int code, const auto& account) {
-                                if (code != 200) return;
-                                bind({.opentoken = account.token,
-                                      .openexptime = textOf(account.expires),
-                                      .openid = account.id,
-                                      .opentype = isQQ ? "qq" : "weibo",
-                                      .openuname = sent(account.name),
-                                      .openpic = sent(account.picture)});
-                            }));
+    ui::InputPanel::shared().dismiss();
+    const auto answered = [this, isQQ, asked = UserDataCenter::beginSigningIn()](
+                              int code, const auto& account) {
+        if (asked != UserDataCenter::signIn()) return;
+        if (code != 200) return wheel_->stop();
+        bind({.opentoken = account.token,
+              .openexptime = textOf(account.expires),
+              .openid = account.id,
+              .opentype = isQQ ? "qq" : "weibo",
+              .openuname = sent(account.name),
+              .openpic = sent(account.picture)});
+    };
+    wheel_->setCenter({button->centerX(), button->bottom() + 40});
+    wheel_->start();
+    partners.social->signIn(service, weakly(this, answered));
 }
 
 void LXThirdPlantView::bind(const LinkedAccountFields& account) {
@@ -64,10 +80,12 @@ void LXThirdPlantView::bind(const LinkedAccountFields& account) {
         }
         if (!screen) return;
         if (!output || output->state < 0) return toastFailure(output);
-        // After a double tap the first answer has opened it.
         if (screen->isOnTop()) screen->pushView(screens::make(routes::BindAccount{account}));
     };
-    LXBindUserCommand().requestWithDictionary(account, answered);
+    const auto ended = [this, asked = UserDataCenter::signIn()] {
+        if (asked == UserDataCenter::signIn()) wheel_->stop();
+    };
+    LXBindUserCommand().requestWithDictionary(account, {answered, weakly(this, ended)});
 }
 
 void LXThirdPlantView::lookAround() {

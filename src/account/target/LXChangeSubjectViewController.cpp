@@ -3,6 +3,7 @@
 #include "api/account/LXChangeSubjectCommand.h"
 #include "api/client/UserDataCenter.h"
 #include "app/Failure.h"
+#include "app/Waiting.h"
 #include "platform/core/Callback.h"
 #include "platform/core/Notifications.h"
 #include "platform/core/Text.h"
@@ -33,7 +34,8 @@ bool LXChangeSubjectViewController::goesBack() {
 }
 
 void LXChangeSubjectViewController::saveSubjectMethod() {
-    if (sending_.isUnderWay() || isSaved_) return;
+    if (isSaved_) return;
+    if (subjectTableView_->myDataArray.isEmpty()) return ui::toast("请等待数据返回");
     QStringList chosen;
     for (const int id : subjectTableView_->selectSubjectIdArray) chosen << QString::number(id);
     if (chosen.isEmpty()) return ui::toast("最少选择一门课");
@@ -52,7 +54,7 @@ void LXChangeSubjectViewController::saveSubjectMethod() {
         ui::toast("修改成功");
         platform::notify(subjectsChangedNotify);
     };
-    LXChangeSubjectCommand().startChangeSubjectWith(ids, {saved, sending_.begin()});
+    LXChangeSubjectCommand().startChangeSubjectWith(ids, {saved, busy(this)});
 }
 
 QString LXChangeSubjectViewController::getSelectSubjectNameStr() const {

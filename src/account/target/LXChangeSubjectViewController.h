@@ -20,6 +20,5 @@ private:
 
     routes::ChangeSubject route_;
     LXChangeSubjectTableView* subjectTableView_ = nullptr;
-    account::Sending sending_;
     bool isSaved_ = false;
 };

@@ -4,7 +4,6 @@
 
 #include "account/AccountLook.h"
 #include "account/target/LXSchoolSelectViewController.h"
-#include "api/client/UserDataCenter.h"
 #include "platform/core/Clock.h"
 #include "platform/core/Settings.h"
 #include "platform/core/Text.h"
@@ -22,8 +21,7 @@ constexpr double barHeight = 44;
 constexpr double seconds = 0.2;
 const QColor nameColor = rgb(85, 85, 85);
 
-QList<Choice> getUserWithSchool() {
-    const auto& user = UserDataCenter::defaultCenter();
+QList<Choice> getUserWithSchool(const UserDataCenter& user) {
     if (user.schids.size() > 2) return choicesOf(user.schids, user.schnames);
     if (platform::intValue(user.schid) <= 0 || user.schname.isEmpty()) return {};
     return {{user.schid, user.schname}};
@@ -32,14 +30,14 @@ QList<Choice> getUserWithSchool() {
 } // namespace
 
 LXSchoolsView::LXSchoolsView(const QRectF& frame, LXViewController* myViewController,
-                             Finish selectSchoolsWith)
+                             const UserDataCenter& user, Finish selectSchoolsWith)
     : View(frame),
       myViewController_(myViewController),
       selectSchoolsWith_(std::move(selectSchoolsWith)),
       frameBgView_(addFill(this, {0, height(), width(), panelHeight}, rgb(244, 244, 244))) {
     addTopBar();
     addAddTile();
-    for (const auto& school : getUserWithSchool()) addTile(school);
+    for (const auto& school : getUserWithSchool(user)) addTile(school);
     addText(frameBgView_, {0, 187, width(), 21}, "提示：拖动可以排序", 14, rgb(124, 124, 124),
             Alignment::Center);
     placeTiles();

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "account/target/Choice.h"
+#include "api/client/UserDataCenter.h"
 #include "app/LXViewController.h"
 
 /// A panel over the profile in which the target schools are added, deleted and dragged into order.
@@ -11,7 +12,7 @@ class LXSchoolsView : public ui::View {
 public:
     using Finish = std::function<void(const QList<Choice>& schools)>;
     LXSchoolsView(const QRectF& frame, LXViewController* myViewController,
-                  Finish selectSchoolsWith);
+                  const UserDataCenter& user, Finish selectSchoolsWith);
 
     void touchBegan(const ui::Touch& touch) override;
     void touchMoved(const ui::Touch& touch) override;

@@ -8,8 +8,8 @@
 #include "api/account/LXLocationCommand.h"
 #include "api/account/LXUploadAvatarCommand.h"
 #include "api/account/LXUserDataCommand.h"
-#include "api/client/UserDataCenter.h"
 #include "app/Failure.h"
+#include "app/Waiting.h"
 #include "app/routes/AccountRoutes.h"
 #include "platform/core/Notifications.h"
 #include "platform/core/Text.h"
@@ -63,7 +63,8 @@ private:
 
 class RegionPicker : public LXPickerView {
 public:
-    explicit RegionPicker(LXProfileViewController* screen) : LXPickerView(Region, screen) {
+    RegionPicker(LXProfileViewController* screen, QStringList picked)
+        : LXPickerView(Region, screen), picked_(std::move(picked)) {
         load();
     }
 
@@ -76,10 +77,11 @@ private:
                 for (const auto& city : province.citysArray)
                     rows.last().citysArray.append({city.name, city.cityID});
             }
-            setDataArray(rows, {user().proid, user().cityid});
+            setDataArray(rows, picked_);
         }));
     }
 
+    QStringList picked_;
     Content content_{wheels(), [this] { load(); }};
 };
 
@@ -97,19 +99,27 @@ void LXProfileViewController::viewWillAppear(bool animated) {
     constructData();
 }
 
+UserDataCenter LXProfileViewController::shown() const {
+    auto me = user();
+    fillParameters(me, changes_);
+    return me;
+}
+
 void LXProfileViewController::constructData() {
-    const auto& me = user();
+    const auto me = shown();
     profileTableView_->setRows({
         {{.title = "头像",
           .info = {},
           .open = [this] { pickAvatar(); },
           .avaster = freshAvatarUrl(),
           .height = 60},
-         {"所在地区", me.subcity, [this] { view()->add<RegionPicker>(this); }},
-         {"本科院校", pickedSchool_.isNull() ? me.preschname : pickedSchool_,
-          [this] { pickSchool(); }}},
+         {"所在地区", me.subcity,
+          [=, this] {
+              view()->add<RegionPicker>(this, QStringList{me.proid, me.cityid});
+          }},
+         {"本科院校", me.preschname, [this] { pickSchool(); }}},
         {{"考研年份", isBlank(me.year) ? "" : me.year + "年",
-          [this] { showYearPicker(view(), this, user().year); }},
+          [=, this] { showYearPicker(view(), this, me.year); }},
          {"报考专业", me.spename, [this] { pickMajor(); }},
          {"报考院校", me.schnames, [this] { editTargetSchools(); }}},
         {{"手机号", me.phone.isEmpty() ? "未绑定" : me.phone, [this] { bindPhone(false); },
@@ -124,10 +134,11 @@ void LXProfileViewController::pickAvatar() {
 }
 
 void LXProfileViewController::selectWithImage(const ui::Image& image) {
-    LXUploadAvatarCommand().startPostUploadAvatarWith(image.jpeg(1), [](auto* output, bool failed) {
+    const auto uploaded = [](auto* output, bool failed) {
         if (failed) toastFailure(output);
         platform::notify(uploadAvatarNotify);
-    });
+    };
+    LXUploadAvatarCommand().startPostUploadAvatarWith(image.jpeg(1), {uploaded, busy(this)});
 }
 
 void LXProfileViewController::selectPickerWith(const LXPickerRow* province, const LXPickerRow* city,
@@ -140,11 +151,10 @@ void LXProfileViewController::selectPickerWith(const LXPickerRow* province, cons
 
 void LXProfileViewController::pickSchool() {
     const auto picked = [this](const Choice& school) {
-        pickedSchool_ = school.name;
         popToSelf();
         sendChangeUserInfoRequestWith({.preschid = school.id}, {{"preschname", school.name}});
     };
-    pushView(std::make_shared<LXSchoolSelectViewController>(true, QStringList(user().preschid),
+    pushView(std::make_shared<LXSchoolSelectViewController>(true, QStringList(shown().preschid),
                                                             weakly(this, picked)));
 }
 
@@ -153,12 +163,12 @@ void LXProfileViewController::pickMajor() {
         popToSelf();
         sendChangeUserInfoRequestWith({.speid = major.id}, {{"spename", major.name}});
     };
-    pushView(std::make_shared<LXSelectCourseViewController>(QStringList(user().speid),
+    pushView(std::make_shared<LXSelectCourseViewController>(QStringList(shown().speid),
                                                             weakly(this, picked)));
 }
 
 void LXProfileViewController::editTargetSchools() {
-    view()->add<LXSchoolsView>(view()->bounds(), this, [this](const QList<Choice>& schools) {
+    const auto finish = [this](const QList<Choice>& schools) {
         if (schools.isEmpty()) return ui::toast("请选择报考学校");
         // The first school also goes by itself: the fourth tab shows it, and LXSchoolsView reads it
         // when `schids` is shorter than three characters.
@@ -166,7 +176,8 @@ void LXProfileViewController::editTargetSchools() {
                                       {{"schnames", listOf(schools, &Choice::name).join(',')},
                                        {"schid", schools[0].id},
                                        {"schname", schools[0].name}});
-    });
+    };
+    view()->add<LXSchoolsView>(view()->bounds(), this, shown(), finish);
 }
 
 void LXProfileViewController::bindPhone(bool forPassword) {
@@ -191,10 +202,13 @@ void LXProfileViewController::sendChangeUserInfoRequestWith(
         if (failed) return toastFailure(output);
         if (user().uid == uid) user().updateUserDataToFileWith(change);
     };
-    const auto ended = [this, school = names["preschname"].toString()] {
-        if (school.isNull() || school != pickedSchool_) return;
-        pickedSchool_.clear();
+    const auto ended = [this] {
+        if (--underWay_ > 0) return;
+        changes_.clear();
         constructData();
     };
     LXChangeUserDataCommand().requestWithUserInfo(fields, {answered, weakly(this, ended)});
+    ++underWay_;
+    changes_.insert(change);
+    constructData();
 }

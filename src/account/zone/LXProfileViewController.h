@@ -3,6 +3,7 @@
 #include "account/RowTable.h"
 #include "account/target/Choice.h"
 #include "api/account/LXChangeUserDataCommand.h"
+#include "api/client/UserDataCenter.h"
 #include "app/LXViewController.h"
 #include "ui/LXImagePickerManager.h"
 
@@ -10,7 +11,7 @@ class LXProfileTableViewCell;
 using LXProfileTableView = RowTable<LXProfileTableViewCell>;
 
 /// The student's profile and exam target. A change reaches the user's record once the service has
-/// accepted it, and the rows show that record.
+/// accepted it; the rows show it at once.
 class LXProfileViewController : public LXViewController,
                                 public LXPickerViewDelegate,
                                 public LXImagePickerManagerDelegate {
@@ -23,6 +24,7 @@ public:
                           const QString& year) override;
 
 private:
+    UserDataCenter shown() const; // her record with what is under way
     void constructData();
     void pickAvatar();
     void pickSchool();
@@ -35,5 +37,6 @@ private:
         const QVariantMap& names = {}); // as the student's record has them
 
     LXProfileTableView* profileTableView_ = nullptr;
-    QString pickedSchool_; // shown at once, until the service has answered
+    QVariantMap changes_; // that the service hasn't answered yet
+    int underWay_ = 0;    // requests with them
 };

@@ -15,7 +15,7 @@ using LXBindPhoneCommand_output = LXBaseCommand_output;
 /// With type 1, `res` holds "yaozi" as for LXIsCodeCommand.
 class LXBindPhoneCommand : public LXCommand<LXBindPhoneCommand_input, LXBindPhoneCommand_output> {
 public:
-    LXBindPhoneCommand() : LXCommand("/user/account/phone") {}
+    LXBindPhoneCommand() : LXCommand("/user/account/phone") { isInTurn = true; }
     void startPostBindPhoneWith(const QString& phone, const QString& code, int type,
                                 Completion complete) {
         input = {phone, code, type};

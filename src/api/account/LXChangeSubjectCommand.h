@@ -13,7 +13,7 @@ using LXChangeSubjectCommand_output = LXBaseCommand_output;
 class LXChangeSubjectCommand
     : public LXCommand<LXChangeSubjectCommand_input, LXChangeSubjectCommand_output> {
 public:
-    LXChangeSubjectCommand() : LXCommand("/course/subject/add") {}
+    LXChangeSubjectCommand() : LXCommand("/course/subject/add") { isInTurn = true; }
     void startChangeSubjectWith(const QString& ids, Completion complete) {
         input = {ids};
         startPostWithComplete(std::move(complete));

@@ -21,7 +21,7 @@ using LXChangeUserDataCommand_output = LXBaseCommand_output;
 class LXChangeUserDataCommand
     : public LXCommand<LXChangeUserDataCommand_input, LXChangeUserDataCommand_output> {
 public:
-    LXChangeUserDataCommand() : LXCommand("/user/info/add") {}
+    LXChangeUserDataCommand() : LXCommand("/user/info/add") { isInTurn = true; }
     void requestWithUserInfo(const LXChangeUserDataCommand_input& fields, Completion complete) {
         input = fields;
         startPostWithComplete(std::move(complete));

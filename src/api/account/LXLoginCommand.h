@@ -24,6 +24,7 @@ public:
     LXLoginCommand() : LXCommand("/user/login") {}
     void requestWithDictionary(const LXLoginCommand_input& fields, Completion complete) {
         input = fields;
+        UserDataCenter::beginSigningIn();
         startPostWithComplete(std::move(complete));
     }
 };

@@ -26,6 +26,7 @@ public:
     LXRegisterCommand() : LXCommand("/user/register") {}
     void requestWithDictionary(const LXRegisterCommand_input& fields, Completion complete) {
         input = fields;
+        UserDataCenter::beginSigningIn();
         startPostWithComplete(std::move(complete));
     }
 };

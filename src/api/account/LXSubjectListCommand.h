@@ -39,6 +39,6 @@ using LXSubjectListCommand_input = LXBaseCommand_input;
 class LXSubjectListCommand
     : public LXCommand<LXSubjectListCommand_input, LXSubjectListCommand_output> {
 public:
-    LXSubjectListCommand() : LXCommand("/course/subject/list") {}
+    LXSubjectListCommand() : LXCommand("/course/subject/list") { isInTurn = true; }
     void getSubjectListWith(Completion complete) { startGetWithComplete(std::move(complete)); }
 };

@@ -24,6 +24,6 @@ using LXUserDataCommand_input = LXBaseCommand_input;
 
 class LXUserDataCommand : public LXCommand<LXUserDataCommand_input, LXUserDataCommand_output> {
 public:
-    LXUserDataCommand() : LXCommand("/user/info/my") {}
+    LXUserDataCommand() : LXCommand("/user/info/my") { isInTurn = true; }
     void getMyInfo(Completion complete) { startGetWithComplete(std::move(complete)); }
 };

@@ -1,6 +1,8 @@
 #include "api/client/LXAPIManager.h"
 
 #include <algorithm>
+#include <deque>
+#include <map>
 
 #include "api/client/DeviceIdentity.h"
 #include "api/client/HostApplication.h"
@@ -33,6 +35,7 @@ struct Call {
           path(command.path),
           read(command.reader()),
           storesAnswer(command.storesAnswer()),
+          isInTurn(command.isInTurn),
           isForPage(command.isForPage),
           completion(std::move(completion)) {}
 
@@ -41,6 +44,7 @@ struct Call {
     QString path;
     LXBaseCommand::Reader read;
     bool storesAnswer;
+    bool isInTurn;
     bool isForPage;
     Completion<> completion;
     QDateTime started = platform::Clock::date();
@@ -114,8 +118,30 @@ std::shared_ptr<LXBaseCommand_output> receive(const Call& call, const HttpAnswer
     return isLate ? nullptr : output;
 }
 
+/// By their sign-in, so that none waits for one of another student. The first one is under way.
+/// What its end begins comes behind the others.
+std::map<int, std::deque<Call>> callsInTurn;
+
+void sendFirst(int signIn) {
+    auto& calls = callsInTurn[signIn];
+    transmit(calls.front(), [signIn, &calls](const HttpAnswer& answer) {
+        receive(calls.front(), answer);
+        calls.pop_front();
+        while (!calls.empty() && signIn != UserDataCenter::signIn()) {
+            platform::call(calls.front().completion.ended);
+            calls.pop_front();
+        }
+        if (calls.empty()) callsInTurn.erase(signIn);
+        else sendFirst(signIn);
+    });
+}
+
 void send(const Call& call) {
-    transmit(call, [call](const HttpAnswer& answer) { receive(call, answer); });
+    if (!call.isInTurn)
+        return transmit(call, [call](const HttpAnswer& answer) { receive(call, answer); });
+    auto& calls = callsInTurn[call.signIn];
+    calls.push_back(call);
+    if (calls.size() == 1) sendFirst(call.signIn);
 }
 
 } // namespace

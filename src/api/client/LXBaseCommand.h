@@ -98,6 +98,9 @@ public:
     /// Whether the request changes nothing at the service, so that it may share a connection and go
     /// again. Unless a command says otherwise, this is so for a GET and not for a POST.
     std::optional<bool> mayRepeat;
+    /// Whether the request reads or changes the student's record. Such requests go out one after
+    /// the other: so the last thing that she did counts, at the service and here.
+    bool isInTurn = false;
     /// Whether a page waits for the answer. If the service doesn't know the student any more, she
     /// is then led to signing in. Anything else leaves her where she is.
     bool isForPage = true;

@@ -14,7 +14,7 @@ using platform::CookieStore;
 using platform::isBlank;
 
 static const QString signInCookie = QStringLiteral("YFE_pfyp");
-static int signIns = 0; // that have begun or ended since the launch
+static int signIns = 0; // that were asked for, have begun or ended since the launch
 
 static QString filePath() { return platform::documentsFolder() + "/USERINFO.plist"; }
 static QUrl serviceUrl() { return QUrl(LXGetConfig().value("apiUrl").toString()); }
@@ -50,9 +50,15 @@ QString UserDataCenter::session() {
 
 int UserDataCenter::signIn() { return signIns; }
 
+int UserDataCenter::beginSigningIn() {
+    ++signIns;
+    platform::notify(signingInNotify);
+    return signIns;
+}
+
 void UserDataCenter::beginSession() { ++signIns; }
 
 void UserDataCenter::endSession() {
-    ++signIns;
+    if (!session().isEmpty()) ++signIns; // a guest may be registering
     CookieStore::shared().remove(serviceUrl(), signInCookie);
 }

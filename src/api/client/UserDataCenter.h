@@ -9,6 +9,8 @@
 inline constexpr auto userUpdatedNotify = "UserDataCenterUpdateSuccessNotify"; // it was stored
 inline constexpr auto subjectsChangedNotify = "UserDataCenterChangeSubjectNotify";
 inline constexpr auto uploadAvatarNotify = "UserDataCenterUploadAvatarNotify";
+/// The student signs in, or does something else instead.
+inline constexpr auto signingInNotify = "UserDataCenterSigningInNotify";
 /// The student has bought something, or the service has heard what she has watched.
 inline constexpr auto coursesChangedNotify = "CoursesChangedNotify";
 
@@ -27,9 +29,12 @@ public:
     bool isLogined() const;
     QString signedInUid() const; // empty for a guest
     static QString session();    // value of that cookie; null when there is none
-    /// The number of the present sign-in, another one whenever one begins or ends. The service may
-    /// renew the cookie at any time, and give a student who comes back the same one.
+    /// The number of the present sign-in, another one whenever one is asked for, begins or ends.
+    /// The service may renew the cookie at any time, and give a student who comes back the same
+    /// one.
     static int signIn();
+    /// She signs in, or does something else instead: what was asked for before lets nobody in.
+    static int beginSigningIn();
     static void beginSession(); // its cookie has come
     static void endSession();
 
