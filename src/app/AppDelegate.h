@@ -7,6 +7,7 @@
 #include "app/LXTabbarController.h"
 #include "app/LXViewController.h"
 #include "platform/core/Signal.h"
+#include "platform/core/Weak.h"
 #include "platform/view/screens/IntroductionView.h"
 
 class LXLaunchAnimationManager;
@@ -92,4 +93,5 @@ private:
     bool isAway_ = false;  // that student's sign-in has ended
     QString token_;        // of this device for push messages; null until it is registered
     double startTime_ = 0; // of the last activation, Unix time
+    platform::Weak<ui::View> linkQuestion_; // owns the last question about a link
 };

@@ -57,9 +57,12 @@ void AppDelegate::didReceiveRemoteNotification(const QVariantMap& payload) {
     };
     const ui::Alert question{
         "提示", platform::isBlank(text) ? newMessage : text, {"取消", "确定"}, 10005, answered};
-    // The link opens in the tabs, so the question waits while the sign-in page covers them.
-    if (tabBarController) ui::show(tabBarController.get(), question);
-    else ui::show(this, question);
+    if (!tabBarController) return ui::show(this, question);
+    // The link opens in the tabs, so the question waits while the sign-in page covers them. Of
+    // several that wait, only the newest is asked.
+    if (linkQuestion_ && !tabBarController->isShown()) linkQuestion_->removeFromSuperview();
+    linkQuestion_ = tabBarController->view()->add<ui::View>();
+    ui::show(linkQuestion_.get(), question);
 }
 
 void AppDelegate::dealLaunchWithRemoteNotification() {

@@ -71,6 +71,22 @@ TEST_F(Push, EachLinkIsOpenedByItsOwnQuestion) {
     EXPECT_EQ(counted(), "11");
 }
 
+TEST_F(Push, OfTheLinksThatWaitForTheSignInTheNewestIsAskedFor) {
+    UserDataCenter::endSession();
+    AppDelegate::shared().addUserLoginStateObserver();
+    app.pass(1s);
+    receive({{"type", 4}, {"id", "velmar://?act=cart"}, {"taskid", "14"}});
+    receive({{"type", 4}, {"id", "velmar://?act=coupon"}, {"taskid", "15"}});
+    receive({{"type", 3}, {"taskid", "16"}});
+    LXLoginCommand().requestWithDictionary(
+        {.email = "小雨", .passwd = "123456"},
+        [](auto*, bool) { AppDelegate::shared().addUserLoginStateObserver(); });
+    app.settle().pass(1s).tap("确定");
+    EXPECT_EQ(app.screenName(), "LXCouponListViewController");
+    EXPECT_FALSE(app.pass(1s).shows("确定"));
+    EXPECT_EQ(counted(), "16 15");
+}
+
 TEST_F(Push, OthersLeaveTheScreenAsItIs) {
     const auto before = app.texts();
     receive({{"type", 99}, {"taskid", "12"}});
