@@ -5,10 +5,6 @@
 
 #include "api/client/UserDataCenter.h"
 #include "platform/core/Callback.h"
-#include "platform/core/Clock.h"
-#include "platform/core/Notifications.h"
-
-static constexpr auto writingCameBack = "WritingCameBack";
 
 bool Writing::isBegun() const {
     return !(title + content + contact).isEmpty() || !picture.isNull();
@@ -19,13 +15,7 @@ Draft::Writings& Draft::of(const QString& page) {
     return all[UserDataCenter::defaultCenter().signedInUid() + ' ' + page];
 }
 
-Draft::Draft(const QString& page) : all_(of(page)) {
-    next();
-    platform::observe(this, writingCameBack, [this] {
-        const auto isOpen = [](const auto& shown) { return shown.second->isFocused(); };
-        if (!writing_->isBegun() && std::ranges::none_of(inputs_, isOpen)) next();
-    });
-}
+Draft::Draft(const QString& page) : all_(of(page)) { next(); }
 
 void Draft::keep(QString Writing::*part, ui::TextInput* input) {
     inputs_.emplace_back(part, input);
@@ -34,8 +24,10 @@ void Draft::keep(QString Writing::*part, ui::TextInput* input) {
 }
 
 void Draft::next() {
-    const auto waiting = std::ranges::find_if(
-        all_, [](const auto& other) { return other->isBegun() && !other->isAway; });
+    const auto waiting = std::ranges::find_if(all_, [this](const auto& other) {
+        return other->isBegun() && !other->isAway &&
+               (other->about == about || other->about.isNull());
+    });
     if (waiting != all_.end()) {
         writing_ = *waiting;
     } else if (!writing_ || writing_->isBegun()) {
@@ -44,6 +36,7 @@ void Draft::next() {
         });
         writing_ = all_.emplace_front(std::make_shared<Writing>());
     }
+    writing_->about = about;
     for (const auto& [part, input] : inputs_) input->setText(writing_.get()->*part);
     call(onShow);
 }
@@ -56,10 +49,7 @@ Completion<> Draft::sending(Completion<> done) const {
                 call(complete, output, failed);
             },
             [writing = writing_, ended = std::move(done.ended)] {
-                platform::later([writing] { // whether it was accepted is read next
-                    writing->isAway = false;
-                    platform::notify(writingCameBack);
-                });
+                writing->isAway = false; // whether it was accepted is read next
                 call(ended);
             }};
 }

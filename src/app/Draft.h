@@ -8,7 +8,8 @@
 
 /// What the student writes in a form: it is sent, refused and found again as one thing.
 struct Writing {
-    QString sid; // the subject, which alone is nothing to keep
+    QString about; // the lesson, where a page has several
+    QString sid;   // the subject, which alone is nothing to keep
     QString title;
     QString content;
     QString contact;
@@ -30,7 +31,8 @@ public:
     const std::shared_ptr<Writing>& writing() const { return writing_; } // for what comes later
     void keep(QString Writing::*part, ui::TextInput* input); // shows it, and follows each change
     std::function<void()> onShow;                            // for what is no text
-    void next(); // the form is free for what waits, or for something new
+    QString about; // what comes next; what was begun before the page knew is about the first one
+    void next();   // the form is free for what waits, or for something new
 
     /// For the request that sends it, also when the page closes or the sign-in ends meanwhile.
     Completion<> sending(Completion<> done) const;

@@ -34,6 +34,7 @@ ItemComments::ItemComments(const QRectF& frame, ui::View* screenView, Type type,
 void ItemComments::setItem(const QString& fid) {
     if (fid == fid_) return;
     fid_ = fid;
+    askInputView()->draft.about = fid;
     if (!wasAskedFor_) return;
     closePanel();
     pages_.restart();
@@ -46,7 +47,9 @@ void ItemComments::loadCommentDataWith(bool refresh, LXCommentListCommand::Compl
 }
 
 void ItemComments::address(Post& post, const Comment* repliedTo) const {
-    post.fid = repliedTo && !platform::isBlank(repliedTo->fid) ? repliedTo->fid : fid_;
+    const auto& about = askInputView()->draft->about; // another lesson may have begun since
+    post.fid = about.isNull() ? fid_ : about;
+    if (repliedTo && !platform::isBlank(repliedTo->fid)) post.fid = repliedTo->fid;
     post.ftype = repliedTo && !platform::isBlank(repliedTo->ftype) ? repliedTo->ftype : ftype_;
 }
 

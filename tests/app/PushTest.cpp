@@ -78,9 +78,9 @@ TEST_F(Push, OfTheLinksThatWaitForTheSignInTheNewestIsAskedFor) {
     receive({{"type", 4}, {"id", "velmar://?act=cart"}, {"taskid", "14"}});
     receive({{"type", 4}, {"id", "velmar://?act=coupon"}, {"taskid", "15"}});
     receive({{"type", 3}, {"taskid", "16"}});
-    LXLoginCommand().requestWithDictionary(
-        {.email = "小雨", .passwd = "123456"},
-        [](auto*, bool) { AppDelegate::shared().addUserLoginStateObserver(); });
+    LXLoginCommand().requestWithDictionary({.email = "小雨", .passwd = "123456"}, [](auto*, bool) {
+        AppDelegate::shared().addUserLoginStateObserver();
+    });
     app.settle().pass(1s).tap("确定");
     EXPECT_EQ(app.screenName(), "LXCouponListViewController");
     EXPECT_FALSE(app.pass(1s).shows("确定"));

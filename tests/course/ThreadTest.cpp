@@ -168,6 +168,26 @@ TEST_F(Comments, OfALessonComeInPagesAndGiveWayToThoseOfTheNext) {
     EXPECT_EQ(comments.first().fid, "30103");
 }
 
+TEST_F(Comments, WhatIsWrittenBelongsToTheLessonThatItWasBegunFor) {
+    auto* page = app.open(routes::Cart{}).screen()->view();
+    auto* thread = page->add<ItemComments>(page->bounds(), page, ItemComments::Lesson, "1");
+    thread->setItem("30101");
+    refuse(addComment);
+    app.pass(1s).tap("我来说几句");
+    send("这一课");
+
+    thread->setItem("30102");
+    app.service().recover();
+    app.tap("我来说几句");
+    EXPECT_EQ(entry()->text(), "");
+    hands::type("下一课");
+    thread->setItem("30101"); // the player goes on while she writes
+    send("");
+    EXPECT_EQ(posted(), "30102 3 0 0 下一课");
+    app.tap("我来说几句");
+    EXPECT_EQ(entry()->text(), "这一课");
+}
+
 struct Questions : Thread {
     App& attachPicture() {
         dynamic_cast<LXImagePickerManagerDelegate&>(*app.screen())
