@@ -31,7 +31,7 @@ void Draft::next() {
     if (waiting != all_.end()) {
         writing_ = *waiting;
     } else if (!writing_ || writing_->isBegun()) {
-        std::erase_if(all_, [](const auto& other) { // that no form shows
+        std::erase_if(all_, [](const auto& other) { // empty, and in no form
             return !other->isBegun() && other.use_count() == 1;
         });
         writing_ = all_.emplace_front(std::make_shared<Writing>());
@@ -49,7 +49,7 @@ Completion<> Draft::sending(Completion<> done) const {
                 call(complete, output, failed);
             },
             [writing = writing_, ended = std::move(done.ended)] {
-                writing->isAway = false; // whether it was accepted is read next
+                writing->isAway = false; // `complete` runs next, and drops what was accepted
                 call(ended);
             }};
 }

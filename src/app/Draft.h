@@ -9,7 +9,7 @@
 /// What the student writes in a form: it is sent, refused and found again as one thing.
 struct Writing {
     QString about; // the lesson, where a page has several
-    QString sid;   // the subject, which alone is nothing to keep
+    QString sid;   // the subject; not kept without anything else
     QString title;
     QString content;
     QString contact;
@@ -28,13 +28,14 @@ public:
     explicit Draft(const QString& page); // and what it is about
 
     Writing* operator->() const { return writing_.get(); }
-    const std::shared_ptr<Writing>& writing() const { return writing_; } // for what comes later
-    void keep(QString Writing::*part, ui::TextInput* input); // shows it, and follows each change
-    std::function<void()> onShow;                            // for what is no text
+    const std::shared_ptr<Writing>& writing() const { return writing_; } // for later answers
+    void keep(QString Writing::*part, ui::TextInput* input); // the input edits that part
+    std::function<void()> onShow;                            // shows what the inputs don't
     QString about; // what comes next; what was begun before the page knew is about the first one
     void next();   // the form is free for what waits, or for something new
 
-    /// For the request that sends it, also when the page closes or the sign-in ends meanwhile.
+    /// The completion of the request that sends the writing, also when the page closes or the
+    /// sign-in ends meanwhile.
     Completion<> sending(Completion<> done) const;
 
 private:

@@ -65,7 +65,7 @@ void LXCorrectionViewController::pickSubject() {
     ui::show(this, sheet);
 }
 
-/// All that is no text.
+/// Shows the picture and the subject of the draft, which no input shows.
 void LXCorrectionViewController::showDraft() {
     const auto& picture = draft_->picture;
     thumbnail_->setImage(picture.isNull() ? ui::Image::named("practice_add_picture") : picture);
@@ -108,7 +108,7 @@ void LXCorrectionViewController::submit() {
         const auto url = output->res["url"].toString();
         if (isBlank(url)) return ui::toast("图片上传失败");
         draft_->onpic = url;
-        if (isOnStack()) send(); // going back ends it
+        if (isOnStack()) send(); // a student who has gone back sends nothing
     };
     LXUploadPicCommand().startPostUploadPictureWith(draft_->picture.jpeg(1), asks() ? "1" : "3",
                                                     waiting(this, uploaded));

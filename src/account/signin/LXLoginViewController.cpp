@@ -41,7 +41,7 @@ void LXLoginViewController::loadView() {
 
 void LXLoginViewController::viewWillDisappear(bool animated) {
     hideKeyBoard();
-    if (!isOnTop()) UserDataCenter::beginSigningIn(); // another page was opened from it
+    if (!isOnTop()) UserDataCenter::beginSigningIn(); // another page has opened over this one
     LXViewController::viewWillDisappear(animated);
 }
 

@@ -31,7 +31,7 @@ LXThirdPlantView::LXThirdPlantView(const QRectF& frame) : View(frame) {
     addButton(firstTag + 2, "youKe", "试试看")->onTap = [this] { lookAround(); };
     wheel_ = add<ui::ActivityIndicator>();
 
-    // She signs in in another way, or begins to type for it.
+    // The wheel stops when the student signs in in another way, or begins to type for that.
     platform::observe(this, signingInNotify, [this] { wheel_->stop(); });
     ui::InputPanel::shared().willChangeFrame.connect(this, [this](auto&&...) {
         if (wheel_->isRunning()) UserDataCenter::beginSigningIn();

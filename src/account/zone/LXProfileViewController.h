@@ -24,7 +24,7 @@ public:
                           const QString& year) override;
 
 private:
-    UserDataCenter shown() const; // her record with what is under way
+    UserDataCenter shown() const; // the record, with the changes that are under way
     void constructData();
     void pickAvatar();
     void pickSchool();
@@ -37,6 +37,6 @@ private:
         const QVariantMap& names = {}); // as the student's record has them
 
     LXProfileTableView* profileTableView_ = nullptr;
-    QVariantMap changes_; // that the service hasn't answered yet
-    int underWay_ = 0;    // requests with them
+    QVariantMap changes_; // the service hasn't answered them all
+    int underWay_ = 0;    // requests with changes
 };

@@ -13,7 +13,7 @@ public:
 
     std::function<void()> onPickPicture; // the camera was tapped, and none is attached
     const std::shared_ptr<Writing>& answer() const { return askInputView()->draft.writing(); }
-    /// Attaches a picture to it.
+    /// Attaches a picture to the answer.
     void updateContent(const ui::Image& picture, const QString& address,
                        const std::shared_ptr<Writing>& answer);
 
