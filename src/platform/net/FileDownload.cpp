@@ -101,8 +101,9 @@ bool FileDownload::beginBody() {
     // What is left of another version has to be gone from the disk before the new one is named.
     isBody_ = part_.open(QIODevice::ReadWrite | QIODevice::Unbuffered) && part_.resize(received_) &&
               part_.seek(received_) && fdatasync(part_.handle()) == 0 && keepVersion();
-    if (!isBody_) failToWrite();
-    return isBody_;
+    if (isBody_) return true;
+    failToWrite(); // who hears of it may delete the download
+    return false;
 }
 
 bool FileDownload::keepVersion() const {
