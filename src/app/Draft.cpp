@@ -1,21 +1,39 @@
 #include "app/Draft.h"
 
 #include <algorithm>
-#include <map>
+#include <list>
 
 #include "api/client/UserDataCenter.h"
 #include "platform/core/Callback.h"
+#include "platform/core/Clock.h"
+#include "platform/core/Notifications.h"
+#include "platform/view/text/InputPanel.h"
+
+namespace {
+
+std::list<std::shared_ptr<Writing>> all; // the last shown one first
+
+/// What a form or a request had, others may have.
+constexpr auto letGoNotify = "DraftLetGoNotify";
+void letGo() {
+    platform::later([] { platform::notify(letGoNotify); });
+}
+
+} // namespace
 
 bool Writing::isBegun() const {
     return !(title + content + contact).isEmpty() || !picture.isNull();
 }
 
-Draft::Writings& Draft::of(const QString& page) {
-    static std::map<QString, Writings> all;
-    return all[UserDataCenter::defaultCenter().signedInUid() + ' ' + page];
+Draft::Draft(const QString& page)
+    : uid_(UserDataCenter::defaultCenter().signedInUid()), page_(page) {
+    platform::observe(this, letGoNotify, [this] {
+        if (!writing_->isBegun() && !ui::InputPanel::shared().input()) next();
+    });
+    next();
 }
 
-Draft::Draft(const QString& page) : all_(of(page)) { next(); }
+Draft::~Draft() { letGo(); }
 
 void Draft::keep(QString Writing::*part, ui::TextInput* input) {
     inputs_.emplace_back(part, input);
@@ -24,32 +42,32 @@ void Draft::keep(QString Writing::*part, ui::TextInput* input) {
 }
 
 void Draft::next() {
-    const auto waiting = std::ranges::find_if(all_, [this](const auto& other) {
-        return other->isBegun() && !other->isAway &&
+    writing_.reset(); // free again, unless a request sends it
+    const auto isFree = [this](const auto& other) {
+        return other.use_count() == 1 && other->page == page_ &&
+               (other->uid == uid_ || other->uid.isEmpty()) && // she was a guest
                (other->about == about || other->about.isNull());
-    });
-    if (waiting != all_.end()) {
-        writing_ = *waiting;
-    } else if (!writing_ || writing_->isBegun()) {
-        std::erase_if(all_, [](const auto& other) { // empty, and in no form
-            return !other->isBegun() && other.use_count() == 1;
-        });
-        writing_ = all_.emplace_front(std::make_shared<Writing>());
-    }
+    };
+    auto found = std::ranges::find_if(
+        all, [&](const auto& other) { return other->isBegun() && isFree(other); });
+    if (found == all.end()) found = std::ranges::find_if(all, isFree);
+    if (found == all.end()) found = all.insert(found, std::make_shared<Writing>());
+    all.splice(all.begin(), all, found);
+    writing_ = *found;
+    writing_->uid = uid_;
+    writing_->page = page_;
     writing_->about = about;
     for (const auto& [part, input] : inputs_) input->setText(writing_.get()->*part);
     call(onShow);
 }
 
 Completion<> Draft::sending(Completion<> done) const {
-    writing_->isAway = true;
-    return {[writing = writing_, &all = all_, complete = std::move(done.complete)](auto* output,
-                                                                                   bool failed) {
+    return {[writing = writing_, complete = std::move(done.complete)](auto* output, bool failed) {
                 if (!failed) std::erase(all, writing);
                 call(complete, output, failed);
             },
-            [writing = writing_, ended = std::move(done.ended)] {
-                writing->isAway = false; // `complete` runs next, and drops what was accepted
+            [ended = std::move(done.ended)] {
+                letGo();
                 call(ended);
             }};
 }

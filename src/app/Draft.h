@@ -1,23 +1,23 @@
 #pragma once
 
-#include <list>
-
 #include "api/client/LXBaseCommand.h"
 #include "platform/view/pictures/Image.h"
 #include "platform/view/text/TextInput.h"
 
-/// What the student writes in a form: it is sent, refused and found again as one thing.
+/// What the student writes in a form: it is sent, refused and found again as one thing. The form,
+/// or the request that sends it, has it alone.
 struct Writing {
+    QString uid; // hers; empty for a guest
+    QString page;
     QString about; // the lesson, where a page has several
-    QString sid;   // the subject; not kept without anything else
+    QString sid;   // the subject
     QString title;
     QString content;
     QString contact;
     ui::Image picture;
-    QString onpic;       // the picture's address, once it is uploaded
-    bool isAway = false; // a request that sends it is under way
+    QString onpic; // the picture's address, once it is uploaded
 
-    bool isBegun() const;
+    bool isBegun() const; // a subject alone is nothing yet
 };
 
 /// What stands in a form. It is there again when the page is opened again, until the service has
@@ -26,23 +26,22 @@ struct Writing {
 class Draft : public platform::Living {
 public:
     explicit Draft(const QString& page); // and what it is about
+    ~Draft() override;
 
     Writing* operator->() const { return writing_.get(); }
     const std::shared_ptr<Writing>& writing() const { return writing_; } // for later answers
     void keep(QString Writing::*part, ui::TextInput* input); // the input edits that part
     std::function<void()> onShow;                            // shows what the inputs don't
     QString about; // what comes next; what was begun before the page knew is about the first one
-    void next();   // the form is free for what waits, or for something new
+    void next();   // shows what she has begun, or else what waits
 
     /// The completion of the request that sends the writing, also when the page closes or the
     /// sign-in ends meanwhile.
     Completion<> sending(Completion<> done) const;
 
 private:
-    using Writings = std::list<std::shared_ptr<Writing>>;
-    static Writings& of(const QString& page);
-
-    Writings& all_; // of the page, the last begun one first
+    QString uid_;
+    QString page_;
     std::shared_ptr<Writing> writing_;
     std::vector<std::pair<QString Writing::*, ui::TextInput*>> inputs_;
 };

@@ -80,7 +80,7 @@ void LXStudyAskInputView::showTextViewWith(const QString& name) { open(false, "å
 
 void LXStudyAskInputView::open(bool isNewComment, const QString& placeholder) {
     isNewComment_ = isNewComment;
-    if (!draft->isBegun() || draft->about != draft.about) draft.next();
+    draft.next();
     textView_->setPlaceholder(placeholder);
     textView_->focus();
 }

@@ -399,4 +399,27 @@ TEST_F(Practising, AQuestionGoesOutAsItsFormShowsItAndARefusedOneWaitsBehindTheN
     EXPECT_EQ(app.service().requests("/img/up/add").size(), 1);
 }
 
+TEST_F(Practising, WhatWasRefusedComesBackIntoAnEmptyFormAndEachFormSendsWhatItShows) {
+    const routes::Correction question{.correctType = routes::Correction::Question,
+                                      .sidArray = {{"1", "政治"}}};
+    const auto* title = "用一句话概括你的问题";
+    app.service().trouble("/course/ask/add", {.delay = 200, .refuse = true});
+    auto* below = app.screen();
+    app.open(question).type(title, "定语从句").type("请详细描述你的问题", "如何断句");
+    press("提交");
+    app.screen()->popViewWithoutAnimation();
+    below->pushView(screens::make(question));
+    EXPECT_FALSE(app.shows("定语从句"));
+    EXPECT_TRUE(app.pass(1s).shows("定语从句"));
+
+    app.service().recover();
+    EXPECT_TRUE(app.open(question).shows(title)) << "as by a link, while the first form is open";
+    app.type(title, "虚拟语气");
+    app.screen()->popView();
+    EXPECT_TRUE(app.pass(1s).shows("定语从句"));
+    app.tap("提交");
+    EXPECT_EQ(last("/course/ask/add")["title"], "定语从句");
+    EXPECT_TRUE(app.pass(3s).open(question).shows("虚拟语气"));
+}
+
 } // namespace
