@@ -175,12 +175,6 @@ TEST_F(Gate, WhoWasAskedToSignInWhileLookingAroundGoesOnThere) {
 }
 
 TEST_F(Gate, ARefusalLeadsToSigningInWhateverPageIsInFront) {
-    // But nobody waits for what also a guest sends in the background.
-    app.service().answer("/misc/push/add", sessionEnded);
-    AppDelegate::shared().submitTokenInfo();
-    EXPECT_FALSE(app.pass(1s).service().requests("/misc/push/add").isEmpty());
-    EXPECT_FALSE(isAtSignIn());
-
     app.service().answer("/shop/order/list", sessionEnded);
     auto* home = app.screen();
     const auto orders = screens::make(routes::Orders{});
@@ -189,6 +183,30 @@ TEST_F(Gate, ARefusalLeadsToSigningInWhateverPageIsInFront) {
     EXPECT_EQ(app.screen(), home);
     app.settle().pass(1s);
     EXPECT_TRUE(isAtSignIn());
+
+    signIn();
+    app.service().answer("/misc/push/add", sessionEnded);
+    AppDelegate::shared().submitTokenInfo();
+    app.settle().pass(1s);
+    EXPECT_TRUE(isAtSignIn()) << "also when only the device was told of";
+}
+
+TEST_F(Gate, WhatAGuestHasWrittenIsHersOnceSheHasSignedIn) {
+    const routes::QuestionComments comments{"9"};
+    UserDataCenter::endSession();
+    app.open(comments).tap("我来说几句");
+    hands::type("想问一句");
+    app.service().answer("/course/comment/add", sessionEnded);
+    hands::press(Qt::Key_Return);
+    app.settle().pass(1s).service().recover();
+    ASSERT_TRUE(isAtSignIn());
+    signIn();
+    for (const bool isHers : {true, false}) {
+        app.screen()->navigation()->popToRoot(false);
+        app.pass(1s);
+        EXPECT_EQ(app.open(comments).tap("我来说几句").shows("想问一句"), isHers);
+        UserDataCenter::endSession();
+    }
 }
 
 TEST_F(Gate, WhatIsHalfWrittenIsThereAgainForItsStudentUntilItIsSent) {

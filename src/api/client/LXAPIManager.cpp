@@ -36,7 +36,6 @@ struct Call {
           read(command.reader()),
           storesAnswer(command.storesAnswer()),
           isInTurn(command.isInTurn),
-          isForPage(command.isForPage),
           completion(std::move(completion)) {}
 
     HttpRequest request;
@@ -45,7 +44,6 @@ struct Call {
     LXBaseCommand::Reader read;
     bool storesAnswer;
     bool isInTurn;
-    bool isForPage;
     Completion<> completion;
     QDateTime started = platform::Clock::date();
     int signIn = UserDataCenter::signIn(); // once another has taken its place, the answer is late
@@ -108,7 +106,7 @@ std::shared_ptr<LXBaseCommand_output> receive(const Call& call, const HttpAnswer
 
     if (!output || output->state != sessionExpired) {
         call.completion.complete(output.get(), !output || output->state <= 0);
-    } else if (!isLate && call.isForPage) {
+    } else if (!isLate) {
         HostApplication::current().whenRefused();
     }
     const bool isUpload = call.request.method == Method::Upload;

@@ -101,9 +101,6 @@ public:
     /// Whether the request reads or changes the student's record. Such requests go out one after
     /// the other: so the last thing that she did counts, at the service and here.
     bool isInTurn = false;
-    /// Whether a page waits for the answer. If the service doesn't know the student any more, she
-    /// is then led to signing in. Anything else leaves her where she is.
-    bool isForPage = true;
 
     virtual QVariantMap form() const = 0; // the request fields as they are sent
     virtual bool sendsTime() const = 0;

@@ -26,7 +26,7 @@ using LXSubmitTokenCommand_output = LXBaseCommand_output;
 class LXSubmitTokenCommand
     : public LXCommand<LXSubmitTokenCommand_input, LXSubmitTokenCommand_output> {
 public:
-    LXSubmitTokenCommand() : LXCommand("/misc/push/add") { isForPage = false; }
+    LXSubmitTokenCommand() : LXCommand("/misc/push/add") {}
     void submitTokeInfo(const LXSubmitTokenCommand_input& fields, Completion complete) {
         input = fields;
         startPostWithComplete(std::move(complete));
