@@ -34,7 +34,7 @@ protected:
         QNetworkCookie cookie("YFE_pfyp", value);
         cookie.setDomain("127.0.0.1");
         platform::CookieStore::shared().set(cookie);
-        UserDataCenter::beginSession();
+        UserDataCenter::beginSigningIn();
     }
     QStringList getCached() {
         return outcome(

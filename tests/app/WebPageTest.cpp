@@ -113,7 +113,7 @@ TEST_F(WebPage, LeadsBackIntoTheApplicationAndStays) {
     EXPECT_EQ(app.service().requests("/page").size(), 1);
 
     app.open(routes::Cart{});
-    UserDataCenter::beginSession(); // which the page knows nothing of
+    UserDataCenter::beginSigningIn(); // which the page knows nothing of
     tapBack();
     app.until([&] { return app.service().requests("/page").size() == 2; });
 }

@@ -51,7 +51,6 @@ ui::Button* LXThirdPlantView::addButton(int tag, const QString& picture, const Q
 
 void LXThirdPlantView::signIn(Service service, const ui::Button* button) {
     const bool isQQ = service == Service::QQ;
-    auto& partners = platform::Partners::shared();
     countEvent("login", "action", isQQ ? "QQ" : "微博");
     ui::InputPanel::shared().dismiss();
     const auto answered = [this, isQQ, asked = UserDataCenter::beginSigningIn()](
@@ -67,7 +66,7 @@ void LXThirdPlantView::signIn(Service service, const ui::Button* button) {
     };
     wheel_->setCenter({button->centerX(), button->bottom() + 40});
     wheel_->start();
-    partners.social->signIn(service, weakly(this, answered));
+    platform::Partners::shared().social->signIn(service, weakly(this, answered));
 }
 
 void LXThirdPlantView::bind(const LinkedAccountFields& account) {

@@ -63,8 +63,8 @@ private:
 
 class RegionPicker : public LXPickerView {
 public:
-    RegionPicker(LXProfileViewController* screen, QStringList picked)
-        : LXPickerView(Region, screen), picked_(std::move(picked)) {
+    RegionPicker(LXProfileViewController* screen, const UserDataCenter& me)
+        : LXPickerView(Region, screen), picked_{me.proid, me.cityid} {
         load();
     }
 
@@ -99,29 +99,21 @@ void LXProfileViewController::viewWillAppear(bool animated) {
     constructData();
 }
 
-UserDataCenter LXProfileViewController::shown() const {
+void LXProfileViewController::constructData() {
     auto me = user();
     fillParameters(me, changes_);
-    return me;
-}
-
-void LXProfileViewController::constructData() {
-    const auto me = shown();
     profileTableView_->setRows({
         {{.title = "头像",
           .info = {},
           .open = [this] { pickAvatar(); },
           .avaster = freshAvatarUrl(),
           .height = 60},
-         {"所在地区", me.subcity,
-          [=, this] {
-              view()->add<RegionPicker>(this, QStringList{me.proid, me.cityid});
-          }},
-         {"本科院校", me.preschname, [this] { pickSchool(); }}},
+         {"所在地区", me.subcity, [=, this] { view()->add<RegionPicker>(this, me); }},
+         {"本科院校", me.preschname, [=, this] { pickSchool(me.preschid); }}},
         {{"考研年份", isBlank(me.year) ? "" : me.year + "年",
           [=, this] { showYearPicker(view(), this, me.year); }},
-         {"报考专业", me.spename, [this] { pickMajor(); }},
-         {"报考院校", me.schnames, [this] { editTargetSchools(); }}},
+         {"报考专业", me.spename, [=, this] { pickMajor(me.speid); }},
+         {"报考院校", me.schnames, [=, this] { editTargetSchools(me); }}},
         {{"手机号", me.phone.isEmpty() ? "未绑定" : me.phone, [this] { bindPhone(false); },
           artwork::noteGray},
          {"修改密码", {}, [this] { changePassword(); }}},
@@ -149,25 +141,25 @@ void LXProfileViewController::selectPickerWith(const LXPickerRow* province, cons
         {{"subcity", city ? province->name + ' ' + city->name : province->name}});
 }
 
-void LXProfileViewController::pickSchool() {
+void LXProfileViewController::pickSchool(const QString& ticked) {
     const auto picked = [this](const Choice& school) {
         popToSelf();
         sendChangeUserInfoRequestWith({.preschid = school.id}, {{"preschname", school.name}});
     };
-    pushView(std::make_shared<LXSchoolSelectViewController>(true, QStringList(shown().preschid),
+    pushView(std::make_shared<LXSchoolSelectViewController>(true, QStringList(ticked),
                                                             weakly(this, picked)));
 }
 
-void LXProfileViewController::pickMajor() {
+void LXProfileViewController::pickMajor(const QString& ticked) {
     const auto picked = [this](const Choice& major) {
         popToSelf();
         sendChangeUserInfoRequestWith({.speid = major.id}, {{"spename", major.name}});
     };
-    pushView(std::make_shared<LXSelectCourseViewController>(QStringList(shown().speid),
-                                                            weakly(this, picked)));
+    pushView(
+        std::make_shared<LXSelectCourseViewController>(QStringList(ticked), weakly(this, picked)));
 }
 
-void LXProfileViewController::editTargetSchools() {
+void LXProfileViewController::editTargetSchools(const UserDataCenter& me) {
     const auto finish = [this](const QList<Choice>& schools) {
         if (schools.isEmpty()) return ui::toast("请选择报考学校");
         // The first school also goes by itself: the fourth tab shows it, and LXSchoolsView reads it
@@ -177,7 +169,7 @@ void LXProfileViewController::editTargetSchools() {
                                        {"schid", schools[0].id},
                                        {"schname", schools[0].name}});
     };
-    view()->add<LXSchoolsView>(view()->bounds(), this, shown(), finish);
+    view()->add<LXSchoolsView>(view()->bounds(), this, me, finish);
 }
 
 void LXProfileViewController::bindPhone(bool forPassword) {

@@ -24,12 +24,11 @@ public:
                           const QString& year) override;
 
 private:
-    UserDataCenter shown() const; // the record, with the changes that are under way
-    void constructData();
+    void constructData(); // the rows show the record with the changes that are under way
     void pickAvatar();
-    void pickSchool();
-    void pickMajor();
-    void editTargetSchools();
+    void pickSchool(const QString& ticked);
+    void pickMajor(const QString& ticked);
+    void editTargetSchools(const UserDataCenter& me);
     void bindPhone(bool forPassword);
     void changePassword();
     void sendChangeUserInfoRequestWith(

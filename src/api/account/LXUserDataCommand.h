@@ -15,7 +15,7 @@ struct LXUserDataCommand_output : LXBaseCommand_output {
 /// The answer that signs the student in.
 struct LXSignInCommand_output : LXUserDataCommand_output {
     void mapped() const {
-        if (state > 0) UserDataCenter::beginSession();
+        if (state > 0) UserDataCenter::beginSigningIn();
         LXUserDataCommand_output::mapped();
     }
 };

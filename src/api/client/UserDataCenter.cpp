@@ -56,8 +56,6 @@ int UserDataCenter::beginSigningIn() {
     return signIns;
 }
 
-void UserDataCenter::beginSession() { ++signIns; }
-
 void UserDataCenter::endSession() {
     if (!session().isEmpty()) ++signIns; // a guest may be registering
     CookieStore::shared().remove(serviceUrl(), signInCookie);

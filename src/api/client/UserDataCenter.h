@@ -33,9 +33,9 @@ public:
     /// The service may renew the cookie at any time, and give a student who comes back the same
     /// one.
     static int signIn();
-    /// She signs in, or does something else instead: what was asked for before lets nobody in.
+    /// She signs in, has signed in, or does something else instead: what was asked for before lets
+    /// nobody in.
     static int beginSigningIn();
-    static void beginSession(); // its cookie has come
     static void endSession();
 
     QString uid = "";
