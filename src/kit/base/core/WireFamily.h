@@ -26,8 +26,6 @@
 template <std::unsigned_integral Type, Type none = 0>
 struct WireHeader {
     Type type = none;
-
-    static void fields(auto& m, auto&& io) { io(m.type); }
 };
 
 template <class... Messages>

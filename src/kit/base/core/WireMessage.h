@@ -3,25 +3,30 @@
 #include <concepts>
 #include <optional>
 #include <type_traits>
+#include <vector>
 
 #include "kit/base/core/CDataPackage.h"
+#include "kit/base/core/Members.h"
 #include "kit/base/core/ResultCodes.h"
 
-// A wire message names its fields once, in their order on the wire:
+// A wire message is a plain struct, whose members travel in their order: numbers (little-endian),
+// enums, bools (one byte), texts and lists (behind 16 bits of length), records of the same kind,
+// and last a CDataPackage with all that is left.
+//
+//     struct LockRequest {
+//         std::string name{};
+//         bool lock = false;
+//     };
+//
+// One with another form names its fields. The functions at the end give these forms, and a field
+// may depend on an earlier one through a plain `if`.
 //
 //     struct JoinRequest {
 //         std::string name{};
 //         bool host = false;
-//         std::vector<ResourceItem> items{};
 //
-//         static void fields(auto& m, auto&& io) {
-//             io(m.name, as<uint32_t>(m.host), counted<uint16_t>(m.items));
-//         }
+//         static void fields(auto& m, auto&& io) { io(m.name, as<uint32_t>(m.host)); }
 //     };
-//
-// Numbers (little-endian), enums, bools (one byte), texts (behind 16 bits of length) and records
-// with fields of their own stand as they are; the functions at the end give every other form.
-// A field may depend on an earlier one through a plain `if`.
 
 /// What stands for a member in a field list, and walks it in a form of its own.
 struct WireForm {};
@@ -61,14 +66,19 @@ protected:
 private:
     void Walk(bool& flag);
     void Walk(std::string& text) { Text(text); }
+    void Walk(CDataPackage& data) { Tail(data); }
+    template <class Element>
+    void Walk(std::vector<Element>& list);
     template <class T>
     void Walk(T& field) {
         if constexpr (std::is_arithmetic_v<T> || std::is_enum_v<T>) {
             Bytes(&field, sizeof field);
         } else if constexpr (std::is_base_of_v<WireForm, T>) {
             field.Walk(*this);
-        } else {
+        } else if constexpr (requires { T::fields(field, *this); }) {
             T::fields(field, *this);
+        } else {
+            visitMembers(field, *this);
         }
     }
 
@@ -215,6 +225,11 @@ struct Counted : WireForm {
 template <std::integral Count, class List>
 Counted<Count, List> counted(List& list) {
     return {{}, list};
+}
+
+template <class Element>
+void WireIo::Walk(std::vector<Element>& list) {
+    (*this)(counted<uint16_t>(list));
 }
 
 /// All that is left of the message, without a length: a CDataPackage or a std::string.

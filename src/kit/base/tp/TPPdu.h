@@ -60,51 +60,37 @@ struct CTPPduConnReq {
 struct CTPPduConnResp {
     TPPduType type = TPPduType::ConnResp;
     uint32_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.type, m.value); }
 };
 
 struct CTPPduDisconnReq {
     TPPduType type = TPPduType::DisconnReq;
     uint32_t reason = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.type, m.reason); }
 };
 
 struct CTPPduKeepalive {
     TPPduType type = TPPduType::Keepalive;
-
-    static void fields(auto& m, auto&& io) { io(m.type); }
 };
 
 struct CTPPduShortData {
     TPPduType type = TPPduType::ShortData;
     uint8_t m_dwLen = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.type, m.m_dwLen); }
 };
 
 struct CTPPduData {
     TPPduType type = TPPduType::Data;
     uint32_t m_dwLen = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.type, m.m_dwLen); }
 };
 
 /// Asks for an answer with the same timestamp, which only its sender reads.
 struct CTPPduRTT {
     TPPduType type = TPPduType::RTT;
     uint32_t timestamp = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.type, m.timestamp); }
 };
 
 struct CTPPduRTT2 {
     TPPduType type = TPPduType::RTT2;
     uint32_t timestamp = 0;
     uint32_t total = 0; // bytes that the asking side has sent, or the answering side received
-
-    static void fields(auto& m, auto&& io) { io(m.type, m.timestamp, m.total); }
 };
 
 /// A reliable message over UDP, or a later piece of one. All pieces are numbered in one series.
@@ -112,36 +98,25 @@ struct CTPPduRUDPData {
     TPPduType type = TPPduType::RUDPData;
     uint32_t number = 0;
     uint16_t length = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.type, m.number, m.length); }
 };
 
 struct CTPPduRUDPDataSplitFirst : CTPPduRUDPData {
     uint32_t total = 0; // bytes of the whole message
 
-    static void fields(auto& m, auto&& io) {
-        CTPPduRUDPData::fields(m, io);
-        io(m.total);
-    }
+    static void fields(auto& m, auto&& io) { io(static_cast<CTPPduRUDPData&>(m), m.total); }
 };
 
 /// Real-time data, numbered for its channel.
 struct CTPPduRUDPChannelData : CTPPduRUDPData {
     uint8_t channel = 0;
 
-    static void fields(auto& m, auto&& io) {
-        CTPPduRUDPData::fields(m, io);
-        io(m.channel);
-    }
+    static void fields(auto& m, auto&& io) { io(static_cast<CTPPduRUDPData&>(m), m.channel); }
 };
 
 struct CTPPduRUDPChannelDataSplitFirst : CTPPduRUDPChannelData {
     uint32_t total = 0;
 
-    static void fields(auto& m, auto&& io) {
-        CTPPduRUDPChannelData::fields(m, io);
-        io(m.total);
-    }
+    static void fields(auto& m, auto&& io) { io(static_cast<CTPPduRUDPChannelData&>(m), m.total); }
 };
 
 /// The receiver's word on what has arrived: a list of the numbers that are missing, or one number

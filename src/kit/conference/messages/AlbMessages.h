@@ -71,8 +71,6 @@ struct CAlbPingResponseEx : CAlbPingResponse {
 struct CAlbPingInfo {
     static constexpr uint16_t type = 13573;
     std::string text{};
-
-    static void fields(auto& m, auto&& io) { io(m.text); }
 };
 
 struct AlbFamily {

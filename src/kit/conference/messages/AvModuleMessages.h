@@ -1,61 +1,41 @@
 #pragma once
 
 #include "kit/base/core/WireFamily.h"
+#include "kit/conference/messages/Shapes.h"
 
 // The commands of a video session.
 
-struct CVmAvModulePduEmpty {
-    static constexpr uint8_t type = 6;
-
-    static void fields(auto&, auto&&) {}
-};
-
-struct CVmAvModulePduMp3DataNotify {
-    static constexpr uint8_t type = 7;
-    uint32_t value1 = 0;
-    uint32_t value2 = 0;
-    CDataPackage data{};
-
-    static void fields(auto& m, auto&& io) { io(m.value1, m.value2, tail(m.data)); }
-};
+using CVmAvModulePduEmpty = Dropped<6>;
+using CVmAvModulePduMp3DataNotify = Dropped<7, uint32_t, uint32_t, CDataPackage>;
 
 struct CVmAvModulePduAvBroadNotify {
     static constexpr uint8_t type = 8;
     bool broadcasting = false;
-
-    static void fields(auto& m, auto&& io) { io(m.broadcasting); }
 };
 
 struct CVmAvModulePduAvRecordNotify {
     static constexpr uint8_t type = 9;
     bool recording = false;
-
-    static void fields(auto& m, auto&& io) { io(m.recording); }
 };
 
-struct CVmAvModuleAvActiveNotify {
-    static constexpr uint8_t type = 10;
+/// Whether the video on the channel is the main one.
+template <uint8_t Type>
+struct VideoActive {
+    static constexpr uint8_t type = Type;
     uint32_t channelId = 0;
     bool active = false;
     uint8_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.channelId, m.active, m.value); }
 };
+using CVmAvModuleAvActiveNotify = VideoActive<10>;
+using CVmAvModuleAvActiveNotify_appsvr = VideoActive<14>;
+using CVmAvModuleAvActiveNotify_rqst = VideoActive<15>; // sent twice, with the values 1 and 0
 
-struct CVmAvModuleChannLostorAdd {
-    static constexpr uint8_t type = 11;
-    uint32_t channelId = 0;
-    uint8_t flag = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.channelId, m.flag); }
-};
+using CVmAvModuleChannLostorAdd = Dropped<11, uint32_t, uint8_t>;
 
 struct CVmAvModuleForceKeyFrame {
     static constexpr uint8_t type = 12;
     uint32_t channelId = 0;
     uint8_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.channelId, m.value); }
 };
 
 struct CVmAvModuleVideoParamForce {
@@ -64,33 +44,9 @@ struct CVmAvModuleVideoParamForce {
     uint16_t width = 0;
     uint16_t height = 0;
     uint32_t packed = 0; // two more parameters of the codec: one in the low byte, one above it
-
-    static void fields(auto& m, auto&& io) { io(m.channelId, m.width, m.height, m.packed); }
 };
 
-struct CVmAvModuleAvActiveNotify_appsvr {
-    static constexpr uint8_t type = 14;
-    uint32_t channelId = 0;
-    bool active = false;
-    uint8_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.channelId, m.active, m.value); }
-};
-
-struct CVmAvModuleAvActiveNotify_rqst {
-    static constexpr uint8_t type = 15;
-    uint32_t channelId = 0;
-    bool active = false;
-    uint8_t value = 0; // it is sent twice, with 1 and then with 0
-
-    static void fields(auto& m, auto&& io) { io(m.channelId, m.active, m.value); }
-};
-
-struct CVmAvModulePduNoAudio {
-    static constexpr uint8_t type = 17;
-
-    static void fields(auto&, auto&&) {}
-};
+using CVmAvModulePduNoAudio = Dropped<17>;
 
 struct AvModuleFamily {
     using Header = WireHeader<uint8_t, 5>;

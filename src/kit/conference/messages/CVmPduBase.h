@@ -4,7 +4,6 @@
 #include "kit/conference/messages/CacheMessages.h"
 #include "kit/conference/messages/ConferenceMessages.h"
 #include "kit/conference/messages/IgnoredMessages.h"
-#include "kit/conference/messages/McuMessages.h"
 #include "kit/conference/messages/RoomMessages.h"
 #include "kit/conference/messages/SessionMessages.h"
 #include "kit/conference/messages/TelephoneMessages.h"

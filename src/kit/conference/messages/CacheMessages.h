@@ -9,8 +9,6 @@ struct CVmSvrSessAFHandleRqst {
     NodeId srcId{};
     uint32_t channel = 0;
     uint32_t count = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.count); }
 };
 
 struct CVmSvrSessAFHandleRspn {
@@ -19,8 +17,6 @@ struct CVmSvrSessAFHandleRspn {
     uint32_t channel = 0;
     uint32_t firstHandle = 0;
     uint32_t count = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.firstHandle, m.count); }
 };
 
 /// One piece of a block.
@@ -32,18 +28,12 @@ struct CVmSvrSessSendCacheData {
     uint32_t offset = 0;
     uint32_t blockLength = 0;
     CDataPackage data{};
-
-    static void fields(auto& m, auto&& io) {
-        io(m.userId, m.fileHandle, m.blockId, m.offset, m.blockLength, tail(m.data));
-    }
 };
 
 struct CVmSvrCancelCacheDataRqst {
     static constexpr uint16_t type = 1023;
     NodeId userId{};
     uint32_t fileHandle = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.userId, m.fileHandle); }
 };
 
 struct CVmSvrRequestCacheDataRqst {
@@ -54,10 +44,6 @@ struct CVmSvrRequestCacheDataRqst {
     uint32_t value1 = 0;
     uint32_t value2 = 0;
     uint8_t priority = 0;
-
-    static void fields(auto& m, auto&& io) {
-        io(m.userId, m.fileHandle, m.blockId, m.value1, m.value2, m.priority);
-    }
 };
 
 struct CVmSvrCancelRequestCacheDataRqst {
@@ -65,8 +51,6 @@ struct CVmSvrCancelRequestCacheDataRqst {
     NodeId userId{};
     uint32_t fileHandle = 0;
     uint32_t blockId = 0; // 0xFFFFFFFF: all of them
-
-    static void fields(auto& m, auto&& io) { io(m.userId, m.fileHandle, m.blockId); }
 };
 
 struct CVmSvrSessSendCacheDataRspn {
@@ -76,10 +60,6 @@ struct CVmSvrSessSendCacheDataRspn {
     uint32_t fileHandle = 0;
     uint32_t blockId = 0;
     int32_t result = 0;
-
-    static void fields(auto& m, auto&& io) {
-        io(m.srcId, m.channel, m.fileHandle, m.blockId, m.result);
-    }
 };
 
 /// One piece of a block.
@@ -109,8 +89,6 @@ struct CVmSvrCacheDataQueryRqst {
     uint32_t channel = 0;
     uint32_t fileHandle = 0;
     uint32_t blockId = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.userId, m.channel, m.fileHandle, m.blockId); }
 };
 
 /// Lets the server answer with an address.
@@ -119,8 +97,7 @@ struct CVmSvrRequestCacheDataRqstEx : CVmSvrRequestCacheDataRqst {
     uint8_t flag = 1;
 
     static void fields(auto& m, auto&& io) {
-        CVmSvrRequestCacheDataRqst::fields(m, io);
-        io(m.flag);
+        io(static_cast<CVmSvrRequestCacheDataRqst&>(m), m.flag);
     }
 };
 
@@ -132,8 +109,4 @@ struct CVmSvrRequestCacheDataRspnEx {
     uint32_t fileHandle = 0;
     uint32_t blockId = 0;
     std::string url{};
-
-    static void fields(auto& m, auto&& io) {
-        io(m.srcId, m.channel, m.fileHandle, m.blockId, m.url);
-    }
 };

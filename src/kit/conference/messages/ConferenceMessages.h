@@ -68,8 +68,6 @@ struct CVmSvrLeaveConfRqst {
     uint32_t channel = 0; // the leave channel
     int32_t reason = 0;
     bool closeConference = false;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.reason, m.closeConference); }
 };
 
 struct CVmSvrLeaveConfRspn {
@@ -81,10 +79,6 @@ struct CVmSvrLeaveConfRspn {
     int32_t result = 0;
     uint8_t flag = 0;
     NodeId nodeId{}; // who has left
-
-    static void fields(auto& m, auto&& io) {
-        io(m.srcId, m.channel, m.value, m.result, m.flag, m.nodeId);
-    }
 };
 
 struct CVmSvrCreateRoomRqst {
@@ -93,10 +87,6 @@ struct CVmSvrCreateRoomRqst {
     uint32_t channel = 0; // the room control channel
     NodeId owner{};
     ResourceList resources{};
-
-    static void fields(auto& m, auto&& io) {
-        io(m.srcId, m.channel, m.owner, counted<uint16_t>(m.resources));
-    }
 };
 
 struct CVmSvrCreateRoomRspn {
@@ -108,11 +98,6 @@ struct CVmSvrCreateRoomRspn {
     uint32_t roomId = 0;
     uint32_t roomChannel = 0;
     ResourceList resources{};
-
-    static void fields(auto& m, auto&& io) {
-        io(m.srcId, m.channel, m.result, m.owner, m.roomId, m.roomChannel,
-           counted<uint16_t>(m.resources));
-    }
 };
 
 struct CVmSvrDestoryRoomRqst {
@@ -122,8 +107,6 @@ struct CVmSvrDestoryRoomRqst {
     NodeId nodeId{};
     uint32_t roomId = 0;
     uint32_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.nodeId, m.roomId, m.value); }
 };
 
 struct CVmSvrDestoryRoomRspn {
@@ -133,8 +116,6 @@ struct CVmSvrDestoryRoomRspn {
     NodeId nodeId{}; // who destroyed it
     uint32_t roomId = 0;
     int32_t result = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.nodeId, m.roomId, m.result); }
 };
 
 struct CVmSvrConfCloseNotify {
@@ -145,8 +126,6 @@ struct CVmSvrConfCloseNotify {
     std::string confId{};
     uint32_t detail = 0;
     int32_t reason = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.confId, m.detail, m.reason); }
 };
 
 /// The first message on the data transport.
@@ -155,8 +134,6 @@ struct CVmSvrBindDataChannRqst {
     static constexpr int failure = RESULT_WRONG_STATE;
     NodeId nodeId{};
     std::string confId{};
-
-    static void fields(auto& m, auto&& io) { io(m.nodeId, m.confId); }
 };
 
 struct CVmSvrBindDataChannRspn {
@@ -166,54 +143,34 @@ struct CVmSvrBindDataChannRspn {
     uint32_t channel = 0;
     std::string confId{};
     int32_t result = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.confId, m.result); }
 };
 
 struct CVmSvrLeaveConfRspnEx : CVmSvrLeaveConfRspn {
     static constexpr uint16_t type = 124;
     uint64_t extra = 0;
 
-    static void fields(auto& m, auto&& io) {
-        CVmSvrLeaveConfRspn::fields(m, io);
-        io(m.extra);
-    }
+    static void fields(auto& m, auto&& io) { io(static_cast<CVmSvrLeaveConfRspn&>(m), m.extra); }
 };
 
 struct CVmSvrRealtimeStampSyncCheck {
     static constexpr uint16_t type = 125;
     uint32_t timeStamp = 0; // the conference's time as the client has it
     uint32_t tick = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.timeStamp, m.tick); }
 };
 
 struct CVmSvrRealtimeStampSyncSet {
     static constexpr uint16_t type = 126;
     uint32_t rootTime = 0;
     uint32_t tick = 0; // of the check that this answers
-
-    static void fields(auto& m, auto&& io) { io(m.rootTime, m.tick); }
 };
 
-struct CVmSvrConfEndTimeChangeNotify {
-    static constexpr uint16_t type = 127;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    uint64_t endTime = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.endTime); }
-};
+using CVmSvrConfEndTimeChangeNotify = RoutedDropped<127, uint64_t>;
 
 struct CRoomInfo {
     uint32_t roomId = 0;
     uint32_t roomChannel = 0;
     NodeId owner{};
     ResourceList resources{};
-
-    static void fields(auto& m, auto&& io) {
-        io(m.roomId, m.roomChannel, m.owner, counted<uint16_t>(m.resources));
-    }
 };
 
 struct CVmCreateRoomNotify {
@@ -221,8 +178,6 @@ struct CVmCreateRoomNotify {
     NodeId srcId{};
     uint32_t channel = 0;
     std::vector<CRoomInfo> rooms{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, counted<uint16_t>(m.rooms)); }
 };
 
 struct CVmUserReconnectNotify {
@@ -232,8 +187,6 @@ struct CVmUserReconnectNotify {
     UserId userId{};
     uint32_t kind = 0;    // 0 to 3
     std::string target{}; // the id of a data centre, or the address of a server
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId, m.kind, m.target); }
 };
 
 // Channels, and what the server grants.
@@ -242,8 +195,6 @@ struct CVmSvrMcuJoinChannRqst {
     static constexpr uint16_t type = 20210;
     NodeId userId{};
     uint32_t joinedChannel = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.userId, m.joinedChannel); }
 };
 
 struct CVmSvrMcuJoinChannRspn {
@@ -251,8 +202,6 @@ struct CVmSvrMcuJoinChannRspn {
     uint32_t joinedChannel = 0;
     uint32_t channel = 0; // the user who asked
     int32_t result = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.joinedChannel, m.channel, m.result); }
 };
 
 using CVmSvrMcuLeaveChannRqst = RoutedValue<20212>; // channel: the one to leave
@@ -262,8 +211,6 @@ struct CVmSvrMcuLeaveChannRspn {
     NodeId srcId{};
     uint32_t channel = 0; // the one that was left
     int32_t result = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.result); }
 };
 
 struct CVmSvrMcuBWReport {
@@ -271,6 +218,4 @@ struct CVmSvrMcuBWReport {
     uint32_t bandwidth = 0;
     uint16_t target = 0; // only 0xFFFF counts
     bool flag = false;
-
-    static void fields(auto& m, auto&& io) { io(m.bandwidth, m.target, m.flag); }
 };

@@ -7,11 +7,7 @@
 
 enum class LodOperation : uint16_t { Play, Skip, Stop, Pause, FileInit, None = 255 };
 
-struct CVmLiveOnDemandStartRqst {
-    static constexpr uint16_t type = 2001;
-
-    static void fields(auto&, auto&&) {}
-};
+using CVmLiveOnDemandStartRqst = Dropped<2001>;
 
 using CVmLiveOnDemandStartRspn = pdu_value<2002>;
 using CVmLiveOnDemandStopRqst = pdu_value<2003>;
@@ -24,8 +20,6 @@ struct CVmLiveOnDemandLiveFile {
     uint32_t timeStamp = 0;
     std::string url{};
     uint32_t value = 1;
-
-    static void fields(auto& m, auto&& io) { io(m.operation, m.timeStamp, m.url, m.value); }
 };
 
 struct CVmLiveOnDemandLiveFileRspn {
@@ -34,16 +28,12 @@ struct CVmLiveOnDemandLiveFileRspn {
     LodOperation operation = LodOperation::None;
     uint32_t timeStamp = 0;
     std::string url{};
-
-    static void fields(auto& m, auto&& io) { io(m.result, m.operation, m.timeStamp, m.url); }
 };
 
 struct CVmLiveOnDemandtypeLiveStatus {
     static constexpr uint16_t type = 2007;
     uint32_t status = 0;
     std::string url{};
-
-    static void fields(auto& m, auto&& io) { io(m.status, m.url); }
 };
 
 struct CVmLiveOnDemandLiveFileRspnEx {
@@ -53,10 +43,6 @@ struct CVmLiveOnDemandLiveFileRspnEx {
     uint32_t totalTimeStamp = 0;
     uint32_t extension = 0;
     std::string url{};
-
-    static void fields(auto& m, auto&& io) {
-        io(m.result, m.operation, m.totalTimeStamp, m.extension, m.url);
-    }
 };
 
 struct CVmLiveOnDemandLiveFileRspnEx1 {
@@ -67,39 +53,17 @@ struct CVmLiveOnDemandLiveFileRspnEx1 {
     uint32_t extension = 0;
     uint32_t startTimeStamp = 0;
     std::string url{};
-
-    static void fields(auto& m, auto&& io) {
-        io(m.result, m.operation, m.totalTimeStamp, m.extension, m.startTimeStamp, m.url);
-    }
 };
 
-struct CVmLiveOnDemandLocalFileInfo {
-    static constexpr uint16_t type = 2020;
-    uint8_t value1 = 0;
-    uint8_t value2 = 0;
-    uint32_t value3 = 0;
-    uint32_t value4 = 0;
-    uint32_t value5 = 0;
-    uint32_t value6 = 0;
-    uint64_t value7 = 0;
-    uint32_t value8 = 0;
-    uint32_t value9 = 0;
-    uint32_t value10 = 0;
-    std::string text{};
-
-    static void fields(auto& m, auto&& io) {
-        io(m.value1, m.value2, m.value3, m.value4, m.value5, m.value6, m.value7, m.value8, m.value9,
-           m.value10, m.text);
-    }
-};
+using CVmLiveOnDemandLocalFileInfo =
+    Dropped<2020, uint8_t, uint8_t, uint32_t, uint32_t, uint32_t, uint32_t, uint64_t, uint32_t,
+            uint32_t, uint32_t, std::string>;
 
 struct CVmLiveOnDemandLocalFileData {
     static constexpr uint16_t type = 2021;
     uint16_t kind = 0; // of the data, as its send flags have it
     uint32_t value = 0;
     CDataPackage data{};
-
-    static void fields(auto& m, auto&& io) { io(m.kind, m.value, tail(m.data)); }
 };
 
 struct CVmLiveOnDemandLiveFile_extension {
@@ -109,8 +73,6 @@ struct CVmLiveOnDemandLiveFile_extension {
     uint32_t timeStamp = 0;
     std::string url{};
     uint32_t loopCount = 1;
-
-    static void fields(auto& m, auto&& io) { io(m.operation, m.timeStamp, m.url, m.loopCount); }
 };
 
 struct LiveOnDemandFamily {

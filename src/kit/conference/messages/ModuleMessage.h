@@ -14,8 +14,6 @@
 struct pdu_base {
     uint8_t prefix = 1; // nobody looks at it
     uint16_t type = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.prefix, m.type); }
 };
 
 template <class... Messages>

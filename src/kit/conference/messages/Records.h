@@ -69,8 +69,6 @@ struct ResourceUpdateItem {
     ResourceItem resource{};
 
     bool operator==(const ResourceUpdateItem&) const = default;
-
-    static void fields(auto& m, auto&& io) { io(m.action, m.resource); }
 };
 
 struct RosterUpdateItem {
@@ -78,8 +76,6 @@ struct RosterUpdateItem {
     MeetingUserInfo user{};
 
     bool operator==(const RosterUpdateItem&) const = default;
-
-    static void fields(auto& m, auto&& io) { io(m.action, m.user); }
 };
 
 struct CTokenInfo {
@@ -100,8 +96,6 @@ struct CUserDataInfo {
     std::string value{};
 
     bool operator==(const CUserDataInfo&) const = default;
-
-    static void fields(auto& m, auto&& io) { io(m.key, m.value); }
 };
 
 /// The settings of one of the room's queues.
@@ -130,8 +124,4 @@ struct SequenceItem {
     uint8_t itemType = 0; // 1 doesn't count against the limits
 
     bool operator==(const SequenceItem&) const = default;
-
-    static void fields(auto& m, auto&& io) {
-        io(m.userId, m.itemValue, m.itemKey, m.itemData, m.itemType);
-    }
 };

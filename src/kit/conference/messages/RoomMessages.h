@@ -12,10 +12,6 @@ struct CVmSvrRegisterRoomRqst {
     uint32_t roomId = 0;
     uint32_t registerParam = 0;
     MeetingUserInfo user{};
-
-    static void fields(auto& m, auto&& io) {
-        io(m.srcId, m.channel, m.roomId, m.registerParam, m.user);
-    }
 };
 
 struct CVmSvrRegisterRoomRspn {
@@ -26,10 +22,6 @@ struct CVmSvrRegisterRoomRspn {
     uint32_t roomId = 0;
     int32_t result = 0; // 9 is a success too
     ResourceList resources{};
-
-    static void fields(auto& m, auto&& io) {
-        io(m.srcId, m.channel, m.userId, m.roomId, m.result, counted<uint16_t>(m.resources));
-    }
 };
 
 struct CVmSvrUnRegisterRoomRqst {
@@ -38,8 +30,6 @@ struct CVmSvrUnRegisterRoomRqst {
     uint32_t channel = 0;
     uint32_t roomId = 0;
     int32_t reason = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.roomId, m.reason); }
 };
 
 struct CVmSvrUnRegisterRoomRspn {
@@ -50,10 +40,6 @@ struct CVmSvrUnRegisterRoomRspn {
     uint32_t value2 = 0;
     uint32_t value3 = 0;
     uint32_t value4 = 0;
-
-    static void fields(auto& m, auto&& io) {
-        io(m.srcId, m.channel, m.value1, m.value2, m.value3, m.value4);
-    }
 };
 
 struct CVmRosterNotifyRoom {
@@ -104,8 +90,6 @@ struct UserPrivilege {
     uint32_t channel = 0;
     NodeId userId{};
     uint64_t privilege = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId, m.privilege); }
 };
 
 using CVmSvrSetUserPriRoomRqst = UserPrivilege<216>;
@@ -118,8 +102,6 @@ struct UserStatus {
     uint32_t channel = 0;
     NodeId userId{};
     uint32_t status = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId, m.status); }
 };
 
 using CVmUserStatusRoomRqst = UserStatus<218>;
@@ -131,8 +113,6 @@ struct CVmSvrSetUserSortRoomRqst {
     uint32_t channel = 0;
     NodeId userId{};
     uint64_t sortValue = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId, m.sortValue); }
 };
 
 struct CVmSvrSetUserSortRoomRspn {
@@ -142,10 +122,6 @@ struct CVmSvrSetUserSortRoomRspn {
     NodeId value{}; // who set it
     NodeId userId{};
     uint64_t sortValue = 0;
-
-    static void fields(auto& m, auto&& io) {
-        io(m.srcId, m.channel, m.value, m.userId, m.sortValue);
-    }
 };
 
 using CVmSvrRoomRoleNotify = RoutedValues<236>;
@@ -158,10 +134,6 @@ struct CVmSvrRoomCreateSessRqst {
     uint32_t channel = 0; // the room id
     uint16_t sessionType = 0;
     ResourceList resources{};
-
-    static void fields(auto& m, auto&& io) {
-        io(m.srcId, m.channel, m.sessionType, counted<uint16_t>(m.resources));
-    }
 };
 
 struct CVmSvrRoomCreateSessRspn {
@@ -174,11 +146,6 @@ struct CVmSvrRoomCreateSessRspn {
     int32_t result = 0;
     uint16_t sessionType = 0;
     ResourceList resources{};
-
-    static void fields(auto& m, auto&& io) {
-        io(m.srcId, m.channel, m.value, m.svrId, m.rootSvrId, m.result, m.sessionType,
-           counted<uint16_t>(m.resources));
-    }
 };
 
 struct CVmSvrRoomDestorySessRqst {
@@ -187,8 +154,6 @@ struct CVmSvrRoomDestorySessRqst {
     uint32_t channel = 0; // the room id
     uint16_t sessionType = 0;
     int32_t reason = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.sessionType, m.reason); }
 };
 
 struct CVmRoomSvrDestorySessRspn {
@@ -198,10 +163,6 @@ struct CVmRoomSvrDestorySessRspn {
     uint32_t value = 0;
     uint16_t sessionType = 0;
     int32_t reason = 0;
-
-    static void fields(auto& m, auto&& io) {
-        io(m.srcId, m.channel, m.value, m.sessionType, m.reason);
-    }
 };
 
 struct CSessionInfo {
@@ -209,8 +170,6 @@ struct CSessionInfo {
     uint32_t rootSvrId = 0;
     uint32_t value = 0;
     uint16_t sessionType = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.svrId, m.rootSvrId, m.value, m.sessionType); }
 };
 
 struct CVmSvrRoomCreateSessNotify {
@@ -218,10 +177,6 @@ struct CVmSvrRoomCreateSessNotify {
     NodeId srcId{};
     uint32_t channel = 0;
     std::vector<CSessionInfo> sessions{};
-
-    static void fields(auto& m, auto&& io) {
-        io(m.srcId, m.channel, counted<uint16_t>(m.sessions));
-    }
 };
 
 template <uint16_t Type>
@@ -230,8 +185,6 @@ struct RoomLock {
     NodeId srcId{};
     uint32_t channel = 0;
     bool lock = false;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.lock); }
 };
 
 using CVmSvrRoomLockRqst = RoomLock<222>; // channel: the room id
@@ -243,8 +196,6 @@ struct EjectUser {
     NodeId srcId{};
     uint32_t channel = 0;
     NodeId userId{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId); }
 };
 
 /// The server passes the request on, unchanged, to the ejected user, whose id is the channel.
@@ -258,8 +209,6 @@ struct CVmSvrRoomEjectUser_rqst {
     NodeId userId{};
     uint32_t value1 = 0;
     uint32_t value2 = 0; // what the caller gave
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId, m.value1, m.value2); }
 };
 
 using CVmSvrRoomShutUp_rqst = RoutedValues<239>;
@@ -275,10 +224,6 @@ struct CVmSvrRoomPublish_Rqst {
     uint32_t channel = 0;
     uint32_t publishType = 2;
     uint32_t publishParam = 0;
-
-    static void fields(auto& m, auto&& io) {
-        io(m.srcId, m.channel, m.publishType, m.publishParam);
-    }
 };
 
 struct CVmSvrRoomPublish_Rspn {
@@ -288,10 +233,6 @@ struct CVmSvrRoomPublish_Rspn {
     NodeId handleUser{};
     uint32_t value = 0;
     uint32_t publishType = 2;
-
-    static void fields(auto& m, auto&& io) {
-        io(m.srcId, m.channel, m.handleUser, m.value, m.publishType);
-    }
 };
 
 struct CVmSvrRoomRecord_Rqst {
@@ -299,8 +240,6 @@ struct CVmSvrRoomRecord_Rqst {
     NodeId srcId{};
     uint32_t channel = 0;
     uint32_t recordType = 2;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.recordType); }
 };
 
 struct CVmSvrRoomRecord_Rspn {
@@ -309,8 +248,6 @@ struct CVmSvrRoomRecord_Rspn {
     uint32_t channel = 0;
     NodeId handleUser{};
     uint32_t recordType = 2;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.handleUser, m.recordType); }
 };
 
 struct CVmSvrRoomRecord_Status {
@@ -319,8 +256,6 @@ struct CVmSvrRoomRecord_Status {
     uint32_t channel = 0;
     uint32_t actionType = 2; // 2: stopped
     std::string url{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.actionType, m.url); }
 };
 
 using CVmSvrRoomToken_Rqst = TokenRequest<254>;

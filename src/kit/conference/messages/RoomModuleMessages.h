@@ -21,8 +21,6 @@ struct SequenceUser {
     static constexpr uint16_t type = Type;
     uint32_t index = 0;
     NodeId userId{};
-
-    static void fields(auto& m, auto&& io) { io(m.index, m.userId); }
 };
 
 using CVmRoomModultRegisterSequenceRqst = SequenceUser<30>;
@@ -58,8 +56,6 @@ struct CVmRoomModuleRequestSequencerspn {
     static constexpr uint16_t type = 33;
     uint32_t index = 0;
     int32_t result = RESULT_WRONG_STATE;
-
-    static void fields(auto& m, auto&& io) { io(m.index, m.result); }
 };
 
 struct CVmRoomModuleReqestforotherSequencerqst {
@@ -79,8 +75,6 @@ struct SequenceEntryKey {
     static constexpr uint16_t type = Type;
     uint32_t index = 0;
     std::string itemKey{};
-
-    static void fields(auto& m, auto&& io) { io(m.index, m.itemKey); }
 };
 
 using CVmRoomModulecancelSequencerqst = SequenceEntryKey<35>;
@@ -89,8 +83,6 @@ template <uint16_t Type>
 struct WholeSequence {
     static constexpr uint16_t type = Type;
     uint32_t index = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.index); }
 };
 
 using CVmRoomModulecancelallsequencerqst = WholeSequence<36>;
@@ -103,8 +95,6 @@ struct CVmRoomModulemanualselectrqst {
     uint32_t index = 0;
     NodeId userId{};
     std::string itemKey{};
-
-    static void fields(auto& m, auto&& io) { io(m.index, m.userId, m.itemKey); }
 };
 
 using CVmRoomModulemanualunselectcurrentrqst = SequenceUser<41>;
@@ -127,8 +117,6 @@ struct CVmRoomModulemanualselectcurrentrqstex {
     static constexpr uint16_t type = 46;
     uint32_t index = 0;
     SequenceItem item{};
-
-    static void fields(auto& m, auto&& io) { io(m.index, m.item); }
 };
 
 using CVmRoomModulecurrentremoverqst = SequenceEntry<50>;
@@ -139,8 +127,6 @@ struct CVmRoomModuleSetSequencefirstNotify {
     uint32_t index = 0;
     uint32_t value = 0;
     std::string itemKey{};
-
-    static void fields(auto& m, auto&& io) { io(m.index, m.value, m.itemKey); }
 };
 
 template <uint16_t Type>
@@ -165,93 +151,19 @@ struct CVmRoomModuleBroadmsgNotify {
 
 // Notices of the telephone server, which a client reads and drops.
 
-struct CVmRoomAppSvrResupdateNotify {
-    static constexpr uint16_t type = 47;
-    ResourceUpdateItem update{};
-
-    static void fields(auto& m, auto&& io) { io(m.update); }
-};
-
-struct CVmRoomAppSvrJoinRoomRqst {
-    static constexpr uint16_t type = 1011;
-    uint32_t value = 0;
-    uint8_t flag = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.value, m.flag); }
-};
-
-struct CVmRoomAppSvrJoinRspn {
-    static constexpr uint16_t type = 1012;
-    uint32_t value = 0;
-    ResourceList resources{};
-
-    static void fields(auto& m, auto&& io) { io(m.value, counted<uint16_t>(m.resources)); }
-};
-
-struct CVmRoomAppSvrInviteTelJoin {
-    static constexpr uint16_t type = 1013;
-    std::string text1{};
-    std::string text2{};
-    uint64_t id = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.text1, m.text2, m.id); }
-};
-
-template <uint16_t Type>
-struct MuteUser {
-    static constexpr uint16_t type = Type;
-    uint32_t value = 0;
-    uint64_t id = 0;
-    bool flag = false;
-
-    static void fields(auto& m, auto&& io) { io(m.value, m.id, as<uint32_t>(m.flag)); }
-};
-
-using CVmRoomAppSvrMuteUsrRqst = MuteUser<1014>;
-using CVmRoomAppSvrMuteUsrrspn = MuteUser<1015>;
-
-struct CVmRoomAppSvrHangeUPUsrRqst {
-    static constexpr uint16_t type = 1016;
-    uint32_t value = 0;
-    uint64_t id = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.value, m.id); }
-};
-
-struct CVmRoomAppsvrUserJoinNotify {
-    static constexpr uint16_t type = 1017;
-    std::vector<RosterUpdateItem> entries{};
-
-    static void fields(auto& m, auto&& io) { io(counted<uint16_t>(m.entries)); }
-};
-
-struct CVmRoomAppSvrCreateTeleRqst {
-    static constexpr uint16_t type = 1018;
-    std::string text1{};
-    std::string text2{};
-
-    static void fields(auto& m, auto&& io) { io(m.text1, m.text2); }
-};
-
-using CVmRoomAppSvrCreateTeleRspn = pdu_value<1019>;
-using CVmRoomAppSvrTelDestory = pdu_value<1020>;
-
-struct CVmRoomAppSvrCallFailover {
-    static constexpr uint16_t type = 1021;
-    uint32_t value1 = 0;
-    std::string text{};
-    uint32_t value2 = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.value1, m.text, m.value2); }
-};
-
-struct CVmRoomAppSvrCancelInviteTelJoin {
-    static constexpr uint16_t type = 1022;
-    std::string text{};
-    uint64_t id = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.text, m.id); }
-};
+using CVmRoomAppSvrResupdateNotify = Dropped<47, ResourceUpdateItem>;
+using CVmRoomAppSvrJoinRoomRqst = Dropped<1011, uint32_t, uint8_t>;
+using CVmRoomAppSvrJoinRspn = Dropped<1012, uint32_t, ResourceList>;
+using CVmRoomAppSvrInviteTelJoin = Dropped<1013, std::string, std::string, uint64_t>;
+using CVmRoomAppSvrMuteUsrRqst = Dropped<1014, uint32_t, uint64_t, uint32_t>;
+using CVmRoomAppSvrMuteUsrrspn = Dropped<1015, uint32_t, uint64_t, uint32_t>;
+using CVmRoomAppSvrHangeUPUsrRqst = Dropped<1016, uint32_t, uint64_t>;
+using CVmRoomAppsvrUserJoinNotify = Dropped<1017, std::vector<RosterUpdateItem>>;
+using CVmRoomAppSvrCreateTeleRqst = Dropped<1018, std::string, std::string>;
+using CVmRoomAppSvrCreateTeleRspn = Dropped<1019, uint32_t>;
+using CVmRoomAppSvrTelDestory = Dropped<1020, uint32_t>;
+using CVmRoomAppSvrCallFailover = Dropped<1021, uint32_t, std::string, uint32_t>;
+using CVmRoomAppSvrCancelInviteTelJoin = Dropped<1022, std::string, uint64_t>;
 
 struct RoomModuleFamily {
     using Header = WireHeader<uint16_t, 10>;

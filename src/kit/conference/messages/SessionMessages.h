@@ -10,8 +10,6 @@ struct CVmSvrSessRegistRqst {
     NodeId srcId{};
     uint32_t channel = 0;
     uint32_t rootSvrId = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.rootSvrId); }
 };
 
 struct CVmSvrSessRegisterRspn {
@@ -24,11 +22,6 @@ struct CVmSvrSessRegisterRspn {
     uint16_t sessionType = 0;
     int32_t result = 0; // 9 is a success too
     ResourceList resources{};
-
-    static void fields(auto& m, auto&& io) {
-        io(m.srcId, m.channel, m.userId, m.groupId, m.value, m.sessionType, m.result,
-           counted<uint16_t>(m.resources));
-    }
 };
 
 struct CVmSvrSessUnRegisterRqst {
@@ -37,8 +30,6 @@ struct CVmSvrSessUnRegisterRqst {
     uint32_t channel = 0;
     uint32_t rootSvrId = 0;
     int32_t reason = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.rootSvrId, m.reason); }
 };
 
 struct CVmSvrSessUnRegisterRspn {
@@ -47,8 +38,6 @@ struct CVmSvrSessUnRegisterRspn {
     uint32_t channel = 0;
     uint32_t value = 0;
     int32_t reason = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value, m.reason); }
 };
 
 using CVmSvrSessAppData = RoutedAppData<1015>; // channel: the destination
@@ -60,8 +49,6 @@ struct CVmSvrQueryUserIdRqst {
     NodeId srcId{};
     uint32_t channel = 0;
     NodeId nodeId{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.nodeId); }
 };
 
 struct CVmSvrQueryUserIdRspn {
@@ -70,8 +57,6 @@ struct CVmSvrQueryUserIdRspn {
     uint32_t channel = 0;
     NodeId nodeId{};
     NodeId userId{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.nodeId, m.userId); }
 };
 
 struct CVmSvrSessionVideoSubChangNotify {
@@ -79,8 +64,6 @@ struct CVmSvrSessionVideoSubChangNotify {
     uint32_t videoChannel = 0;
     uint32_t channel = 0;
     bool subscribed = false;
-
-    static void fields(auto& m, auto&& io) { io(m.videoChannel, m.channel, m.subscribed); }
 };
 
 using CVmSvrSessToken_Rqst = TokenRequest<1040>;
@@ -113,6 +96,4 @@ struct CVmSvrSpeakerChannNumNotify {
     uint32_t channel = 0;
     uint16_t value = 0;
     uint16_t speakerChannels = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value, m.speakerChannels); }
 };

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <tuple>
+
 #include "kit/conference/messages/Records.h"
 
 // What several messages look like that differ only by their type:
@@ -14,17 +16,6 @@ template <uint16_t Type>
 struct pdu_value {
     static constexpr uint16_t type = Type;
     uint32_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.value); }
-};
-
-template <uint16_t Type>
-struct TextAndValue {
-    static constexpr uint16_t type = Type;
-    std::string text{};
-    uint32_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.text, m.value); }
 };
 
 template <uint16_t Type>
@@ -32,8 +23,6 @@ struct RoutedNotice {
     static constexpr uint16_t type = Type;
     NodeId srcId{};
     uint32_t channel = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel); }
 };
 
 template <uint16_t Type>
@@ -42,8 +31,6 @@ struct RoutedValue {
     NodeId srcId{};
     uint32_t channel = 0;
     uint32_t value = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value); }
 };
 
 template <uint16_t Type>
@@ -53,18 +40,6 @@ struct RoutedValues {
     uint32_t channel = 0;
     uint32_t value1 = 0;
     uint32_t value2 = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.value1, m.value2); }
-};
-
-template <uint16_t Type>
-struct RoutedText {
-    static constexpr uint16_t type = Type;
-    NodeId srcId{};
-    uint32_t channel = 0;
-    std::string text{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.text); }
 };
 
 template <uint16_t Type>
@@ -73,8 +48,6 @@ struct RoutedData {
     NodeId srcId{};
     uint32_t channel = 0;
     CDataPackage data{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, tail(m.data)); }
 };
 
 template <uint16_t Type>
@@ -84,8 +57,6 @@ struct RoutedAppData {
     uint32_t channel = 0;
     SendFlags flags{};
     CDataPackage data{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.flags, tail(m.data)); }
 };
 
 template <uint16_t Type>
@@ -94,8 +65,6 @@ struct ResourceUpdates {
     NodeId srcId{};
     uint32_t channel = 0;
     std::vector<ResourceUpdateItem> updates{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, counted<uint16_t>(m.updates)); }
 };
 
 template <uint16_t Type>
@@ -105,8 +74,6 @@ struct UserData {
     uint32_t channel = 0;
     std::string key{};
     std::string value{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.key, m.value); }
 };
 
 template <uint16_t Type>
@@ -115,8 +82,6 @@ struct UserDataList {
     NodeId srcId{};
     uint32_t channel = 0;
     std::vector<CUserDataInfo> entries{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, counted<uint16_t>(m.entries)); }
 };
 
 template <uint16_t Type>
@@ -125,8 +90,6 @@ struct TokenList {
     NodeId srcId{};
     uint32_t channel = 0;
     std::vector<CTokenInfo> tokens{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, counted<uint16_t>(m.tokens)); }
 };
 
 template <uint16_t Type>
@@ -141,5 +104,25 @@ struct TokenRequest {
 
     static void fields(auto& m, auto&& io) {
         io(m.srcId, m.channel, m.ownerId, m.tokenName, m.desc, trueIfOne<uint32_t>(m.setOrRemove));
+    }
+};
+
+/// A message whose fields nobody looks at: they are read in their widths, and dropped.
+template <uint16_t Type, class... Fields>
+struct Dropped {
+    static constexpr uint16_t type = Type;
+    std::tuple<Fields...> values{};
+
+    static void fields(auto& m, auto&& io) { std::apply(io, m.values); }
+};
+
+/// The same behind sender and channel.
+template <uint16_t Type, class... Fields>
+struct RoutedDropped : RoutedNotice<Type> {
+    std::tuple<Fields...> values{};
+
+    static void fields(auto& m, auto&& io) {
+        io(m.srcId, m.channel);
+        std::apply(io, m.values);
     }
 };

@@ -11,10 +11,6 @@ struct CVmSvrRoomInviteTeleUser {
     UserId userId{};
     std::string userName{};
     std::string phoneNumber{};
-
-    static void fields(auto& m, auto&& io) {
-        io(m.srcId, m.channel, m.userId, m.userName, m.phoneNumber);
-    }
 };
 
 struct CVmSvrRoomTeleStatusNotify {
@@ -22,8 +18,6 @@ struct CVmSvrRoomTeleStatusNotify {
     NodeId srcId{};
     uint32_t channel = 0;
     uint32_t status = 0; // 0: calls can be made
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.status); }
 };
 
 struct CVmSvrRoomTeleCallFailver {
@@ -33,10 +27,6 @@ struct CVmSvrRoomTeleCallFailver {
     uint32_t status = 0;
     std::string phoneNumber{};
     uint32_t callStatus = 0;
-
-    static void fields(auto& m, auto&& io) {
-        io(m.srcId, m.channel, m.status, m.phoneNumber, m.callStatus);
-    }
 };
 
 struct CVmSvrRoomCancelInviteTeleUser {
@@ -45,6 +35,4 @@ struct CVmSvrRoomCancelInviteTeleUser {
     uint32_t channel = 0;
     UserId userId{};
     std::string phoneNumber{};
-
-    static void fields(auto& m, auto&& io) { io(m.srcId, m.channel, m.userId, m.phoneNumber); }
 };

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "kit/base/core/WireFamily.h"
-#include "kit/conference/messages/Ids.h"
+#include "kit/conference/messages/Shapes.h"
 
 // Handing a file to an upload node: the request, the file's bytes, the end.
 
@@ -28,23 +28,17 @@ struct CUpLoadResponsePdu {
     static constexpr uint8_t type = 34;
     int32_t result = 0;
     std::string savedName{};
-
-    static void fields(auto& m, auto&& io) { io(m.result, m.savedName); }
 };
 
 struct CUploadSendData {
     static constexpr uint8_t type = 35;
     CDataPackage data{};
-
-    static void fields(auto& m, auto&& io) { io(tail(m.data)); }
 };
 
 struct CUploadReloadResponse {
     static constexpr uint8_t type = 37;
     int32_t result = 0;
     uint32_t size = 0; // the bytes that the node holds already
-
-    static void fields(auto& m, auto&& io) { io(m.result, m.size); }
 };
 
 struct CUploadEndRequest {
@@ -52,63 +46,21 @@ struct CUploadEndRequest {
     std::string savedName{};
     uint32_t fileSize = 0;
     bool flag = false;
-
-    static void fields(auto& m, auto&& io) { io(m.savedName, m.fileSize, m.flag); }
 };
 
 struct CUploadEndResponse {
     static constexpr uint8_t type = 39;
     int32_t result = 0;
     std::string playFile{};
-
-    static void fields(auto& m, auto&& io) { io(m.result, m.playFile); }
 };
 
 // Requests that this client never makes.
 
-struct CUpLoadRequestPdu {
-    static constexpr uint8_t type = 33;
-    uint64_t value1 = 0;
-    uint64_t value2 = 0;
-    std::string text{};
-    uint32_t value3 = 0;
-    bool value4 = false;
-
-    static void fields(auto& m, auto&& io) { io(m.value1, m.value2, m.text, m.value3, m.value4); }
-};
-
-struct CUploadReloadRequest {
-    static constexpr uint8_t type = 36;
-    std::string text1{};
-    uint64_t value1 = 0;
-    uint64_t value2 = 0;
-    std::string text2{};
-    uint8_t value3 = 0;
-    uint32_t value4 = 0;
-
-    static void fields(auto& m, auto&& io) {
-        io(m.text1, m.value1, m.value2, m.text2, m.value3, m.value4);
-    }
-};
-
-struct CUploadReloadRequestEx {
-    static constexpr uint8_t type = 41;
-    std::string savedName{};
-    uint64_t siteId = 0;
-    UserId userId{};
-    uint32_t fileSize = 0;
-    std::string confId{};
-    std::string albAddress{};
-    bool typed = false;
-    uint32_t uploadType = 0;
-    std::string fileName{};
-    std::string description{};
-
-    static void fields(auto& m, auto&& io) {
-        io(m.savedName, m.siteId, m.userId, m.fileSize, m.confId, m.albAddress, m.typed,
-           m.uploadType, m.fileName, m.description);
-    }
-};
+using CUpLoadRequestPdu = Dropped<33, uint64_t, uint64_t, std::string, uint32_t, bool>;
+using CUploadReloadRequest =
+    Dropped<36, std::string, uint64_t, uint64_t, std::string, uint8_t, uint32_t>;
+using CUploadReloadRequestEx = Dropped<41, std::string, uint64_t, UserId, uint32_t, std::string,
+                                       std::string, bool, uint32_t, std::string, std::string>;
 
 struct UploadFamily {
     using Header = WireHeader<uint8_t>;

@@ -8,8 +8,6 @@ struct pdu_bc_lottery {
     static constexpr uint16_t type = 0x0A06;
     LotteryCommand cmd{};
     std::string data{}; // the winners, at the end
-
-    static void fields(auto& m, auto&& io) { io(m.cmd, m.data); }
 };
 
 using BcPdu = ModulePdu<pdu_bc_lottery>;

@@ -12,16 +12,12 @@ std::string chatXml(const UserInfo& sender, bool isPublic, std::string_view text
 struct CHAT_CACHE_INFO {
     uint32_t value = 0;
     std::string xml{};
-
-    static void fields(auto& m, auto&& io) { io(m.value, m.xml); }
 };
 
 /// What was said before I came, from the server.
 struct pdu_chat_cache {
     static constexpr uint16_t type = 0x0103;
     std::vector<CHAT_CACHE_INFO> entries{};
-
-    static void fields(auto& m, auto&& io) { io(counted<uint16_t>(m.entries)); }
 };
 
 using ChatPdu = ModulePdu<pdu_chat_cache>;

@@ -10,10 +10,6 @@ struct pdu_as_info {
     uint32_t height = 0;
     uint8_t frameRate = 0;
     uint8_t bitCount = 24;
-
-    static void fields(auto& m, auto&& io) {
-        io(m.paramSets, m.width, m.height, m.frameRate, m.bitCount);
-    }
 };
 
 struct pdu_as_data {
@@ -36,8 +32,6 @@ struct pdu_as_command {
     static constexpr uint16_t type = 0x0903;
     AsCommand command{};
     std::string text{};
-
-    static void fields(auto& m, auto&& io) { io(m.command, m.text); }
 };
 
 using AsPdu = ModulePdu<pdu_as_info, pdu_as_data, pdu_as_command>;

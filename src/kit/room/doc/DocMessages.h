@@ -25,8 +25,6 @@ struct DocCommand {
     uint32_t docId = 0;
     uint32_t second = 0;
     uint32_t third = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.code, m.docId, m.second, m.third); }
 };
 
 using DocPdu = ModulePdu<DocCommand, pdu_file_handle, pdu_open_by_name>;

@@ -27,7 +27,6 @@ struct AnnoPoint {
     int32_t y = 0;
 
     bool operator==(const AnnoPoint&) const = default;
-    static void fields(auto& m, auto&& io) { io(m.x, m.y); }
 };
 
 struct AnnoBox {
@@ -37,7 +36,6 @@ struct AnnoBox {
     int32_t bottom = 0;
 
     bool operator==(const AnnoBox&) const = default;
-    static void fields(auto& m, auto&& io) { io(m.left, m.top, m.right, m.bottom); }
 };
 
 /// The kind says which of the classes below an annotation is.

@@ -9,8 +9,6 @@ struct pdu_ft_offer {
     std::string extension{};
     UserId owner{};
     uint32_t size = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.handle, m.name, m.extension, m.owner, m.size); }
 };
 
 struct pdu_ft_withdraw {
@@ -18,8 +16,6 @@ struct pdu_ft_withdraw {
     uint32_t handle = 0;
     uint8_t flag = 1; // the message counts only with 1
     std::string text{};
-
-    static void fields(auto& m, auto&& io) { io(m.handle, m.flag, m.text); }
 };
 
 using FtPdu = ModulePdu<pdu_ft_offer, pdu_ft_withdraw>;

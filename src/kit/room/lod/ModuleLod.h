@@ -13,8 +13,6 @@ struct LodCommand {
     std::string itemId{};
     uint32_t time = 0;
     uint32_t loopCount = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.code, m.itemId, m.time, m.loopCount); }
 };
 
 using LodPdu = ModulePdu<LodCommand>;

@@ -46,16 +46,12 @@ struct pdu_qa_command {
     std::string id{};
     uint64_t m_numParam = 0;
     std::string text{};
-
-    static void fields(auto& m, auto&& io) { io(m.command, m.serial, m.id, m.m_numParam, m.text); }
 };
 
 struct pdu_qa_replying_text {
     static constexpr uint16_t type = 0x0507;
     uint32_t serial = 0;
     uint32_t duration = 0;
-
-    static void fields(auto& m, auto&& io) { io(m.serial, m.duration); }
 };
 
 /// The messages that a history may hold. Notices (0x0504) and reports (0x0506) can't be read, so a

@@ -33,8 +33,6 @@ struct RoomControlMessage {
     Id target{}; // 0: everyone
     uint32_t reserved = 0;
     std::string text{};
-
-    static void fields(auto& m, auto&& io) { io(m.op, m.target, m.reserved, m.text); }
 };
 using ControlByNode = RoomControlMessage<PDU_TYPE_ROOM_AV_CTRL, NodeId>;
 using ControlByUser = RoomControlMessage<PDU_TYPE_ROOM_AV_CTRL_2, UserId>;

@@ -6,8 +6,6 @@
 struct pdu_vote_posturl {
     static constexpr uint16_t type = 0x0701;
     std::string url{};
-
-    static void fields(auto& m, auto&& io) { io(m.url); }
 };
 
 enum VoteCommand : uint8_t {
@@ -29,8 +27,6 @@ struct pdu_vote_command {
     std::string id{}; // of the group, or of the card's command
     UserId owner{};   // who sends it
     std::string xml{};
-
-    static void fields(auto& m, auto&& io) { io(m.command, m.id, m.owner, m.xml); }
 };
 
 using VotePdu = ModulePdu<pdu_vote_posturl, pdu_vote_command>;
