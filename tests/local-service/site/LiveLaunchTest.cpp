@@ -23,9 +23,8 @@ protected:
     }
 
     void OnRoomConnect(bool success) override { launched = success; }
-    int OnSettingQueryString(const std::string& key, std::string& value) override {
+    void OnSettingQueryString(const std::string& key, std::string& value) override {
         if (key == "app.version") value = "3.1.2.4";
-        return 0;
     }
 
     local::Service service;

@@ -54,16 +54,14 @@ struct Attendee : IRoomEvent, IChatEvent, IDocEvent, IVideoEvent, ILodEvent, IHo
     void OnRoomSendLog() override { note("send log"); }
     void OnChatEnabled(bool enabled) override { note("chat", enabled); }
 
-    int OnSettingQueryString(const std::string& key, std::string& value) override {
+    void OnSettingQueryString(const std::string& key, std::string& value) override {
         value = settings[key];
-        return 1;
     }
-    int OnSettingSaveString(const std::string& key, const std::string& value) override {
+    void OnSettingSaveString(const std::string& key, const std::string& value) override {
         settings[key] = value;
-        return 0;
     }
-    int OnSettingSaveNumber(const std::string& key, int value) override {
-        return OnSettingSaveString(key, std::to_string(value));
+    void OnSettingSaveNumber(const std::string& key, int value) override {
+        settings[key] = std::to_string(value);
     }
 
     void OnDocOpen(const KtDocument& document) override { note("open", document.name); }

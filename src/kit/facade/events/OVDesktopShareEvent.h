@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kit/facade/events/EventSink.h"
+#include "kit/facade/video/OVDesktopShareRender.h"
 #include "kit/room/events/IAsEvent.h"
 
 /// This client shows the desktops of others, and never its own.
@@ -9,8 +10,14 @@ class OVDesktopShareEvent final
 public:
     using EventSink::EventSink;
 
-    void OnAsJoinConfirm(bool ready) override;
-    void OnAsBegin(UserId sharer) override;
-    void OnAsData(std::span<const uint8_t> picture, int width, int height) override;
-    void OnAsEnd() override;
+    void OnAsJoinConfirm(bool ready) override {
+        tell(&Delegate::didReceiveDesktopShareModuleInitResult, ready);
+    }
+    void OnAsBegin(UserId sharer) override { tell(&Delegate::didActivateDesktopShare, sharer); }
+    void OnAsData(std::span<const uint8_t> picture, int width, int height) override {
+        if (!delegate()) return;
+        const QImage image = OVDesktopShareRender::renderDesktopShare(picture, width, height);
+        if (!image.isNull()) tell(&Delegate::renderDesktopShareFrame, image);
+    }
+    void OnAsEnd() override { tell(&Delegate::broadcastManagerDidInactivateDesktopShare); }
 };

@@ -7,7 +7,14 @@ class OVQaEvent final : public EventSink<IQaEvent, &OVBroadcastManager::qaDelega
 public:
     using EventSink::EventSink;
 
-    void OnQaJoinConfirm(bool ready) override;
-    void OnQaState(bool autoPush, bool autoPublish, bool enabled) override;
-    void OnQaQuestion(const CQaQuestion& question, QaQuestionStatus status) override;
+    void OnQaJoinConfirm(bool ready) override {
+        tell(&Delegate::didReceiveQaModuleInitResult, ready);
+    }
+    void OnQaState(bool autoPush, bool autoPublish, bool enabled) override {
+        tell(&Delegate::didSetQaEnabled, enabled, autoPush, autoPublish);
+    }
+    void OnQaQuestion(const CQaQuestion& question, QaQuestionStatus status) override {
+        if (status > QA_REPLYING_BY_TEXT) return;
+        tell(&Delegate::questionUpdatesOnStatus, question, OVQuestionStatus(status));
+    }
 };

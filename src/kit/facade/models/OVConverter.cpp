@@ -1,6 +1,8 @@
 #include "kit/facade/models/OVConverter.h"
 
 #include <array>
+#include <tuple>
+#include <typeinfo>
 
 #include "kit/facade-base/SiteValues.h"
 #include "kit/room/doc/KtDocument.h"
@@ -12,165 +14,111 @@ namespace {
 
 constexpr std::array<std::string_view, 3> questionTypes{"single", "multi", "text"};
 
+// A model and its record say the same in other types. Each of these turns one into the other.
+
+template <class To, class From>
+requires(!std::is_class_v<From>) void assign(To& to, const From& from) {
+    to = static_cast<To>(from);
+}
+
+void assign(QString& to, const std::string& from) { to = text(from); }
+void assign(std::string& to, const QString& from) { to = from.toStdString(); }
+
+void assign(QColor& to, uint32_t from) { to = convertFromColor(from); }
+void assign(uint32_t& to, const QColor& from) {
+    to = uint32_t(from.red() | from.green() << 8 | from.blue() << 16);
+}
+
 QPointF pointOf(const AnnoPoint& point) { return QPointF(point.x, point.y); }
-
-QRectF rectOf(const AnnoBox& box) {
-    return {QPointF(box.left, box.bottom), QPointF(box.right, box.top)};
-}
-
-template <class Model>
-std::shared_ptr<Model> annoOf(const KtAnnoBase& anno) {
-    auto model = std::make_shared<Model>();
-    model->annoID = anno.id;
-    model->pageID = anno.pageId;
-    model->docID = anno.docId;
-    return model;
-}
-
-template <class Model>
-std::shared_ptr<Model> strokedOf(const auto& anno) {
-    auto model = annoOf<Model>(anno);
-    model->lineSize = anno.lineSize;
-    model->lineColor = convertFromColor(anno.color);
-    return model;
-}
-
-// The model of each kind. An extended kind begins with that of its plain one.
-
-template <class Model = OVAnnoPoint>
-std::shared_ptr<Model> modelOf(const KtAnnoPointer& anno) {
-    auto model = annoOf<Model>(anno);
-    model->point = pointOf(anno.point);
-    return model;
-}
-
-auto modelOf(const KtAnnoPointerEx& anno) {
-    auto model = modelOf<OVAnnoPointEx>(anno);
-    model->pointType = anno.pointerType;
-    return model;
-}
-
-template <class Model = OVAnnoFreePen>
-std::shared_ptr<Model> modelOf(const KtAnnoFreepen& anno) {
-    auto model = strokedOf<Model>(anno);
-    model->points = each<QList<QPointF>>(anno.points, pointOf);
-    model->isHighlight = anno.highlight;
-    return model;
-}
-
-auto modelOf(const KtAnnoFreepenEx& anno) {
-    auto model = modelOf<OVAnnoFreePenEx>(anno);
-    model->stepType = anno.stepType;
-    return model;
-}
-
-template <class Model = OVAnnoLine>
-std::shared_ptr<Model> modelOf(const KtAnnoLine& anno) {
-    auto model = strokedOf<Model>(anno);
-    model->startPoint = QPointF(anno.box.left, anno.box.top);
-    model->endPoint = QPointF(anno.box.right, anno.box.bottom);
-    return model;
-}
-
-auto modelOf(const KtAnnoLineEx& anno) {
-    auto model = modelOf<OVAnnoLineEx>(anno);
-    model->lineType = anno.lineType;
-    return model;
-}
-
-auto modelOf(const KtAnnoCircle& anno) {
-    auto model = strokedOf<OVAnnoCircle>(anno);
-    model->rect = rectOf(anno.box);
-    return model;
-}
-
-auto modelOf(const KtAnnoRect& anno) {
-    auto model = strokedOf<OVAnnoRect>(anno);
-    model->rect = rectOf(anno.box);
-    return model;
-}
-
-auto modelOf(const KtAnnoText& anno) {
-    auto model = annoOf<OVAnnoText>(anno);
-    model->text = text(anno.text);
-    model->textColor = convertFromColor(anno.color);
-    model->fontSize = anno.fontSize;
-    model->point = QPointF(anno.box.left, anno.box.top);
-    return model;
-}
-
-auto modelOf(const KtAnnoCleaner& anno) {
-    auto model = annoOf<OVAnnoCleaner>(anno);
-    model->removedAnnoID = anno.removedId;
-    return model;
-}
-
-// Each write() copies into the routine's record what a model says beyond its ids and its line.
-
 AnnoPoint placeOf(const QPointF& point) { return {qRound(point.x()), qRound(point.y())}; }
+void assign(QPointF& to, const AnnoPoint& from) { to = pointOf(from); }
+void assign(AnnoPoint& to, const QPointF& from) { to = placeOf(from); }
+void assign(QList<QPointF>& to, const std::vector<AnnoPoint>& from) {
+    to = each<QList<QPointF>>(from, pointOf);
+}
+void assign(std::vector<AnnoPoint>& to, const QList<QPointF>& from) {
+    to = each<std::vector<AnnoPoint>>(from, placeOf);
+}
 
 AnnoBox boxOf(const QPointF& from, const QPointF& to) {
     return {qRound(from.x()), qRound(from.y()), qRound(to.x()), qRound(to.y())};
 }
-
-uint32_t colorOf(const QColor& color) {
-    return uint32_t(color.red() | color.green() << 8 | color.blue() << 16);
+void assign(QRectF& to, const AnnoBox& from) {
+    to = {QPointF(from.left, from.bottom), QPointF(from.right, from.top)};
+}
+void assign(AnnoBox& to, const QRectF& from) { to = boxOf(from.bottomLeft(), from.topRight()); }
+void assign(QPointF& to, const AnnoBox& from) { to = QPointF(from.left, from.top); }
+void assign(AnnoBox& to, const QPointF& from) { to = boxOf(from, from); }
+void assign(std::tuple<QPointF&, QPointF&>& to, const AnnoBox& from) {
+    to = std::tuple(QPointF(from.left, from.top), QPointF(from.right, from.bottom));
+}
+void assign(AnnoBox& to, const std::tuple<const QPointF&, const QPointF&>& from) {
+    to = std::apply(boxOf, from);
 }
 
-void write(const OVAnnoPoint& model, KtAnnoPointer& anno) { anno.point = placeOf(model.point); }
-
-void write(const OVAnnoPointEx& model, KtAnnoPointerEx& anno) {
-    write(static_cast<const OVAnnoPoint&>(model), static_cast<KtAnnoPointer&>(anno));
-    anno.pointerType = model.pointType;
-}
-
-void write(const OVAnnoFreePen& model, KtAnnoFreepen& anno) {
-    anno.points = each<std::vector<AnnoPoint>>(model.points, placeOf);
-    anno.highlight = model.isHighlight;
-}
-
-void write(const OVAnnoFreePenEx& model, KtAnnoFreepenEx& anno) {
-    write(static_cast<const OVAnnoFreePen&>(model), static_cast<KtAnnoFreepen&>(anno));
-    anno.stepType = StrokeStep(model.stepType);
-}
-
-void write(const OVAnnoShape& model, KtAnnoShape& anno) {
-    anno.box = boxOf(model.rect.bottomLeft(), model.rect.topRight());
-}
-
-void write(const OVAnnoLine& model, KtAnnoLine& anno) {
-    anno.box = boxOf(model.startPoint, model.endPoint);
-}
-
-void write(const OVAnnoLineEx& model, KtAnnoLineEx& anno) {
-    write(static_cast<const OVAnnoLine&>(model), static_cast<KtAnnoLine&>(anno));
-    anno.lineType = model.lineType;
-}
-
-void write(const OVAnnoText& model, KtAnnoText& anno) {
-    anno.box = boxOf(model.point, model.point);
-    anno.text = model.text.toStdString();
-    anno.color = colorOf(model.textColor);
-    anno.fontSize = model.fontSize;
-}
-
-void write(const OVAnnoCleaner& model, KtAnnoCleaner& anno) {
-    anno.removedId = model.removedAnnoID;
-}
-
-template <class Model, class Anno>
-std::shared_ptr<KtAnnoBase> recordOf(const OVAnnoBase& base) {
-    const auto& model = static_cast<const Model&>(base);
-    auto anno = std::make_shared<Anno>();
-    anno->id = model.annoID;
-    anno->pageId = model.pageID;
-    anno->docId = model.docID;
-    if constexpr (std::derived_from<Model, OVAnnoStroked>) {
-        anno->lineSize = model.lineSize;
-        anno->color = colorOf(model.lineColor);
+/// Pairs what the two say, and has each pair copied one way or the other.
+void match(auto& model, auto& record, auto copy) {
+    copy(model.annoID, record.id);
+    copy(model.pageID, record.pageId);
+    copy(model.docID, record.docId);
+    if constexpr (requires { model.lineColor; }) {
+        copy(model.lineColor, record.color);
+        copy(model.lineSize, record.lineSize);
     }
-    write(model, *anno);
-    return anno;
+    if constexpr (requires { model.pointType; }) copy(model.pointType, record.pointerType);
+    if constexpr (requires { model.points; }) {
+        copy(model.points, record.points);
+        copy(model.isHighlight, record.highlight);
+    }
+    if constexpr (requires { model.stepType; }) copy(model.stepType, record.stepType);
+    if constexpr (requires { model.rect; }) copy(model.rect, record.box);
+    if constexpr (requires { model.startPoint; })
+        copy(std::tie(model.startPoint, model.endPoint), record.box);
+    if constexpr (requires { model.lineType; }) copy(model.lineType, record.lineType);
+    if constexpr (requires { model.removedAnnoID; }) copy(model.removedAnnoID, record.removedId);
+    if constexpr (requires { model.text; }) {
+        copy(model.text, record.text);
+        copy(model.textColor, record.color);
+        copy(model.fontSize, record.fontSize);
+        copy(model.point, record.box);
+    } else if constexpr (requires { model.point; }) {
+        copy(model.point, record.point);
+    }
+}
+
+/// The two classes of a kind of annotation.
+template <class Model, class Record>
+struct Kind {
+    static bool convert(const KtAnnoBase& from, std::shared_ptr<OVAnnoBase>& to) {
+        if (typeid(from) != typeid(Record)) return false;
+        const auto made = std::make_shared<Model>();
+        match(*made, static_cast<const Record&>(from),
+              [](auto&& model, const auto& record) { assign(model, record); });
+        to = made;
+        return true;
+    }
+    static bool convert(const OVAnnoBase& from, std::shared_ptr<KtAnnoBase>& to) {
+        if (typeid(from) != typeid(Model)) return false;
+        const auto made = std::make_shared<Record>();
+        match(static_cast<const Model&>(from), *made,
+              [](const auto& model, auto& record) { assign(record, model); });
+        to = made;
+        return true;
+    }
+};
+
+template <class To>
+std::shared_ptr<To> convertAnno(const auto& anno) {
+    std::shared_ptr<To> made;
+    const auto tryEach = [&]<class... Kinds>(std::tuple<Kinds...>) {
+        std::ignore = (Kinds::convert(anno, made) || ...);
+    };
+    tryEach(std::tuple<Kind<OVAnnoPoint, KtAnnoPointer>, Kind<OVAnnoPointEx, KtAnnoPointerEx>,
+                       Kind<OVAnnoFreePen, KtAnnoFreepen>, Kind<OVAnnoFreePenEx, KtAnnoFreepenEx>,
+                       Kind<OVAnnoLine, KtAnnoLine>, Kind<OVAnnoLineEx, KtAnnoLineEx>,
+                       Kind<OVAnnoCircle, KtAnnoCircle>, Kind<OVAnnoRect, KtAnnoRect>,
+                       Kind<OVAnnoText, KtAnnoText>, Kind<OVAnnoCleaner, KtAnnoCleaner>>());
+    return made;
 }
 
 OVAnswer convertFromAnswer(const CQaAnswer& answer) {
@@ -257,34 +205,11 @@ std::shared_ptr<OVDocPage> convertFromPage(const KtPage& page) {
 }
 
 std::shared_ptr<OVAnnoBase> convertFromAnno(const KtAnnoBase& anno) {
-    return visitAnno(
-        anno, [](const auto& typed) -> std::shared_ptr<OVAnnoBase> { return modelOf(typed); });
+    return convertAnno<OVAnnoBase>(anno);
 }
 
 std::shared_ptr<KtAnnoBase> convertFromOVAnno(const OVAnnoBase& anno) {
-    switch (anno.type) {
-        case AnnoType::Point:
-            return recordOf<OVAnnoPoint, KtAnnoPointer>(anno);
-        case AnnoType::FreePen:
-            return recordOf<OVAnnoFreePen, KtAnnoFreepen>(anno);
-        case AnnoType::Text:
-            return recordOf<OVAnnoText, KtAnnoText>(anno);
-        case AnnoType::Circle:
-            return recordOf<OVAnnoCircle, KtAnnoCircle>(anno);
-        case AnnoType::Rect:
-            return recordOf<OVAnnoRect, KtAnnoRect>(anno);
-        case AnnoType::Line:
-            return recordOf<OVAnnoLine, KtAnnoLine>(anno);
-        case AnnoType::LineEx:
-            return recordOf<OVAnnoLineEx, KtAnnoLineEx>(anno);
-        case AnnoType::PointEx:
-            return recordOf<OVAnnoPointEx, KtAnnoPointerEx>(anno);
-        case AnnoType::FreePenEx:
-            return recordOf<OVAnnoFreePenEx, KtAnnoFreepenEx>(anno);
-        case AnnoType::Cleaner:
-            break;
-    }
-    return recordOf<OVAnnoCleaner, KtAnnoCleaner>(anno);
+    return convertAnno<KtAnnoBase>(anno);
 }
 
 OVQuestion convertFromQuestion(const CQaQuestion& question) {
