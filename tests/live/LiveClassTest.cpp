@@ -366,6 +366,7 @@ TEST_F(LiveClass, ShowsAFilmInPlaceOfTheTeacherWhoeverElseHadACamera) {
     const QImage before = panel->snapshot(1);
     app.pass(2s);
     EXPECT_EQ(panel->snapshot(1), before);
+    EXPECT_TRUE(app.pass(5s).shows("已暂停")) << "who comes while it is held gets no picture";
 }
 
 TEST_F(LiveClass, ShowsTheTeacherWhenAGuestHasGoneWhoWasTheMainPicture) {
@@ -409,15 +410,16 @@ TEST_F(LiveClass, SaysWhyThereIsNothingToSee) {
     EXPECT_TRUE(app.pass(1s).shows("没有可以播放的视频"));
     EXPECT_FALSE(seesHost());
 
-    for (const auto& [state, text] :
-         {std::pair{STATE_PAUSED, "已暂停"}, {STATE_STOPPED, "课程已结束"}}) {
+    for (const auto& [state, text, textForLatecomer] :
+         {std::tuple{STATE_PAUSED, "已暂停", "已暂停"},
+          {STATE_STOPPED, "课程已结束", "课程未开始"}}) {
         teacher.RoomPublish(state);
         EXPECT_TRUE(app.pass(1s).shows(text));
         leave();
         enter();
-        EXPECT_TRUE(app.pass(5s).shows(text)) << "to a latecomer";
+        EXPECT_TRUE(app.pass(5s).shows(textForLatecomer));
         teacher.RoomPublish(STATE_RUNNING);
-        EXPECT_FALSE(app.pass(1s).shows(text));
+        EXPECT_FALSE(app.pass(1s).shows(textForLatecomer));
     }
     app.tap(QPointF{35, 42}); // the way back needs no search
     EXPECT_FALSE(findView<LXOVSwitchView>());

@@ -146,7 +146,7 @@ void LXVideoLiveChatViewController::didReceiveBroadcastJoinResult(OVBroadcastMan
     videoView_->beginVisit();
     switchView()->setEmpty(true);
     showTip(Status::Clear);
-    status_.reset(); // the class may have ended while the line was lost
+    status_ = OVBroadcastStatus::Stopped; // the class may have ended while the line was lost
     unStartTip_.once(3s, [this] { showClass(); });
 }
 
@@ -171,6 +171,7 @@ void LXVideoLiveChatViewController::broadcastManagerWillStartReconnect(OVBroadca
 
 void LXVideoLiveChatViewController::didSetStatus(OVBroadcastManager&, OVBroadcastStatus status) {
     status_ = status;
+    hasBegun_ |= status != OVBroadcastStatus::Stopped;
     showClass();
 }
 
@@ -218,10 +219,9 @@ void LXVideoLiveChatViewController::enterPhase(Phase phase) {
 }
 
 void LXVideoLiveChatViewController::showClass() {
-    using enum OVBroadcastStatus;
-    if (!status_) return showTip(Status::NotStarted);
-    if (*status_ == Running) return showTip(Status::Clear);
-    showTip(*status_ == Paused ? Status::Paused : Status::Ended);
+    if (status_ == OVBroadcastStatus::Running) return showTip(Status::Clear);
+    if (status_ == OVBroadcastStatus::Paused) return showTip(Status::Paused);
+    showTip(hasBegun_ ? Status::Ended : Status::NotStarted);
 }
 
 void LXVideoLiveChatViewController::showTip(Status tip) {

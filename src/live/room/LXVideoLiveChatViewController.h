@@ -63,6 +63,8 @@ private:
     platform::Timer patience_;
     platform::Timer unStartTip_;
     std::optional<platform::ScreenAwake> awake_;
-    std::optional<OVBroadcastStatus> status_; // of the class, as told since the last join
+    // Of the class, as told since the last join. It is stopped before its beginning, too.
+    OVBroadcastStatus status_ = OVBroadcastStatus::Stopped;
+    bool hasBegun_ = false;
     bool showsAlert_ = false;
 };

@@ -37,8 +37,8 @@ void LXOVVideoLiveView::forgetDisplay() {
 
 void LXOVVideoLiveView::awaitPicture() {
     nextPicture_.once(5s, [this] {
-        const bool isLate = seen_ != 0 && seen_ != film; // a film may be paused
-        clear(isLate ? live::weakNetwork : noVideo);
+        if (seen_ == film) return clear("已暂停"); // nothing is sent of a film that is held
+        clear(seen_ != 0 ? live::weakNetwork : noVideo);
     });
 }
 

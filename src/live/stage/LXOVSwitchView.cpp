@@ -10,6 +10,7 @@
 
 namespace {
 
+using Event = LXOVSwitchView::Event;
 using Status = LXOVSwitchView::Status;
 
 constexpr double buttonSide = 30;
@@ -17,8 +18,9 @@ constexpr double margin = 20;
 constexpr double barHeight = 40;
 
 struct Tip {
-    QString text;
-    QString button;
+    QString text{};
+    QString button{};
+    std::optional<Event> event{};
 };
 
 Tip tipOf(Status status, bool canReplay) {
@@ -26,15 +28,15 @@ Tip tipOf(Status status, bool canReplay) {
         case Status::NotStarted:
             return {"课程未开始", "稍后重试"};
         case Status::Paused:
-            return {"已暂停", ""};
+            return {"已暂停"};
         case Status::Ended:
-            return {"课程已结束", canReplay ? "点击重播" : ""};
+            return canReplay ? Tip{"课程已结束", "点击重播", Event::Replay} : Tip{"课程已结束"};
         case Status::NetworkFailed:
-            return {"网络连接失败", "点击重试"};
+            return {"网络连接失败", "点击重试", Event::Retry};
         case Status::Refused:
-            return {"暂时无法进入直播间", "点击重试"};
+            return {"暂时无法进入直播间", "点击重试", Event::Retry};
         case Status::Cellular:
-            return {"您现在处于2G/3G/4G网络，继续看流量会刷刷的哦～", "继续观看"};
+            return {"您现在处于2G/3G/4G网络，继续看流量会刷刷的哦～", "继续观看", Event::Continue};
         default:
             return {};
     }
@@ -72,7 +74,9 @@ void LXOVSwitchView::addTips() {
                                                   ui::systemFont(16), artwork::deepBlue);
     nextButton_->setHitMargin(10);
     nextButton_->setHidden(true);
-    nextButton_->onTap = [this] { tipTapped(); };
+    nextButton_->onTap = [this] {
+        if (const auto event = std::exchange(tipEvent_, {})) send(*event);
+    };
 }
 
 void LXOVSwitchView::addBottomBar() {
@@ -170,24 +174,15 @@ void LXOVSwitchView::showOrHideControls() {
 }
 
 void LXOVSwitchView::showVideoStatusWith(Status status) {
-    videoStatusType_ = status;
-    backImageView_->setBackgroundColor(coverOf(status));
-    if (status == Status::None) return;
-
     const Tip tip = tipOf(status, isShowPlayerSlider_);
+    tipEvent_ = tip.event;
+    backImageView_->setBackgroundColor(coverOf(status));
     tipsLabel_->setText(tip.text);
     tipsImageView_->setHidden(tip.text.isEmpty());
     nextButton_->setTitle(tip.button);
     nextButton_->setHidden(tip.button.isEmpty());
     showOrHideControls();
     setNeedsLayout();
-}
-
-void LXOVSwitchView::tipTapped() {
-    const Status status = std::exchange(videoStatusType_, Status::None);
-    if (status == Status::Ended) return send(Event::Replay);
-    if (status == Status::NetworkFailed || status == Status::Refused) return send(Event::Retry);
-    if (status == Status::Cellular) return send(Event::Continue);
 }
 
 void LXOVSwitchView::setTotalDuration(double duration) {

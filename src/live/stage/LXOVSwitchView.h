@@ -23,7 +23,7 @@ public:
         Retry,    // under NetworkFailed and Refused
         Continue, // under Cellular
     };
-    enum class Status { None, NotStarted, Paused, Ended, NetworkFailed, Refused, Cellular, Clear };
+    enum class Status { NotStarted, Paused, Ended, NetworkFailed, Refused, Cellular, Clear };
 
     explicit LXOVSwitchView(const QRectF& frame);
 
@@ -59,7 +59,6 @@ private:
     void addBottomBar();
     ui::Button* addRoundButton(const QString& title, const QString& picture, Event event);
     void showOrHideControls();
-    void tipTapped();
     void showTime(double position);
     void send(Event event);
 
@@ -75,7 +74,7 @@ private:
     ui::Button* pauseButton_ = nullptr;
     ui::Label* timeLabel_ = nullptr;
     ui::Slider* playerSlider_ = nullptr;
-    Status videoStatusType_ = Status::None;
+    std::optional<Event> tipEvent_; // what a tap on the tip's button means
     bool isShowPlayerSlider_ = false;
     bool showsControls_ = false;
     bool isEmpty_ = true;
