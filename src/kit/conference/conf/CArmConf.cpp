@@ -160,7 +160,8 @@ void CArmConf::EnterConference(const CVmSvrJoinConfRspn& answer) {
     joinHalfRtt_ = net_->GetRtt() / 2;
     VerifyRootTime2Svr(rootTimeIn(answer.confResources), joinHalfRtt_, true);
     JoinOwnChannel(node_, this);
-    JoinChannels(node_, answer.confResources, {"GEN_CONF_DEF_CHANN"}, this);
+    JoinChannels(node_, answer.confResources, {"GEN_CONF_DEF_CHANN"}, this,
+                 "CConf::HandleJoinResponse,wrong channel description, id=");
     AddDefaultRoom(answer.roomId, answer.roomChannel);
 
     status_ = CONF_BINDING;

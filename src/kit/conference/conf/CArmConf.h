@@ -60,9 +60,11 @@ public:
     /// A node's own channel needs no request.
     void JoinOwnChannel(NodeId user, IChannelCallback* receiver);
     void JoinChannel(NodeId user, const ResourceItem& channel, IChannelCallback* receiver);
-    /// Joins those of the resources that are channels with one of the names.
+    /// Joins those of the resources that are channels with one of the names. The warning is for
+    /// channels without any.
     void JoinChannels(NodeId user, const ResourceList& resources,
-                      std::initializer_list<std::string_view> names, IChannelCallback* receiver);
+                      const std::vector<std::string_view>& names, IChannelCallback* receiver,
+                      std::string_view warning);
     void LeaveChannel(NodeId user, uint32_t channel);
     /// Joins or leaves the channel when the update asks for that. False for any other update.
     bool JoinOrLeaveChannel(NodeId user, const ResourceUpdateItem& update,

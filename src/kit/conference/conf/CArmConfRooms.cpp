@@ -109,13 +109,11 @@ void CArmConf::JoinChannel(NodeId user, const ResourceItem& channel, IChannelCal
 }
 
 void CArmConf::JoinChannels(NodeId user, const ResourceList& resources,
-                            std::initializer_list<std::string_view> names,
-                            IChannelCallback* receiver) {
+                            const std::vector<std::string_view>& names, IChannelCallback* receiver,
+                            std::string_view warning) {
     for (const ResourceItem& item : resources) {
         if (item.type != RESOURCE_CHANNEL) continue;
-        if (item.description.empty())
-            logInfo("CArmConf::JoinChannels,wrong channel description, id=", item.value,
-                    " this=", this);
+        if (item.description.empty()) logInfo(warning, item.value, " this=", this);
         for (const std::string_view name : names)
             if (equalWithoutCase(item.description, name)) JoinChannel(user, item, receiver);
     }

@@ -31,10 +31,10 @@ void CArmRoom::Enter(const CVmSvrRegisterRoomRspn& confirm) {
     logInfo("CRoom::HandleRegisterConfirm, m_dwUserID=", me_,
             ", resource num=", confirm.resources.size(), " this=", this);
     conf_->JoinOwnChannel(me_, this);
-    conf_->JoinChannels(me_, confirm.resources,
-                        {"GEN_ROOM_DEF_CHANN_A", serverChannel, membersChannel}, this);
-    if (registerFlags_ & ROOM_REGISTER_WITH_VIDEO)
-        conf_->JoinChannels(me_, confirm.resources, {"GEN_ROOM_DEF_CHANN_GET_V"}, this);
+    std::vector<std::string_view> names{"GEN_ROOM_DEF_CHANN_A", serverChannel, membersChannel};
+    if (registerFlags_ & ROOM_REGISTER_WITH_VIDEO) names.emplace_back("GEN_ROOM_DEF_CHANN_GET_V");
+    conf_->JoinChannels(me_, confirm.resources, names, this,
+                        "CRoom::HandleRegisterConfirm,wrong channel description, channelid=");
     for (const ResourceItem& item : confirm.resources)
         if (item.type == RESOURCE_CHANNEL && (equalWithoutCase(item.description, serverChannel) ||
                                               equalWithoutCase(item.description, membersChannel)))

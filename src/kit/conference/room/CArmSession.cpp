@@ -230,7 +230,8 @@ void CArmSession::HandleSessionRegister(const CVmSvrSessRegisterRspn& confirm) {
         serverId_ = confirm.groupId;
         status_ = SESS_STATUS_OPEN;
         conf_->JoinOwnChannel(me_, this);
-        conf_->JoinChannels(me_, confirm.resources, {"GEN_SESS_DEF_CHANN_A"}, this);
+        conf_->JoinChannels(me_, confirm.resources, {"GEN_SESS_DEF_CHANN_A"}, this,
+                            "CSession::HandleSessionRegister,wrong channel description, id=");
         conf_->GetCache().ResetSessionFileHandles({me_, type_}, failover);
     }
     if (sink_)
