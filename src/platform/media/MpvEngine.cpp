@@ -31,6 +31,7 @@ constexpr std::pair<const char*, const char*> options[] = {
     {"network-timeout", "15"},
     {"demuxer-max-bytes", "24MiB"}, // minutes of a lesson
     {"demuxer-max-back-bytes", "8MiB"},
+    {"demuxer-seekable-cache", "yes"}, // or a file's DataEnd would be unknown
     {"tls-verify", "yes"},
     // Nothing but the one movie: no helper programs, no files beside it, no lists of other movies.
     {"ytdl", "no"},
@@ -43,7 +44,7 @@ constexpr std::pair<const char*, const char*> options[] = {
     {"demuxer", "lavf"},
 };
 
-enum Property : quint64 { Duration, Position, Width, Height, WaitsForData, IsAtEnd };
+enum Property : quint64 { Duration, Position, Width, Height, WaitsForData, IsAtEnd, DataEnd };
 constexpr std::tuple<Property, const char*, mpv_format> observed[] = {
     {Duration, "duration", MPV_FORMAT_DOUBLE},
     {Position, "time-pos", MPV_FORMAT_DOUBLE},
@@ -203,11 +204,7 @@ void MpvEngine::take(quint64 which, const mpv_event_property& property) {
             duration_ = value;
             return;
         case Position:
-            // libmpv goes to the end from where it can't go on: nobody has seen what lies between.
-            if (hasStarted_ && !seeking_ && duration_ > 0 && value + nearEnd > duration_ &&
-                value > position_ + nearEnd * std::max(applied_->rate, 1.0))
-                hasFailed_ = true;
-            else position_ = std::max(value, soughtAt_);
+            if (!hasFailed_) position_ = value;
             return;
         case Width:
             return movieSize_.setWidth(int(value));
@@ -217,9 +214,23 @@ void MpvEngine::take(quint64 which, const mpv_event_property& property) {
             waitsForData_ = value != 0;
             return;
         case IsAtEnd:
-            isAtEnd_ = value != 0;
+            isAtEnd_ = false;
+            if (value != 0)
+                mpv_->get_property_async(core_, DataEnd, "demuxer-cache-time", MPV_FORMAT_DOUBLE);
+            return;
+        case DataEnd: // 0 without any
+            if (!seeking_) endData(value);
             return;
     }
+}
+
+/// To libmpv a file that was cut off or a connection that is lost for good is an end as well, and
+/// it may go on to the last second from there.
+void MpvEngine::endData(double end) {
+    isAtEnd_ = end + nearEnd >= duration_;
+    if (isAtEnd_) return;
+    hasFailed_ = true;
+    position_ = std::max(end, soughtAt_);
 }
 
 void MpvEngine::endSeek() {
@@ -262,8 +273,7 @@ MpvEngine::Stage MpvEngine::stage() const {
     if (server_ == Server::Hangs && soundsWith_ == Server::Answers) return Stage::HeldUp;
     if (!hasStarted_) return Stage::Opening;
     if (seeking_) return isRemote_ ? Stage::Stalled : Stage::Playable;
-    // To libmpv a file that was cut off or a connection that is lost for good is an end as well.
-    if (isAtEnd_) return position_ + nearEnd < duration_ ? Stage::Failed : Stage::Ended;
+    if (isAtEnd_) return Stage::Ended;
     return waitsForData_ ? Stage::Stalled : Stage::Playable;
 }
 

@@ -34,6 +34,7 @@ private:
     void apply(const Playback::Wishes& wishes);
     void take(const mpv_event& event);
     void take(quint64 which, const mpv_event_property& property);
+    void endData(double end);
     void endSeek();
     void render(const Playback::Wishes& wishes);
     Stage stage() const;
@@ -59,7 +60,7 @@ private:
     bool isAtEnd_ = false;
     double duration_ = 0;
     double position_ = 0;
-    double soughtAt_ = 0; // where a lost stream ends a seek sooner, the movie goes on here
+    double soughtAt_ = 0; // a movie whose data end before that goes on there
     QSize movieSize_;
     QImage picture_;
 };

@@ -155,6 +155,10 @@ TEST_F(Movie, WhatIsNoWholeMovieEndsInAnError) {
         play(url);
         EXPECT_TRUE(untilFinished().ends_with("stopped, error")) << url.toString().toStdString();
     }
+    play(file(movie.left(movie.size() / 3), "cut.pcm"), 59);
+    EXPECT_TRUE(untilFinished().ends_with("stopped, error"))
+        << "nor does a seek to its last second";
+    EXPECT_EQ(player->currentPlaybackTime(), 59);
 }
 
 TEST_F(Movie, ListenersMayPlayTheNextOneAndDestroyIt) {
