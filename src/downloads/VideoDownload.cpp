@@ -102,7 +102,6 @@ void VideoDownload::run(const Download& item) {
     info_ = {.isdownloading = true, .downloadItem = item->videoId};
     item->videoDownloadStatus = Downloading;
     started_ = Clock::now();
-    hasMovedOn_ = false;
     if (item->downloader) return item->downloader->resume();
     makeDownloader(item);
     item->downloader->start();
@@ -146,11 +145,10 @@ void VideoDownload::makeDownloader(const Download& item) {
         progressed(record, fraction, received);
     });
     downloader.finished.connect(this, [this, &record = *item] { finished(record); });
-    downloader.failed.connect(this, [this] { failed(); });
+    downloader.failed.connect(this, [this](bool isDiskFull) { failed(isDiskFull); });
 }
 
 void VideoDownload::progressed(LXDownloadItem& item, double fraction, qint64 received) {
-    hasMovedOn_ = true;
     pause_ = shortestPause;
     item.videoDownloadedSize = float(received);
     item.videoFileSize = float(item.downloader->remoteFileSize());
@@ -168,14 +166,13 @@ void VideoDownload::finished(LXDownloadItem& item) {
 }
 
 /// A lesson of which some data came goes on at once. Any other one waits for its next turn.
-void VideoDownload::failed() {
-    const auto item = downloadItem();
-    const bool isDiskFull = !item->downloader->canWrite();
-    const bool goesOn = hasMovedOn_ && !isDiskFull;
+void VideoDownload::failed(bool isDiskFull) {
+    const bool goesOn = progress_ > 0 && !isDiskFull;
     // A silent connection was pause enough.
     const auto rest = started_ + (goesOn ? betweenBreaks : pause_) - Clock::now();
     if (!goesOn && delegate_.showFinishTips)
-        ui::toast("“" + item->name + "”下载失败，" + (isDiskFull ? "存储空间不足" : "稍后重试"));
+        ui::toast("“" + downloadItem()->name + "”下载失败，" +
+                  (isDiskFull ? "存储空间不足" : "稍后重试"));
     putBack();
     retry_.once(std::max(rest, Clock::duration()), [this, goesOn] {
         if (!goesOn) pause_ = std::min(2 * pause_, longestPause);

@@ -38,7 +38,7 @@ private:
 
     void progressed(LXDownloadItem& item, double fraction, qint64 received);
     void finished(LXDownloadItem& item);
-    void failed();
+    void failed(bool isDiskFull);
     void networkChanged();
     void wifiIsBack();
     void wifiIsLost();
@@ -50,9 +50,8 @@ private:
     AppDelegate& delegate_;
     LXDownloadingItems& store_ = LXDownloadingItems::downloadItemCenter();
     DownloadInfo info_;
-    float progress_ = 0;
-    platform::Timer retry_;                      // after a failure
-    std::chrono::seconds pause_ = shortestPause; // from start to start; grows while no data come
+    float progress_ = 0; // of the running download; 0 until data have come
     platform::Clock::time_point started_{};
-    bool hasMovedOn_ = false; // data have come since the last start
+    std::chrono::seconds pause_ = shortestPause; // from start to start; grows while no data come
+    platform::Timer retry_;
 };

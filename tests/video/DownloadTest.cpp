@@ -172,7 +172,7 @@ TEST_F(Queue, ShowsProgressAndGoesOnAfterAPauseAFinishAndAFailure) {
     EXPECT_EQ(statuses(), "0, 2, 0");
     running().finished();
     EXPECT_EQ(app.toast(), "下载完成，请返回缓存管理查看");
-    running().failed();
+    running().failed(false);
     EXPECT_EQ(app.toast(), "“求导”下载失败，稍后重试");
     app.pass(10s);
     EXPECT_EQ(host->taken(), "start C2, start C3, resume C1");
@@ -188,7 +188,7 @@ TEST_F(Queue, ALessonThatMovesOnGoesOnAtOnceAndNoMoreThanOnceASecond) {
     app.pass(1s);
     for (const bool isFirst : {true, false}) {
         running().progressed(0.1, 1 << 20);
-        running().failed();
+        running().failed(false);
         EXPECT_EQ(app.settle().toast(), QString());
         EXPECT_EQ(host->running.isEmpty(), !isFirst);
     }
@@ -197,10 +197,10 @@ TEST_F(Queue, ALessonThatMovesOnGoesOnAtOnceAndNoMoreThanOnceASecond) {
 }
 
 TEST_F(Queue, TriesEachLessonInItsTurnUntilItIsThere) {
-    running().failed();
+    running().failed(false);
     app.pass(10s);
     for (const auto pause : {20s, 40s, 60s, 60s}) {
-        running().failed();
+        running().failed(false);
         EXPECT_EQ(statuses(), "0, 0, 0");
         app.pass(pause / 2);
         EXPECT_TRUE(host->running.isEmpty()) << "hosts are asked ever less often in vain";
@@ -213,17 +213,17 @@ TEST_F(Queue, TriesEachLessonInItsTurnUntilItIsThere) {
 
 TEST_F(Queue, HerOwnTriesMakeNoPauseLonger) {
     for (int tries = 0; tries < 3; ++tries) {
-        running().failed();
+        running().failed(false);
         app.tap("全部暂停").tap("全部开始");
     }
-    running().failed();
+    running().failed(false);
     app.pass(10s);
     EXPECT_FALSE(host->running.isEmpty());
 }
 
 TEST_F(Queue, WaitsForWifiAndUsesCellularDataOnlyWhenAllowed) {
     setNetwork(Reach::None);
-    running().failed();
+    running().failed(false);
     EXPECT_EQ(statuses(), "0, 0, 0");
     setNetwork(Reach::Wifi);
     EXPECT_EQ(host->taken(), "resume C1");

@@ -46,7 +46,6 @@ void FileDownload::ask(bool onlyForTheRest) {
         QFile version(versionPath());
         if (version.open(QIODevice::ReadOnly)) request.setRawHeader("If-Range", version.readAll());
     }
-    canWrite_ = true;
     isBody_ = false;
     reply_ = HttpClient::shared().network().get(request);
     QObject::connect(reply_, &QNetworkReply::readyRead, [this] { readAvailable(); });
@@ -74,7 +73,7 @@ void FileDownload::cancel() {
 }
 
 void FileDownload::listen() {
-    silence_.once(timeout_, [this] { fail("no data in time"); });
+    silence_.once(timeout_, [this] { fail(); });
 }
 
 bool FileDownload::bringsFile() const {
@@ -85,13 +84,13 @@ bool FileDownload::bringsFile() const {
 /// Prepares the file for the bytes that follow; false when there is nothing to keep.
 bool FileDownload::beginBody() {
     if (hasLostHead(*reply_)) {
-        fail("too many header fields");
+        fail();
         return false;
     }
     const auto range = statusOf(*reply_) == 206 ? rangeOf(*reply_) : Range{.first = 0};
     if (range.first < 0 || range.first > received_) {
         cancel(); // the next try asks for the whole file
-        fail("an unexpected part of the file");
+        fail();
         return false;
     }
     const auto length = reply_->header(QNetworkRequest::ContentLengthHeader);
@@ -102,7 +101,7 @@ bool FileDownload::beginBody() {
     isBody_ = part_.open(QIODevice::ReadWrite | QIODevice::Unbuffered) && part_.resize(received_) &&
               part_.seek(received_) && fdatasync(part_.handle()) == 0 && keepVersion();
     if (isBody_) return true;
-    failToWrite(); // who hears of it may delete the download
+    fail(true); // who hears of it may delete the download
     return false;
 }
 
@@ -119,7 +118,7 @@ void FileDownload::readAvailable() {
     listen();
     if (!isBody_ && !(bringsFile() && beginBody())) return;
     const auto bytes = reply_->readAll();
-    if (part_.write(bytes) != bytes.size()) return failToWrite();
+    if (part_.write(bytes) != bytes.size()) return fail(true);
     received_ += bytes.size();
     progressed();
 }
@@ -133,10 +132,9 @@ void FileDownload::end() {
         pause();
         if (whole != received_) return ask(false);
     } else {
-        if (error != QNetworkReply::NoError) return fail(reply_->errorString());
-        if (!isBody_ && !bringsFile()) return fail("an unexpected answer");
+        if (error != QNetworkReply::NoError || (!isBody_ && !bringsFile())) return fail();
         if (!isBody_ && !beginBody()) return;
-        if (total_ >= 0 && received_ != total_) return fail("the file is not complete");
+        if (total_ >= 0 && received_ != total_) return fail();
         pause();
     }
     complete();
@@ -158,21 +156,16 @@ void FileDownload::complete() {
             // Unlike QFile::rename, std::rename replaces an older file.
             if (!*isSynced ||
                 std::rename(QFile::encodeName(part_.fileName()), QFile::encodeName(path_)))
-                return failToWrite();
+                return fail(true);
             QFile::remove(versionPath());
             total_ = received_;
             finished();
         }));
 }
 
-void FileDownload::fail(const QString& reason) {
+void FileDownload::fail(bool isDiskFull) {
     pause();
-    failed(reason);
-}
-
-void FileDownload::failToWrite() {
-    canWrite_ = false;
-    fail("can't write " + path_);
+    failed(isDiskFull);
 }
 
 } // namespace platform

@@ -26,11 +26,9 @@ public:
     qint64 received() const { return received_; }
     qint64 total() const { return total_; } // -1 while unknown
 
-    bool canWrite() const { return canWrite_; } // false after a failure: the disk takes no more
-
     Signal<> progressed;
     Signal<> finished;
-    Signal<QString> failed; // what went wrong; start() tries again
+    Signal<bool> failed; // true: the disk takes no more; start() tries again
 
 private:
     void ask(bool onlyForTheRest);
@@ -41,8 +39,7 @@ private:
     void readAvailable();
     void end();
     void complete();
-    void fail(const QString& reason);
-    void failToWrite();
+    void fail(bool isDiskFull = false);
     QString versionPath() const { return part_.fileName() + ".version"; }
 
     QString url_;
@@ -50,8 +47,7 @@ private:
     QFile part_;
     QNetworkReply* reply_ = nullptr;
     std::shared_ptr<bool> syncing_; // while all is there and on its way to the disk
-    bool canWrite_ = true;
-    bool isBody_ = false; // the head was read and says that the bytes fit what is there
+    bool isBody_ = false;           // the head was read and says that the bytes fit what is there
     qint64 received_ = 0;
     qint64 total_ = -1;
     Clock::duration timeout_ = 30s;

@@ -22,12 +22,11 @@ public:
     virtual void pause() = 0;
     virtual void resume() = 0; // where it was paused or failed
     virtual void cancel() = 0; // removes what has arrived for its path, also in an earlier run
-    virtual qint64 remoteFileSize() const = 0;     // bytes; 0 while unknown
-    virtual bool canWrite() const { return true; } // false after a failure: the disk takes no more
+    virtual qint64 remoteFileSize() const = 0; // bytes; 0 while unknown
 
     Signal<double, qint64> progressed; // the fraction that is done, the bytes received
     Signal<> finished;
-    Signal<> failed;
+    Signal<bool> failed; // true: the disk takes no more
 };
 
 /// The service that keeps the recorded lessons.

@@ -23,7 +23,7 @@ public:
             progressed(total ? double(file_.received()) / double(total) : 0, file_.received());
         });
         file_.finished.connect(this, [this] { finished(); });
-        file_.failed.connect(this, [this](const QString&) { failed(); });
+        file_.failed.connect(this, [this](bool isDiskFull) { failed(isDiskFull); });
     }
 
     void setTimeout(std::chrono::seconds withoutData) override { file_.setTimeout(withoutData); }
@@ -35,7 +35,6 @@ public:
     void resume() override { file_.start(); }
     void cancel() override { file_.cancel(); }
     qint64 remoteFileSize() const override { return std::max<qint64>(file_.total(), 0); }
-    bool canWrite() const override { return file_.canWrite(); }
 
 private:
     FileDownload file_;

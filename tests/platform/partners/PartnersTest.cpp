@@ -121,7 +121,7 @@ protected:
         downloader = partners.lessons->downloader(account, video, path);
         downloader->progressed.connect(this, [this](double done, qint64) { fraction = done; });
         downloader->finished.connect(this, [this] { end = "finished"; });
-        downloader->failed.connect(this, [this] { end = "failed"; });
+        downloader->failed.connect(this, [this](bool) { end = "failed"; });
     }
     std::string outcome() {
         waitFor([this] { return !end.empty(); });
