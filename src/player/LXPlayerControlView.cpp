@@ -6,7 +6,6 @@
 #include "platform/core/Text.h"
 #include "platform/media/MoviePlayer.h"
 #include "platform/view/base/Animation.h"
-#include "ui/KSimpleProgressView.h"
 
 using namespace std::chrono_literals;
 using ui::Image;
@@ -17,7 +16,6 @@ constexpr double barHeight = 40;
 constexpr double jumpSeconds = 10;
 constexpr double volumeStep = 0.02;
 constexpr double speedReach = 11; // around the small button, whose touches the slider leaves to it
-constexpr double besidePicture = 32; // where the text or the bar begins
 const QColor timeColor(170, 170, 170);
 
 /// A clear bar with a shade behind its controls: slides are often white.
@@ -193,36 +191,32 @@ void LXPlayerControlView::panMoved(const QPointF& location) {
 void LXPlayerControlView::jump(bool isForward) {
     const double step = totalVideoTime_ > 0 ? jumpSeconds / totalVideoTime_ : 0;
     playerSlider_->setValue(playerSlider_->value() + (isForward ? step : -step));
-    showProgressView(isForward ? "video_forward" : "video_backward");
-    plain::addText(progressView_, {besidePicture, 13, progressView_->width() - besidePicture, 12},
-                   scheduleText(playerSlider_->value() * totalVideoTime_), 10, timeColor);
+    showProgressView(isForward ? "video_forward" : "video_backward",
+                     scheduleText(playerSlider_->value() * totalVideoTime_));
     report(Event::Clock, 0);
 }
 
 void LXPlayerControlView::volumeAdd(double step) {
     ui::MoviePlayer::setVolume(ui::MoviePlayer::volume() + step);
-    if (!volumeBar_) {
-        showProgressView("video_volume");
-        volumeBar_ = plain::addProgressBar(progressView_, besidePicture, 17, 90);
-    }
-    volumeBar_->setValue(ui::MoviePlayer::volume());
+    const int percent = qRound(100 * ui::MoviePlayer::volume());
+    showProgressView("video_volume", QString("音量 %1%").arg(percent));
     volumeFades_.once(1s, [this] { hideProgressView(); });
 }
 
-void LXPlayerControlView::showProgressView(const QString& picture) {
+void LXPlayerControlView::showProgressView(const QString& picture, const QString& text) {
     hideProgressView();
     progressView_ = add<ui::View>(QRectF(0, 0, 135, 38));
     progressView_->setCenter(bounds().center());
     progressView_->setTouchable(false);
     progressView_->setCornerRadius(4);
-    progressView_->setBackgroundColor(ui::rgb(0, 0, 0, 0.4));
+    progressView_->setBackgroundColor(ui::rgb(0, 0, 0, 0.6));
     auto* image = progressView_->add<ui::ImageView>(Image::named(picture));
     image->setLeft(10);
     image->setCenterY(19);
+    plain::addText(progressView_, {32, 13, progressView_->width() - 32, 12}, text, 10, Qt::white);
 }
 
 void LXPlayerControlView::hideProgressView() {
     volumeFades_.stop();
-    volumeBar_ = nullptr;
     if (progressView_) std::exchange(progressView_, nullptr)->removeFromSuperview();
 }

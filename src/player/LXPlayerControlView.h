@@ -5,8 +5,6 @@
 #include "platform/view/pictures/ImageView.h"
 #include "platform/view/text/Label.h"
 
-class KSimpleProgressView;
-
 /// The controls over a lesson. A tap shows or hides the bars, a vertical pan changes the volume, a
 /// horizontal one jumps ten seconds. It plays nothing itself.
 class LXPlayerControlView : public ui::View {
@@ -59,7 +57,7 @@ private:
     void panMoved(const QPointF& location);
     void jump(bool isForward);
     void volumeAdd(double step);
-    void showProgressView(const QString& picture);
+    void showProgressView(const QString& picture, const QString& text);
     void hideProgressView();
     QString scheduleText(double position) const;
 
@@ -76,8 +74,7 @@ private:
     ui::Slider* playerSlider_ = nullptr;
     ui::Button* speedButton_ = nullptr;
     ui::Button* fullScreenButton_ = nullptr;
-    ui::View* progressView_ = nullptr;         // shown during a pan, with what it changes
-    KSimpleProgressView* volumeBar_ = nullptr; // on progressView_, for the volume
+    ui::View* progressView_ = nullptr; // shown during a pan, with what it changes
 
     double fastSpeed_ = 1;
     double totalVideoTime_ = 0;
