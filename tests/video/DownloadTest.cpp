@@ -211,6 +211,16 @@ TEST_F(Queue, TriesEachLessonInItsTurnUntilItIsThere) {
     EXPECT_EQ(statuses(), "2, 0, 4");
 }
 
+TEST_F(Queue, ATapCountsThoughALessonChangesItsStateMeanwhile) {
+    const auto* row = app.find("函数");
+    const auto at = row->convertTo(nullptr, row->bounds().center());
+    ui::Window::shared().touchBegan(at);
+    running().failed(false);
+    app.settle();
+    ui::Window::shared().touchEnded(at);
+    EXPECT_EQ(statuses(), "0, 3, 0");
+}
+
 TEST_F(Queue, HerOwnTriesMakeNoPauseLonger) {
     for (int tries = 0; tries < 3; ++tries) {
         running().failed(false);

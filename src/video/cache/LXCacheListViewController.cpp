@@ -21,11 +21,15 @@ public:
 
     void cellForDownloadItem(const Download& item) {
         item_ = item;
-        sample_ = {};
         title_->setText(item->name);
         source_->setText("来自:" + item->courseName);
-        select_->setSelected(item->isSelected);
-        progress_->setValue(item->videoDownloadProgress);
+        showItem();
+    }
+
+    void showItem() {
+        sample_ = {};
+        select_->setSelected(item_->isSelected);
+        progress_->setValue(item_->videoDownloadProgress);
         showSize();
         showStatus();
     }
@@ -139,9 +143,11 @@ void LXCacheListViewController::viewWillDisappear(bool animated) {
 }
 
 void LXCacheListViewController::reloadData() {
-    downloadingArray_ = store_.unfinishedItems();
-    table_->reload();
+    const auto before = std::exchange(downloadingArray_, store_.unfinishedItems());
     showEmptyTips(downloadingArray_.isEmpty(), table_);
+    if (before != downloadingArray_) return table_->reload();
+    // A reload would lose a tap that has begun, and on a weak line states change every second.
+    for (auto* cell : table_->visibleCells()) static_cast<LXCacheCell*>(cell)->showItem();
 }
 
 void LXCacheListViewController::progressChanged() {
