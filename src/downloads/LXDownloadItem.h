@@ -25,8 +25,8 @@ struct LXDownloadItem {
     QString name{};
     QString courseID{};
     QString courseName{};
-    QString cID{};
-    QString sID{};
+    QString cID{}; // the lesson's in the list of its course, for its play records
+    QString sID{}; // the course's, for the same
     QString duration{};
     /// Kept while the download is unfinished, so that it goes on where it stopped. Never stored.
     std::shared_ptr<platform::LessonDownloader> downloader{};

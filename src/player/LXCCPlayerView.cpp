@@ -12,7 +12,6 @@
 #include "platform/view/screens/Dialogs.h"
 
 using namespace std::chrono_literals;
-using ButtonStatus = LXPlayerControlView::ButtonStatus;
 using LoadState = ui::MoviePlayer::LoadState;
 using PlaybackState = ui::MoviePlayer::PlaybackState;
 
@@ -22,8 +21,6 @@ constexpr auto tick = 100ms;
 constexpr double nearTheEnd = 5; // seconds; who leaves there has seen it all
 constexpr auto retryPause = 3s;  // before a lesson that broke off is asked for again
 constexpr int mostTries = 10;    // when the host answers, but the lesson doesn't come
-
-void toastLoadFailure() { ui::toast("加载失败, 请重新加载"); }
 
 /// The address of the default quality, or else of the first one. Empty unless it is on the web.
 QUrl playUrlOf(const QVariantMap& info) {
@@ -87,8 +84,7 @@ LXCCPlayerView* LXCCPlayerView::playInFullScreen(ui::Screen* screen, const Playe
 // The stage
 
 void LXCCPlayerView::leaveStage() {
-    goesOn_ = !shouldPause_ && (request_ || retry_.isRunning() ||
-                                player_->playbackState() == PlaybackState::Playing);
+    goesOn_ = isWanted();
     pausePlay();
     timeTimer_.stop(); // the time until it plays again isn't watched
 }
@@ -117,7 +113,7 @@ void LXCCPlayerView::loadVideo() {
     retry_.stop();
     shouldPause_ = false;
     if (!currentItem_ || currentItem_->ccid.isEmpty()) {
-        showIdle();
+        showState();
         return ui::show(this, ui::Alert{"提示", "没有可以播放的视频", {"OK"}});
     }
     Stage::shared().enter(this);
@@ -128,17 +124,16 @@ void LXCCPlayerView::loadVideo() {
 }
 
 void LXCCPlayerView::loadPlayUrls() {
-    controlView_->showHUD(true);
-    controlView_->updatePlayButtonStatus(ButtonStatus::Busy);
     request_ = platform::Partners::shared().lessons->requestPlayInfo(
         lessonAccount(), currentItem_->ccid, 10s,
         weakly(this, [this](const auto& info) { takePlayInfo(info); }));
+    showState();
 }
 
 void LXCCPlayerView::takePlayInfo(const platform::LessonHost::PlayInfo& info) {
     request_.reset();
     if (info && (!info->contains("status") || info->value("status").toInt() != 0)) {
-        showIdle();
+        showState();
         const auto message = currentItem_->ccid + " " + info->value("status").toString() + ":" +
                              info->value("statusinfo").toString();
         return ui::show(this, ui::Alert{"提示", message, {"OK"}});
@@ -151,39 +146,32 @@ void LXCCPlayerView::takePlayInfo(const platform::LessonHost::PlayInfo& info) {
 
 void LXCCPlayerView::resetViewContent() {
     player_->setContentUrl(playUrl_);
-    controlView_->showHUD(true);
-    player_->play(position_ < duration_ ? position_ : 0);
+    player_->play(position_);
 }
 
 /// A lesson that has been seen is asked for until it is there again: lines come back.
 void LXCCPlayerView::breakOff() {
     playUrl_.clear(); // the address may have expired: the next try asks for a new one
     timeTimer_.stop();
-    showIdle();
-    if (shouldPause_) return;
-    if (duration_ <= 0 || triesInVain_ >= mostTries) return toastLoadFailure();
-    controlView_->showHUD(true);
-    controlView_->updatePlayButtonStatus(ButtonStatus::Busy);
-    retry_.once(retryPause, [this] { loadVideo(); });
-}
-
-void LXCCPlayerView::showIdle() {
-    controlView_->showHUD(false);
-    controlView_->updatePlayButtonStatus(ButtonStatus::Paused);
+    if (!shouldPause_) {
+        const bool goesOn = duration_ > 0 && triesInVain_ < mostTries;
+        if (goesOn) retry_.once(retryPause, [this] { loadVideo(); });
+        else ui::toast("加载失败, 请重新加载");
+    }
+    showState();
 }
 
 void LXCCPlayerView::pausePlay() {
     shouldPause_ = true;
-    if (retry_.isRunning()) showIdle();
     retry_.stop();
     player_->pause();
-    controlView_->updatePlayButtonStatus(ButtonStatus::Paused);
+    showState();
 }
 
 void LXCCPlayerView::stopPlay() {
     sendStatics();
     closeMovie();
-    showIdle();
+    showState();
 }
 
 void LXCCPlayerView::closeMovie() {
@@ -210,18 +198,16 @@ void LXCCPlayerView::observePlayer() {
 }
 
 void LXCCPlayerView::loadStateChanged() {
-    const bool isStalled = player_->loadState() == LoadState::Stalled;
-    controlView_->showHUD(isStalled);
-    if (isStalled) return controlView_->updatePlayButtonStatus(ButtonStatus::Busy);
+    showState();
+    if (player_->loadState() == LoadState::Stalled) return;
     backImageView_->setHidden(true); // or it would show beside a narrow movie
     if (shouldPause_) return pausePlay();
-    controlView_->updatePlayButtonStatus(ButtonStatus::Playing);
     call(onEvent, Event::Plays);
 }
 
 void LXCCPlayerView::playbackStateChanged() {
+    showState();
     const bool isPlaying = player_->playbackState() == PlaybackState::Playing;
-    controlView_->updatePlayButtonStatus(isPlaying ? ButtonStatus::Busy : ButtonStatus::Paused);
     if (isPlaying) {
         if (player_->duration() > 0) startTimer();
         awake_.emplace();
@@ -239,12 +225,26 @@ void LXCCPlayerView::playFinished(ui::MoviePlayer::Finish reason) {
         triesInVain_ = hasMovedOn ? 0 : triesInVain_ + 1;
         return breakOff();
     }
-    showIdle();
-    hasEnded_ = true;
+    timeTimer_.stop();
+    sendStatics(); // the program may end before another lesson begins
+    position_ = 0; // where it begins when it is played again
     auto& store = LXDownloadingItems::downloadItemCenter();
     store.setWatchState(currentItem_->vid, WatchState::ToTheEnd);
     store.savePlayStatus();
     call(onEvent, Event::PlayFinish);
+}
+
+/// Whether it plays, or is about to.
+bool LXCCPlayerView::isWanted() const {
+    return !shouldPause_ &&
+           (request_ || retry_.isRunning() || player_->playbackState() == PlaybackState::Playing);
+}
+
+void LXCCPlayerView::showState() {
+    using enum LXPlayerControlView::ButtonStatus;
+    const bool isBusy = isWanted() && player_->loadState() != LoadState::Playable;
+    controlView_->showHUD(isBusy);
+    controlView_->updatePlayButtonStatus(isBusy ? Busy : isWanted() ? Playing : Paused);
 }
 
 // What the student does
@@ -278,7 +278,6 @@ void LXCCPlayerView::playOrPause() {
     if (playUrl_.isEmpty()) return loadVideo();
     Stage::shared().enter(this);
     shouldPause_ = false;
-    controlView_->updatePlayButtonStatus(ButtonStatus::Playing);
     if (player_->playbackState() == PlaybackState::Stopped) resetViewContent();
     else player_->play();
 }
@@ -292,7 +291,6 @@ void LXCCPlayerView::seek(double fraction) {
     shouldPause_ = false;
     player_->setCurrentPlaybackTime(fraction * player_->duration());
     player_->play();
-    controlView_->updatePlayButtonStatus(ButtonStatus::Playing);
     startTimer();
 }
 
@@ -338,9 +336,8 @@ void LXCCPlayerView::takePosition() {
 
 void LXCCPlayerView::sendStatics() {
     const auto played = std::exchange(totalPlayTime_, 0) * tick;
-    const bool hasEnded = std::exchange(hasEnded_, false);
     if (played == 0s || !currentItem_) return;
     takePosition();
-    const bool isFinished = hasEnded || (duration_ > 0 && position_ + nearTheEnd > duration_);
+    const bool isFinished = duration_ > 0 && position_ + nearTheEnd > duration_;
     currentItem_->report(int(played / 1s), position_, isFinished);
 }

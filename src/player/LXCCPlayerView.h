@@ -49,13 +49,14 @@ private:
     void takePlayInfo(const platform::LessonHost::PlayInfo& info);
     void resetViewContent();
     void breakOff();
-    void showIdle();
     void closeMovie();
 
     void observePlayer();
     void loadStateChanged();
     void playbackStateChanged();
     void playFinished(ui::MoviePlayer::Finish reason);
+    bool isWanted() const;
+    void showState();
 
     void dealWithPlayEvent(LXPlayerControlView::Event event, double value);
     void playOrPause();
@@ -81,7 +82,6 @@ private:
     std::optional<platform::ScreenAwake> awake_;
     platform::Timer timeTimer_;
     int totalPlayTime_ = 0; // ticks since the last report, also those of a pause on the stage
-    bool hasEnded_ = false; // the movie was played to its end since the last report
     // The lesson goes on at this position after a break.
     double position_ = 0;
     double duration_ = 0; // 0 until it is seen

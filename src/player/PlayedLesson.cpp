@@ -1,5 +1,6 @@
 #include "player/PlayedLesson.h"
 
+#include "api/lessons/LXPlayStateCommand.h"
 #include "api/lessons/LXPlayerStatic.h"
 #include "api/lessons/LXVideoListCommand.h"
 #include "api/lessons/LXVideoTryListCommand.h"
@@ -16,7 +17,7 @@ PlayedLesson::PlayedLesson(const LXDownloadItem& download)
       type_("0"),
       subject_(download.sID),
       chapter_(orElse(download.chapterID, "")),
-      nid_(download.courseID),
+      nid_(download.cID.isNull() ? download.courseID : download.cID), // older ones know only that
       nextid_("0") {}
 
 PlayedLesson::PlayedLesson(const LXVideoListItemData& lesson)
@@ -39,7 +40,7 @@ PlayedLesson::PlayedLesson(const LXVideoTryData& trial)
       nextid_(orElse(trial.nextid, "0")) {}
 
 void PlayedLesson::report(int seconds, double position, bool isFinished) const {
-    if (!student.isEmpty())
+    if (!student.isEmpty()) {
         LXPlayerStatic::add(
             student, orElse(subject_, "0"),
             {
@@ -49,6 +50,8 @@ void PlayedLesson::report(int seconds, double position, bool isFinished) const {
                 .time = seconds,
                 .starttime = platform::format("%0.0f", platform::Clock::unixTime() - seconds),
             });
+        LXPlayStateCommand::uploadPlayStatus();
+    }
 
     LXPushHitsCommand().startVideoStaticWithDic({
         .ct = "video",

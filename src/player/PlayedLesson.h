@@ -14,7 +14,7 @@ public:
     PlayedLesson(const LXVideoListItemData& lesson);
     PlayedLesson(const LXVideoTryData& trial);
 
-    /// Sends the hit, and leaves the play record with the student's others for a screen to upload.
+    /// Sends the hit and the play record.
     void report(int seconds, double position, bool isFinished) const;
 
     QString ccid;

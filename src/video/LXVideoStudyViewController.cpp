@@ -1,6 +1,5 @@
 #include "video/LXVideoStudyViewController.h"
 
-#include "api/lessons/LXPlayStateCommand.h"
 #include "app/Links.h"
 #include "app/routes/PracticeRoutes.h"
 #include "app/views/PlainLook.h"
@@ -30,13 +29,6 @@ LXVideoStudyViewController::LXVideoStudyViewController(routes::VideoStudy route)
     : route_(std::move(route)) {
     hidesTabBarWhenPushed = true;
     hidesNavigationBar = true;
-}
-
-/// A screen that is removed from below another one isn't told that it disappears.
-LXVideoStudyViewController::~LXVideoStudyViewController() {
-    if (!videoPlayView_ || isClosed_) return;
-    videoPlayView_->stopPlay();
-    uploadPlayStatus();
 }
 
 void LXVideoStudyViewController::viewDidLoad() {
@@ -115,13 +107,9 @@ void LXVideoStudyViewController::viewWillAppear(bool animated) {
 
 /// Before this it isn't known whether the student has gone, as she may give up a swipe back.
 void LXVideoStudyViewController::viewDidDisappear(bool) {
-    isClosed_ = !isOnStack();
-    if (isClosed_) videoPlayView_->stopPlay();
-    else videoPlayView_->pausePlay();
-    uploadPlayStatus();
+    if (isOnStack()) videoPlayView_->pausePlay();
+    else videoPlayView_->stopPlay();
 }
-
-void LXVideoStudyViewController::uploadPlayStatus() { LXPlayStateCommand::uploadPlayStatus(); }
 
 // Lessons
 

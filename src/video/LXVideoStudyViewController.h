@@ -17,7 +17,6 @@ class WebView;
 class LXVideoStudyViewController : public LXViewController {
 public:
     explicit LXVideoStudyViewController(routes::VideoStudy route);
-    ~LXVideoStudyViewController() override;
 
     void viewDidLoad() override;
     void load() override;
@@ -42,8 +41,6 @@ private:
     void pagesCameToRest();
     void showTestPoints();
 
-    void uploadPlayStatus();
-
     const routes::VideoStudy route_;
     LXCCPlayerView* videoPlayView_ = nullptr;
     LXHeadSelectView* segmentView_ = nullptr;
@@ -54,5 +51,4 @@ private:
 
     QList<LXVideoListItemData> playListArray_; // of all chapters
     std::optional<LXVideoListItemData> currentItemData_;
-    bool isClosed_ = false; // all that was watched here has been sent
 };

@@ -99,8 +99,11 @@ TEST_F(Downloading, ChosenLessonsSurviveARestartPlayWithoutTheServiceAndAreDelet
     app.tap(QPointF(25, 146)).tap("删除");
     EXPECT_EQ(hands::joined(files()), "C3.pcm");
     EXPECT_TRUE(app.tap("全选").tap("删除").shows("这里什么都没有"));
+    app.service().recover();
     app.restart();
     EXPECT_EQ(statuses(), "");
+    const auto watched = app.service().requests("/course/video/playvideo").last()["data"];
+    EXPECT_TRUE(watched.startsWith(R"([{"7":[{"nextid":"0","nid":"n3")")) << watched.toStdString();
 }
 
 TEST_F(Downloading, LessonsThatAreCutGoOnByThemselvesWhereTheyStopped) {

@@ -138,8 +138,8 @@ TEST_F(Studying, TimeCountsForTheStudentWhoWatchedAndWaitsForThem) {
     pressBack();
     EXPECT_EQ(uploaded(), "");
     uid = "1001";
-    study();
-    pressBack();
+    AppDelegate::shared().addUserLoginStateObserver();
+    app.settle();
     EXPECT_EQ(uploaded(), "n1>n2=0");
 }
 
@@ -172,7 +172,7 @@ TEST_F(Studying, ALessonPlayedAgainFromItsEndIsReportedWhereItWasLeft) {
     untilPlaying();
     pressBack();
     EXPECT_LT(app.service().requests("/x.gif").last()["etime"].toDouble(), 10);
-    EXPECT_EQ(uploaded(), "n5>=1");
+    EXPECT_EQ(uploaded(), "n5>=1, n5>=0");
 }
 
 TEST_F(Studying, AFinishedCourseStaysFinishedUntilALessonPlays) {

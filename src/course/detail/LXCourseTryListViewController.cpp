@@ -1,6 +1,5 @@
 #include "course/detail/LXCourseTryListViewController.h"
 
-#include "api/lessons/LXPlayStateCommand.h"
 #include "course/CourseLook.h"
 #include "player/LXCCPlayerView.h"
 
@@ -16,11 +15,6 @@ void LXCourseTryListViewController::viewDidLoad() {
     table->setSeparators(true, plain::margin, artwork::lineGray);
     table->setDataSource(this);
     table->setDelegate(this);
-}
-
-void LXCourseTryListViewController::viewDidDisappear(bool animated) {
-    LXViewController::viewDidDisappear(animated);
-    LXPlayStateCommand::uploadPlayStatus();
 }
 
 ui::TableCell* LXCourseTryListViewController::cellForRow(ui::TableView& table, ui::IndexPath path) {

@@ -12,7 +12,6 @@ public:
     explicit LXCourseTryListViewController(QString goodsID) : goodsID_(std::move(goodsID)) {}
 
     void viewDidLoad() override;
-    void viewDidDisappear(bool animated) override;
     void load() override { trials_->refresh(); }
 
 private:

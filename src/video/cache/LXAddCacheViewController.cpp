@@ -45,6 +45,8 @@ void LXAddCacheViewController::addDownloadingData(const LXVideoListItemData& les
         .name = lesson.name,
         .courseID = lesson.subjectid,
         .courseName = videoData_.info.name,
+        .cID = lesson.itemID,
+        .sID = lesson.subjectid,
         .chapterID = lesson.chapterID,
         .chapterName = lesson.chapterName,
         .addTime = platform::Clock::unixTime(),
