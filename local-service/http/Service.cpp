@@ -139,7 +139,9 @@ QJsonObject Service::fromFile(const Request& request) const {
 Answer Service::asAnswer(QJsonObject object) {
     if (!object.contains("state")) object["state"] = 1;
     if (!object.contains("version")) object["version"] = "5";
-    Answer answer;
+    const auto now =
+        QLocale::c().toString(platform::Clock::date().toUTC(), "ddd, dd MMM yyyy HH:mm:ss 'GMT'");
+    Answer answer{.headers = {{"Date", now.toLatin1()}}};
     answer.body = QJsonDocument(object).toJson(QJsonDocument::Compact);
     answer.body.replace("{host}", address().toLatin1());
     if (!newCookie_.isNull()) answer.headers.append({"Set-Cookie", std::exchange(newCookie_, {})});

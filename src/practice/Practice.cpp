@@ -1,5 +1,8 @@
 #include "practice/Practice.h"
 
+#include <algorithm>
+
+#include "api/practice/LXExerciseRecordListCommand.h"
 #include "api/practice/LXSubmitPracticeCommand.h"
 #include "app/AppDelegate.h"
 #include "practice/LXCorrectionViewController.h"
@@ -22,8 +25,24 @@ static void heard(const Outbox::Post& post) {
     if (!sheetID.isNull()) platform::notify(practice::changedNotify, sheetID);
 }
 
+/// Whether a paper that waits was handed in on another device since, or has arrived though its
+/// answer was lost. Sent again, it would take the place of that result.
+static void askForNewer(const Outbox::Post& post, Completion<> newer) {
+    const auto isNewer = [post](const LXExerciseRecordData& record) {
+        return record.sheetid == post.fields["id"] && record.state != 0 &&
+               record.subtime >= post.time;
+    };
+    const auto answered = [=, complete = newer.complete](auto* output, bool failed) {
+        complete(output, failed || std::ranges::none_of(output->list.list, isNewer));
+    };
+    LXExerciseRecordListCommand records;
+    records.input.psize = 100; // in place of several pages
+    records.getExerciseRecordListWith(post.fields["sid"].toString(), true, {answered, newer.ended});
+}
+
 void addPractice(AppDelegate& delegate) {
     Outbox::heard.connect(&delegate, heard);
+    Outbox::beforeAgain[LXSubmitPracticeCommand().path] = askForNewer;
     ui::addPictures(practice::pictures());
     screens::add<routes::PracticeHome, LXExerciseViewController>();
     screens::add<routes::PaperList, LXExerciseListViewController>();

@@ -200,6 +200,19 @@ TEST_F(PlayStateTest, WhatFoundNoLineGoesOnceTheServiceAnswersAnything) {
     EXPECT_EQ(reported(), (QStringList{"1", "", "1", ""}));
 }
 
+TEST_F(PlayStateTest, APostBearsTheServicesTimeWhateverThisDeviceShows) {
+    const platform::Living listener;
+    qint64 time = 0;
+    Outbox::heard.connect(&listener, [&](const Outbox::Post& post) { time = post.time; });
+    answers_[path_] = {.body = R"({"state": 1})",
+                       .headers = {{"Date", "Mon, 08 Oct 2018 01:30:00 GMT"}}};
+    for (int i = 0; i < 2; ++i) {
+        watch("1");
+        upload();
+    }
+    EXPECT_NEAR(double(time), 1538962200, 60);
+}
+
 TEST_F(WorldTest, AWatchedLessonCountsForTheProgress) {
     const auto watched = [&] {
         const auto service = ask(&LXCourseServiceCommand::loadService, "101")->serviceData;

@@ -240,6 +240,40 @@ TEST_F(Practising, WhatSheHandedInWithoutALineGoesOutLaterButNotOverNewerPicks) 
     EXPECT_EQ(last(submitPath)["answers"], "11_101|A_1,12_202|B_2");
 }
 
+TEST_F(Practising, APaperThatWaitedLeavesANewerResultOfAnotherDeviceAsItIs) {
+    const QString recordsPath = "/zode/record/list";
+    const struct {
+        const char* elsewhere;
+        int secondsLater;
+        int state;
+        int sent;
+    } cases[] = {{"done later", 60, 1, 0}, {"done before", -60, 1, 1}, {"only begun", 60, 0, 1}};
+    for (const auto& example : cases) {
+        SCOPED_TRACE(example.elsewhere);
+        openSample().tap("开始做题").tap("下一题").tap("A").pass(1s);
+        app.service().trouble(submitPath, {.refuse = true});
+        app.tap(QPointF(187, 645)).tap("交卷并查看结果").tap("交卷");
+        const auto handedIn = qint64(platform::Clock::unixTime());
+
+        app.service().recover();
+        app.service().answer(submitPath, R"({"state": 1})");
+        app.service().trouble(recordsPath, {.refuse = true});
+        app.service().forgetRequests();
+        app.restart();
+        EXPECT_TRUE(app.service().requests(submitPath).isEmpty()) << "nobody knows what is newer";
+        app.service().recover();
+        app.service().answer(submitPath, R"({"state": 1})");
+        app.service().answer(recordsPath, QString(R"({"state": 1, "res": {"list": [
+                                 {"id": "7", "subtime": %1, "state": %2}]}})")
+                                              .arg(handedIn + example.secondsLater)
+                                              .arg(example.state)
+                                              .toUtf8());
+        app.restart();
+        EXPECT_EQ(app.service().requests(submitPath).size(), example.sent);
+        EXPECT_EQ(saved().keys(), QStringList("time"));
+    }
+}
+
 TEST_F(Practising, ARowFollowsItsPaperAlsoWhenTheListHasChanged) {
     const auto answer = [this](const QByteArray& rows) {
         app.service().answer("/zode/sheet/list",

@@ -6,6 +6,7 @@
 
 #include "api/client/UserDataCenter.h"
 #include "platform/core/Callback.h"
+#include "platform/core/Clock.h"
 #include "platform/core/Files.h"
 #include "platform/core/Notifications.h"
 
@@ -52,8 +53,10 @@ void Outbox::insist(const QString& about, const LXBaseCommand& command) {
 }
 
 void Outbox::put(const QString& about, const LXBaseCommand& command, bool staysWhenRefused) {
-    entries_[about] = QVariantMap{
-        {"path", command.path}, {"fields", command.form()}, {"staysWhenRefused", staysWhenRefused}};
+    entries_[about] = QVariantMap{{"path", command.path},
+                                  {"fields", command.form()},
+                                  {"time", platform::Clock::date().toSecsSinceEpoch() + ahead_},
+                                  {"staysWhenRefused", staysWhenRefused}};
     speakers_.remove(about);
     save();
 }
@@ -66,10 +69,12 @@ void Outbox::send() {
     std::ranges::rotate(abouts, std::ranges::upper_bound(abouts, last_));
     const auto next = std::ranges::find_if(
         abouts, [this](const QString& about) { return speakers_.value(about).expired(); });
-    if (next != abouts.end()) send(last_ = *next, {});
+    if (next == abouts.end()) return;
+    last_ = *next;
+    send(last_, {}, beforeAgain.value(entries_[last_].toMap()["path"].toString()));
 }
 
-void Outbox::send(const QString& about, Completion<> completion) {
+void Outbox::send(const QString& about, Completion<> completion, const Question& ask) {
     if (UserDataCenter::defaultCenter().signedInUid() != uid_) return call(completion.ended);
     const auto entry = entries_[about].toMap();
     onItsWay_ << entry;
@@ -85,7 +90,12 @@ void Outbox::send(const QString& about, Completion<> completion) {
         onItsWay_.removeOne(entry);
         call(ended);
     };
-    Letter(entry).startPostWithComplete({complete, ended});
+    if (!ask) return Letter(entry).startPostWithComplete({complete, ended});
+    const auto decide = [=, this](auto* output, bool failed) {
+        if (output && failed && entries_.value(about) == entry) send(about, {});
+        else complete(output, failed);
+    };
+    ask(postOf(entry), {decide, ended});
 }
 
 void Outbox::answered(const QString& about, const QVariantMap& entry, bool isRefused) {
@@ -96,11 +106,19 @@ void Outbox::answered(const QString& about, const QVariantMap& entry, bool isRef
         entries_[last_ = "refused-" + QUuid::createUuid().toString()] = entry;
     save();
     if (isRefused) return;
-    heard({uid_, entry["path"].toString(), entry["fields"].toMap()});
+    heard(postOf(entry));
     platform::notify(coursesChangedNotify);
 }
 
-void Outbox::lineIsBack() {
+/// One without a time was written by an older version: nothing counts as newer.
+Outbox::Post Outbox::postOf(const QVariantMap& entry) const {
+    return {uid_, entry["path"].toString(), entry["fields"].toMap(),
+            entry.value("time", LLONG_MAX).toLongLong()};
+}
+
+void Outbox::lineIsBack(const QDateTime& sentAt) {
+    if (sentAt.isValid()) ahead_ = platform::Clock::date().secsTo(sentAt);
+    if (std::abs(ahead_) < 60) ahead_ = 0; // that may be the time that the answer took
     if (waitsForLine_) send();
 }
 

@@ -20,8 +20,8 @@ public:
     void keep(const QString& about, const LXBaseCommand& command, const platform::Life& speaker);
     /// The same at the next occasion, and again after a refusal.
     void insist(const QString& about, const LXBaseCommand& command);
-    void send();       // all that waits
-    void lineIsBack(); // the service has answered something
+    void send();                              // all that waits
+    void lineIsBack(const QDateTime& sentAt); // the service has answered something, then
 
     QVariantMap fields(const QString& about) const; // of what waits or is on its way
     bool isOnItsWay(const QString& about) const;
@@ -30,15 +30,21 @@ public:
         QString uid;
         QString path;
         QVariantMap fields;
+        qint64 time; // when it was written, by the service's clock
     };
     static inline platform::Signal<Post> heard; // the service has accepted it
+    /// By path: asks the service whether it has something newer. That is a success, and the post is
+    /// over; otherwise it goes out again.
+    using Question = std::function<void(const Post&, Completion<>)>;
+    static inline QHash<QString, Question> beforeAgain;
 
     explicit Outbox(const QString& uid);
 
 private:
     void put(const QString& about, const LXBaseCommand& command, bool staysWhenRefused = false);
-    void send(const QString& about, Completion<> completion);
+    void send(const QString& about, Completion<> completion, const Question& ask = {});
     void answered(const QString& about, const QVariantMap& entry, bool isRefused);
+    Post postOf(const QVariantMap& entry) const;
     void save() const;
 
     QString uid_;
@@ -47,5 +53,6 @@ private:
     QHash<QString, platform::Life> speakers_;
     QList<QVariantMap> onItsWay_;
     bool waitsForLine_ = false;
-    QString last_; // that was sent again
+    qint64 ahead_ = 0; // seconds by which the service's clock is ahead
+    QString last_;     // that was sent again
 };

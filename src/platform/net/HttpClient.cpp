@@ -157,13 +157,17 @@ QNetworkCookie readCookie(const QByteArray& line, const QDateTime& sentAt) {
     return cookie;
 }
 
+QDateTime sentAt(const QNetworkReply& reply) {
+    auto date = QLocale::c().toDateTime(QString::fromLatin1(reply.rawHeader("Date")),
+                                        "ddd, dd MMM yyyy HH:mm:ss 'GMT'");
+    date.setTimeSpec(Qt::UTC);
+    return date;
+}
+
 QList<QNetworkCookie> cookiesOf(const QNetworkReply& reply) {
-    auto sentAt = QLocale::c().toDateTime(QString::fromLatin1(reply.rawHeader("Date")),
-                                          "ddd, dd MMM yyyy HH:mm:ss 'GMT'");
-    sentAt.setTimeSpec(Qt::UTC);
     QList<QNetworkCookie> cookies;
     for (const auto& line : reply.rawHeader("Set-Cookie").split('\n')) {
-        const auto cookie = readCookie(line, sentAt);
+        const auto cookie = readCookie(line, sentAt(reply));
         if (!cookie.name().isEmpty()) cookies << cookie;
     }
     return cookies;
@@ -193,6 +197,7 @@ HttpAnswer readAnswer(QNetworkReply& reply, const QByteArray& body, const QStrin
     HttpAnswer answer;
     answer.status = statusOf(reply);
     answer.body = body + reply.readAll();
+    answer.sentAt = sentAt(reply);
     for (const auto& [name, value] : reply.rawHeaderPairs())
         answer.headers.append({QString::fromUtf8(name), QString::fromUtf8(value)});
 

@@ -47,6 +47,7 @@ struct HttpAnswer {
     int status = 0;  // 0 when none came
     QByteArray body{};
     Fields headers{};
+    QDateTime sentAt{}; // by the clock of the other side; invalid when it doesn't say
     QString error{};
     Failure failure = Failure::Other; // none when it is ok
 

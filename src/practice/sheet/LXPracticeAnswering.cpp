@@ -67,7 +67,6 @@ void LXPracticeViewController::begunIn(const LXPracticeViewController& other) {
 }
 
 void LXPracticeViewController::runClock() {
-    isSubmitted_ = false;
     LXPracticePauseCommand().pauseAfter(life(), sheet_->header().sheetID);
     sheet_->run();
     tick_.every(250ms, [this] { tick(); }); // so that the seconds change evenly after a pause
@@ -129,7 +128,7 @@ void LXPracticeViewController::tellService(bool isPaused) {
 void LXPracticeViewController::viewDidDisappear(bool animated) {
     LXViewController::viewDidDisappear(animated);
     goAway();
-    if (!saved_ || !isSubmitted_ || isSubmitting_ || isOnStack()) return;
+    if (!isHandedIn() || isSubmitting_ || isOnStack()) return;
     ui::toast("联网后将自动交卷");
     Outbox::ofStudent().send();
 }
@@ -167,15 +166,14 @@ void LXPracticeViewController::confirmSubmission() {
 
 void LXPracticeViewController::submit() {
     if (!saved_ || isSubmitting_) return;
-    isSubmitting_ = isSubmitted_ = true;
+    isSubmitting_ = true;
     stopClock();
     showCard();
     const auto ended = [this] { isSubmitting_ = false; };
     const auto answered = [this](const LXBaseCommand_output* output, bool failed) {
         if (!failed) return;
         toastFailure(output);
-        isSubmitted_ = !output;
-        if (isSubmitted_ || sheet_->hasRunOut()) return;
+        if (isHandedIn() || sheet_->hasRunOut()) return;
         goesOnWhenSeen_ = true;
         goOn();
     };
@@ -183,6 +181,10 @@ void LXPracticeViewController::submit() {
     LXSubmitPracticeCommand().submitPractice(header.sheetID, header.sid, sheet_->submissionText(),
                                              QString::number(sheet_->secondsSpent()),
                                              {weakly(this, answered), busy(this, ended)});
+}
+
+bool LXPracticeViewController::isHandedIn() const {
+    return saved_ && Outbox::ofStudent().fields(sheet_->header().sheetID).contains("answers");
 }
 
 void LXPracticeViewController::showReport(const QString& timeIsOver) {

@@ -60,7 +60,7 @@ void LXPracticeViewController::show(LXPracticeData data) {
 
 bool LXPracticeViewController::goesBack() {
     if (isSubmitting_) return false;
-    if (card_ && !isSubmitted_) {
+    if (card_ && !isHandedIn()) {
         hideCard();
         return false;
     }
@@ -163,7 +163,7 @@ void LXPracticeViewController::showCard() {
 
 void LXPracticeViewController::hideCard() {
     if (card_) std::exchange(card_, nullptr)->removeFromSuperview();
-    if (isSubmitted_ && !sheet_->hasRunOut()) runClock();
+    if (isHandedIn() && !sheet_->hasRunOut()) runClock();
 }
 
 void LXPracticeViewController::toggleFavourite() {

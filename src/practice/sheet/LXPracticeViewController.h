@@ -53,6 +53,7 @@ private:
     void tellService(bool isPaused);
     void confirmSubmission();
     void submit();
+    bool isHandedIn() const; // though the service may not have heard of it
     void showReport(const QString& timeIsOver);
 
     // Favourites and analysis
@@ -66,7 +67,6 @@ private:
     std::optional<Sheet> sheet_;
     std::optional<SavedSheet> saved_; // while it is being answered
     bool isSubmitting_ = false;
-    bool isSubmitted_ = false;    // for the student, even if the service hasn't heard of it
     bool goesOnWhenSeen_ = false; // the clock
     platform::Timer tick_;
     platform::Timer turn_; // to the next page, after a single choice
