@@ -60,7 +60,8 @@ void ChatMessageInfo::setMessage(const OVChatMessage& message) {
     // Bare texts and lines of emoji are higher than `withMarkup`, and would reach the next row.
     MarkupParser parser;
     const double shown = ui::TextLayout(parse(markup_, parser), textWidth()).size().height() + 12;
-    height_ = float(std::min(std::max(withMarkup, shown), greatestHeight));
+    // Between whole points, the thin line below a row may vanish.
+    height_ = float(std::ceil(std::min(std::max(withMarkup, shown), greatestHeight)));
 }
 
 ChatCell::ChatCell()
@@ -80,7 +81,7 @@ void ChatCell::setContent(const ChatMessageInfo& entry) {
     MarkupParser parser;
     const auto text = parse(entry.markup(), parser);
     textLabel_->setAttString(text, parser.images);
-    textLabel_->setFrame(margin, 42, textWidth(), std::floor(entry.height()) + 10);
+    textLabel_->setFrame(margin, 42, textWidth(), entry.height() + 10);
     textLabel_->removeAllSubviews();
     for (const auto& emoji : textLabel_->imageInfoArr())
         textLabel_->add<ui::ImageView>(emoji.rect, chat::picture(emoji.fileName));
