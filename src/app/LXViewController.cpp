@@ -78,7 +78,7 @@ void LXViewController::setCanDragBack(bool canDragBack) {
 }
 
 void LXViewController::pushView(const ui::ScreenRef& screen) {
-    if (navigation()) navigation()->push(screen);
+    if (isOnStack()) navigation()->push(screen);
 }
 
 void LXViewController::pushWithoutTabBar(const ui::ScreenRef& screen) {

@@ -53,7 +53,7 @@ public:
     bool isOnStack() const;
     bool isOnTop() const { return navigation() && navigation()->top() == this; }
 
-    // Nothing happens on a screen that is in no navigation stack.
+    // Nothing happens on a screen that is in no navigation stack, or is leaving it.
     void pushView(const ui::ScreenRef& screen);
     void pushWithoutTabBar(const ui::ScreenRef& screen); // the screens after it have none either
     void popView(); // what was opened over this screen meanwhile stays

@@ -82,4 +82,12 @@ TEST(BaseScreen, ASwipeFromTheEdgeGoesBackUnlessTheScreenForbidsIt) {
     EXPECT_EQ(app.screen()->title(), "课程");
 }
 
+TEST(BaseScreen, OpensNothingOnceSheHasLeftIt) {
+    App app({.signedIn = true});
+    const auto screen = push(app, "订单");
+    screen->popView();
+    screen->pushView(std::make_shared<LXViewController>()); // an answer came while it slid away
+    EXPECT_EQ(app.pass(1s).screen()->title(), "课程");
+}
+
 } // namespace
