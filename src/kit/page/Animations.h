@@ -18,7 +18,7 @@ struct Effect {
 
 /// How a slide enters, and how its elements appear one after another.
 struct Animations {
-    Transition transition = Transition::none;
+    const Transition* transition = nullptr;
     std::vector<Effect> effects;
 
     int lastStep() const { return static_cast<int>(effects.size()); }

@@ -7,48 +7,6 @@
 namespace page {
 namespace {
 
-constexpr std::string_view transitionNames[]{
-    "BlindsHorizontal",
-    "BlindsVertical",
-    "BoxIn",
-    "BoxOut",
-    "CheckerboardAcross",
-    "CheckerboardDown",
-    "CombHorizontal",
-    "CombVertical",
-    "CoverDown",
-    "CoverLeft",
-    "CoverLeftDown",
-    "CoverLeftUp",
-    "CoverRight",
-    "CoverRightDown",
-    "CoverRightUp",
-    "CoverUp",
-    "Dissolve",
-    "FadeIn",
-    "FadeOut",
-    "PlusOut",
-    "RandomBarsHorizontal",
-    "RandomBarsVertical",
-    "SplitHorizontalIn",
-    "SplitHorizontalOut",
-    "SplitVerticalIn",
-    "SplitVerticalOut",
-    "StripsLeftDown",
-    "StripsLeftUp",
-    "StripsRightDown",
-    "StripsRightUp",
-    "Wedge",
-    "Wheel1Spoke",
-    "Wheel2Spoke",
-    "Wheel3Spoke",
-    "Wheel4Spoke",
-    "Wheel8Spoke",
-    "WipeUp",
-    "Randmon", // spelt as the converter spells it
-};
-static_assert(std::size(transitionNames) == size_t(Transition::random));
-
 constexpr int dissolveSide = 32;
 
 /// The cells of the grid in the order in which they dissolve; a group of 32 for each round.
@@ -136,6 +94,8 @@ public:
         return *this;
     }
 
+    Pattern& strips(auto chosen) { return cells(16, chosen); }
+
     Pattern& dissolve(int rounds, auto chosen) {
         for (int i = dissolveSide; i < (rounds + 1) * dissolveSide; ++i) {
             const int row = dissolveTable()[i] / dissolveSide,
@@ -183,147 +143,137 @@ bool anyCell(int, int) { return true; }
 bool sameParity(int row, int column) { return (row + column) % 2 == 0; }
 bool otherParity(int row, int column) { return !sameParity(row, column); }
 
-Pattern& addCover(Pattern& cover, Transition transition, float p, float ticked) {
-    using enum Transition;
-    using enum Axis;
-    const float rest = 1 - p;
-    const int left = int(rest * 16);
-    switch (transition) {
-        case blindsHorizontal:
-            return cover.blinds(down, ticked / 2, 1 - ticked / 2);
-        case blindsVertical:
-            return cover.blinds(across, ticked / 2, 1 - ticked / 2);
-        case boxIn:
-            return cover.insetBox(p / 2);
-        case boxOut:
-            return cover.border(rest / 2);
-        case checkerboardAcross:
-            return cover.cells(10, otherParity, {ticked, 0, 1, 1});
-        case checkerboardDown:
-            return cover.cells(10, otherParity, {0, ticked, 1, 1});
-        case combHorizontal:
-            return cover.comb(across, 1 - ticked);
-        case combVertical:
-            return cover.comb(down, 1 - ticked);
-        case coverDown:
-            return cover.band(down, p, 1);
-        case coverUp:
-            return cover.band(down, 0, rest);
-        case coverLeft:
-            return cover.band(across, 0, rest);
-        case coverRight:
-            return cover.band(across, p, 1);
-        case coverLeftDown:
-            return cover.rect(0, p, rest, 1);
-        case coverLeftUp:
-            return cover.rect(0, 0, rest, rest);
-        case coverRightDown:
-            return cover.rect(p, p, 1, 1);
-        case coverRightUp:
-            return cover.rect(p, 0, 1, rest);
-        case dissolve:
-            return cover.dissolve(left, anyCell);
-        case randomBarsHorizontal:
-            return cover.randomBars(down, 128, rest);
-        case randomBarsVertical:
-            return cover.randomBars(across, 128, rest);
-        case splitHorizontalIn:
-            return cover.middleBand(down, rest);
-        case splitHorizontalOut:
-            return cover.middleBand(down, p);
-        case splitVerticalIn:
-            return cover.middleBand(across, rest);
-        case splitVerticalOut:
-            return cover.middleBand(across, p);
-        case stripsLeftDown:
-            return cover.cells(16, [=](int r, int c) { return c - r < left - 12; });
-        case stripsLeftUp:
-            return cover.cells(16, [=](int r, int c) { return c + r < left + 4; });
-        case stripsRightDown:
-            return cover.cells(16, [=](int r, int c) { return c + r > 28 - left; });
-        case stripsRightUp:
-            return cover.cells(16, [=](int r, int c) { return r - c < left - 12; });
-        case wedge:
-            return cover.slice(16 - left, 16 + left);
-        case wheel1Spoke:
-            return cover.wheel(1, left);
-        case wheel2Spoke:
-            return cover.wheel(2, left);
-        case wheel3Spoke:
-            return cover.wheel(3, left);
-        case wheel4Spoke:
-            return cover.wheel(4, left);
-        case wheel8Spoke:
-            return cover.wheel(8, left);
-        default:
-            return cover;
-    }
-}
+/// How far a transition is.
+struct Moment {
+    float p;
+    float rest;
+    float tick; // p in whole ticks
+    int left;   // sixteenths of the rest
+};
 
-Pattern& addMask(Pattern& shown, Mask mask, float p) {
-    using enum Mask;
-    using enum Axis;
-    const int done = int(p * 16);
-    switch (mask) {
-        case blindsHorizontal:
-            return shown.blinds(down, 0, p);
-        case blindsVertical:
-            return shown.blinds(across, 0, p);
-        case boxIn:
-            return shown.border(p / 2);
-        case boxOut:
-            return shown.insetBox(p / 2);
-        case checkerboard:
-            return shown.cells(10, sameParity, {0, 0, 1, p});
-        case strips:
-            return shown.cells(16, [=](int r, int c) { return 32 - r - c < done + 16; });
-        case splitIn:
-            return shown.edgeBands(down, p / 2);
-        case splitOut:
-            return shown.middleBand(down, p);
-        case dissolve:
-            return shown.dissolve(done, sameParity);
-        case wedge:
-            return shown.slice(-done, done);
-        case plus:
-            return shown.middleBand(across, p).middleBand(down, p);
-        case randomBars:
-            return shown.randomBars(across, 48, p);
-    }
-    return shown;
-}
+void addNothing(Pattern&, Moment) {}
+
+using enum Axis;
 
 } // namespace
 
-Transition transitionNamed(std::string_view name) {
-    const auto* found = std::ranges::find(transitionNames, name);
-    if (found == std::end(transitionNames)) return Transition::none;
-    return Transition(found - transitionNames + 1);
+struct Transition {
+    std::string_view name;
+    void (*addCover)(Pattern& cover, Moment at);
+};
+
+static constexpr Transition transitions[]{
+    {"BlindsHorizontal",
+     [](Pattern& c, Moment at) { c.blinds(down, at.tick / 2, 1 - at.tick / 2); }},
+    {"BlindsVertical",
+     [](Pattern& c, Moment at) { c.blinds(across, at.tick / 2, 1 - at.tick / 2); }},
+    {"BoxIn", [](Pattern& c, Moment at) { c.insetBox(at.p / 2); }},
+    {"BoxOut", [](Pattern& c, Moment at) { c.border(at.rest / 2); }},
+    {"CheckerboardAcross",
+     [](Pattern& c, Moment at) {
+         c.cells(10, otherParity, {at.tick, 0, 1, 1});
+     }},
+    {"CheckerboardDown",
+     [](Pattern& c, Moment at) {
+         c.cells(10, otherParity, {0, at.tick, 1, 1});
+     }},
+    {"CombHorizontal", [](Pattern& c, Moment at) { c.comb(across, 1 - at.tick); }},
+    {"CombVertical", [](Pattern& c, Moment at) { c.comb(down, 1 - at.tick); }},
+    {"CoverDown", [](Pattern& c, Moment at) { c.band(down, at.p, 1); }},
+    {"CoverLeft", [](Pattern& c, Moment at) { c.band(across, 0, at.rest); }},
+    {"CoverLeftDown", [](Pattern& c, Moment at) { c.rect(0, at.p, at.rest, 1); }},
+    {"CoverLeftUp", [](Pattern& c, Moment at) { c.rect(0, 0, at.rest, at.rest); }},
+    {"CoverRight", [](Pattern& c, Moment at) { c.band(across, at.p, 1); }},
+    {"CoverRightDown", [](Pattern& c, Moment at) { c.rect(at.p, at.p, 1, 1); }},
+    {"CoverRightUp", [](Pattern& c, Moment at) { c.rect(at.p, 0, 1, at.rest); }},
+    {"CoverUp", [](Pattern& c, Moment at) { c.band(down, 0, at.rest); }},
+    {"Dissolve", [](Pattern& c, Moment at) { c.dissolve(at.left, anyCell); }},
+    {"FadeIn", addNothing},
+    {"FadeOut", addNothing},
+    {"PlusOut", addNothing},
+    {"RandomBarsHorizontal", [](Pattern& c, Moment at) { c.randomBars(down, 128, at.rest); }},
+    {"RandomBarsVertical", [](Pattern& c, Moment at) { c.randomBars(across, 128, at.rest); }},
+    {"SplitHorizontalIn", [](Pattern& c, Moment at) { c.middleBand(down, at.rest); }},
+    {"SplitHorizontalOut", [](Pattern& c, Moment at) { c.middleBand(down, at.p); }},
+    {"SplitVerticalIn", [](Pattern& c, Moment at) { c.middleBand(across, at.rest); }},
+    {"SplitVerticalOut", [](Pattern& c, Moment at) { c.middleBand(across, at.p); }},
+    {"StripsLeftDown",
+     [](Pattern& c, Moment at) {
+         c.strips([=](int row, int column) { return column - row < at.left - 12; });
+     }},
+    {"StripsLeftUp",
+     [](Pattern& c, Moment at) {
+         c.strips([=](int row, int column) { return column + row < at.left + 4; });
+     }},
+    {"StripsRightDown",
+     [](Pattern& c, Moment at) {
+         c.strips([=](int row, int column) { return column + row > 28 - at.left; });
+     }},
+    {"StripsRightUp",
+     [](Pattern& c, Moment at) {
+         c.strips([=](int row, int column) { return row - column < at.left - 12; });
+     }},
+    {"Wedge", [](Pattern& c, Moment at) { c.slice(16 - at.left, 16 + at.left); }},
+    {"Wheel1Spoke", [](Pattern& c, Moment at) { c.wheel(1, at.left); }},
+    {"Wheel2Spoke", [](Pattern& c, Moment at) { c.wheel(2, at.left); }},
+    {"Wheel3Spoke", [](Pattern& c, Moment at) { c.wheel(3, at.left); }},
+    {"Wheel4Spoke", [](Pattern& c, Moment at) { c.wheel(4, at.left); }},
+    {"Wheel8Spoke", [](Pattern& c, Moment at) { c.wheel(8, at.left); }},
+    {"WipeUp", addNothing},
+    {"Randmon", addNothing}, // spelt as the converter spells it
+};
+
+struct Mask {
+    std::string_view type;
+    std::string_view direction; // empty for all others
+    void (*addShown)(Pattern& shown, float p);
+};
+
+static constexpr Mask masks[]{
+    {"Blinds", "Vertical", [](Pattern& shown, float p) { shown.blinds(across, 0, p); }},
+    {"Blinds", "", [](Pattern& shown, float p) { shown.blinds(down, 0, p); }},
+    {"Box", "In", [](Pattern& shown, float p) { shown.border(p / 2); }},
+    {"Box", "", [](Pattern& shown, float p) { shown.insetBox(p / 2); }},
+    {"Checkerboard", "",
+     [](Pattern& shown, float p) {
+         shown.cells(10, sameParity, {0, 0, 1, p});
+     }},
+    {"Strips", "",
+     [](Pattern& shown, float p) {
+         shown.strips([=](int row, int column) { return 16 - row - column < int(p * 16); });
+     }},
+    {"Split", "Out", [](Pattern& shown, float p) { shown.middleBand(down, p); }},
+    {"Split", "", [](Pattern& shown, float p) { shown.edgeBands(down, p / 2); }},
+    {"Dissolve", "", [](Pattern& shown, float p) { shown.dissolve(int(p * 16), sameParity); }},
+    {"Wedge", "", [](Pattern& shown, float p) { shown.slice(-int(p * 16), int(p * 16)); }},
+    {"Plus", "", [](Pattern& shown, float p) { shown.middleBand(across, p).middleBand(down, p); }},
+    {"RandomBars", "", [](Pattern& shown, float p) { shown.randomBars(across, 48, p); }},
+};
+
+const Transition* transitionNamed(std::string_view name) {
+    const auto* found = std::ranges::find(transitions, name, &Transition::name);
+    return found == std::end(transitions) ? nullptr : found;
 }
 
-Path transitionCover(Transition transition, const Rect& frame, float progress, int tick) {
+Path transitionCover(const Transition& transition, const Rect& frame, float progress, int tick) {
     Pattern cover(frame);
-    return addCover(cover, transition, progress, float(tick) / ticksPerStep).take();
+    const float rest = 1 - progress;
+    transition.addCover(cover, {progress, rest, float(tick) / ticksPerStep, int(rest * 16)});
+    return cover.take();
 }
 
-std::optional<Mask> maskOf(std::string_view type, std::string_view direction) {
-    if (type == "Blinds")
-        return direction == "Vertical" ? Mask::blindsVertical : Mask::blindsHorizontal;
-    if (type == "Box") return direction == "In" ? Mask::boxIn : Mask::boxOut;
-    if (type == "Checkerboard") return Mask::checkerboard;
-    if (type == "Strips") return Mask::strips;
-    if (type == "Split") return direction == "Out" ? Mask::splitOut : Mask::splitIn;
-    if (type == "Dissolve") return Mask::dissolve;
-    if (type == "Wedge") return Mask::wedge;
-    if (type == "Plus") return Mask::plus;
-    if (type == "RandomBars") return Mask::randomBars;
-    return std::nullopt;
+const Mask* maskOf(std::string_view type, std::string_view direction) {
+    const auto* found = std::ranges::find_if(masks, [&](const Mask& mask) {
+        return mask.type == type && (mask.direction.empty() || mask.direction == direction);
+    });
+    return found == std::end(masks) ? nullptr : found;
 }
 
-Path effectMask(Mask mask, const Rect& bounds, float progress) {
+Path effectMask(const Mask& mask, const Rect& bounds, float progress) {
     if (bounds.isNothing()) return Path();
     Pattern shown(bounds);
-    return addMask(shown, mask, progress).take();
+    mask.addShown(shown, progress);
+    return shown.take();
 }
 
 Point flyOffset(std::string_view direction, int pageWidth, int pageHeight, float progress) {

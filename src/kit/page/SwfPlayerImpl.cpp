@@ -67,7 +67,7 @@ void SwfPlayerImpl::Render(Canvas& canvas) {
     if (!IsRenderReady()) return;
     canvas.clear(background_);
     LoadMovieIfNeeded();
-    const bool startsHidden = page_.animations.transition != Transition::none && page_.step == 0;
+    const bool startsHidden = page_.animations.transition && page_.step == 0;
     if (startsHidden && page_.tick <= 1) return;
 
     if (sink_) sink_->OnBeginDraw(this);
@@ -140,9 +140,10 @@ Matrix SwfPlayerImpl::PageToCanvas() const {
 }
 
 void SwfPlayerImpl::DrawSlideTransition(Canvas& canvas) const {
-    if (!page_.transitionProgress) return;
-    const Path cover = transitionCover(page_.animations.transition, page_.movie->frame(),
-                                       *page_.transitionProgress, page_.tick);
+    const Transition* transition = page_.animations.transition;
+    if (!transition || !page_.transitionProgress) return;
+    const Path cover =
+        transitionCover(*transition, page_.movie->frame(), *page_.transitionProgress, page_.tick);
     canvas.fillPath({&cover, PageToCanvas()}, background_, {});
 }
 
@@ -161,7 +162,7 @@ void SwfPlayerImpl::GotoAnimation(int step, bool forward) {
 bool SwfPlayerImpl::PlaysWayTo(int step, bool forward) const {
     const Animations& animations = page_.animations;
     if (!forward || animations.restAtOrAfter(step) != step) return false;
-    if (step == 0) return animations.transition != Transition::none;
+    if (step == 0) return animations.transition != nullptr;
     const Effect& effect = animations.effects[step - 1];
     return effect.startsStep() && !effect.exit;
 }

@@ -229,7 +229,7 @@ TEST(PageEffects, TransitionsCoverTheirPartsAfterAQuarter) {
                                                   {"Wheel2Spoke", {0.75, {55, 95}, {45, 95}}}};
     for (const auto& [name, shape] : covers) {
         SCOPED_TRACE(name);
-        expectShape(page::transitionCover(page::transitionNamed(name), {0, 0, 100, 100}, 0.25, 4),
+        expectShape(page::transitionCover(*page::transitionNamed(name), {0, 0, 100, 100}, 0.25, 4),
                     shape);
     }
 }
