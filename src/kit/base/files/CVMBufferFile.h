@@ -10,28 +10,18 @@
 class CVMBufferFile : public CVMFileSimple {
 public:
     ~CVMBufferFile() override { fclose(); }
-
     int fopen(const std::string& name, const std::string& mode) override;
-    int fclose() override;
-    int fseek(int64_t offset, int origin) override; // relative to what was read so far
     int fflush() override;
     using CVMFileSimple::write;
     int64_t write(const void* data, size_t size) override;
     int64_t read(void* data, size_t size) override;
-    int64_t ftell() override;
-    bool feof() override;
     void SetBufferSize(int size) override;
 
 private:
-    int writeOut();
-    void dropReadAhead();
-    void turnAround();
+    void TurnTo(bool writing);
 
-    static constexpr size_t smallest = 1024, largest = 65536;
-    std::vector<char> buffer_ = std::vector<char>(largest);
-    size_t size_ = largest; // how much of the buffer is used
-    size_t position_ = 0;   // of the next byte to hand out
-    size_t held_ = 0;
-    bool reading_ = false;
-    CTimeValueWrapper writtenOut_{};
+    static constexpr int largest = 65536;
+    std::vector<char> buffer_ = std::vector<char>(largest); // stdio works with it
+    bool writing_ = false;                                  // what was done last
+    CTimeValueWrapper flushed_{};
 };
