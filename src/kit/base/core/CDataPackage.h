@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,14 +14,13 @@ public:
     static int Create(CSmartPointerT<CBlobData>& blob, uint32_t size, const void* source = nullptr);
     ~CBlobData() override;
 
-    uint8_t* GetData() { return data_.get(); }
+    uint8_t* GetData() { return data_; }
     uint32_t GetSize() const { return size_; }
 
 private:
-    CBlobData(std::unique_ptr<uint8_t[]> data, uint32_t size)
-        : data_(std::move(data)), size_(size) {}
+    explicit CBlobData(uint32_t size);
 
-    std::unique_ptr<uint8_t[]> data_;
+    uint8_t* const data_;
     const uint32_t size_;
 };
 
