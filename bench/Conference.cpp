@@ -5,10 +5,10 @@
 #include <cstdio>
 
 #include "kit/base/thread/CThreadManager.h"
-#include "kit/base/tp/CTPAcceptor.h"
 #include "kit/base/tp/CTPMgr.h"
 #include "local-service/live/Connection.h"
 #include "local-service/live/LiveServer.h"
+#include "local-service/live/accept/CTPAcceptor.h"
 #include "support/Figures.h"
 #include "support/kit/Participant.h"
 

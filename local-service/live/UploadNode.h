@@ -2,9 +2,9 @@
 
 #include <string>
 
-#include "kit/base/tp/CTPAcceptor.h"
 #include "local-service/live/Connection.h"
 #include "local-service/live/Troubles.h"
+#include "local-service/live/accept/CTPAcceptor.h"
 
 namespace local::live {
 

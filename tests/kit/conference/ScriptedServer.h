@@ -2,7 +2,7 @@
 
 #include <deque>
 
-#include "kit/base/tp/CTPAcceptor.h"
+#include "local-service/live/accept/CTPAcceptor.h"
 #include "support/kit/KitTest.h"
 #include "support/kit/WireSamples.h"
 

@@ -5,8 +5,8 @@
 
 #include "kit/base/core/TextUtil.h"
 #include "kit/base/files/WholeFile.h"
-#include "kit/base/net/CTcpAcceptor.h"
 #include "kit/base/thread/CThreadManager.h"
+#include "local-service/live/accept/CTcpAcceptor.h"
 
 namespace {
 

@@ -8,9 +8,9 @@
 
 #include "kit/base/net/CUdpPortManager.h"
 #include "kit/base/thread/CThreadManager.h"
-#include "kit/base/tp/CTPAcceptor.h"
 #include "kit/base/tp/CTPMgr.h"
 #include "local-service/live/Connection.h"
+#include "local-service/live/accept/CTPAcceptor.h"
 
 /// Takes a client's connections over TCP, as a meeting makes them, and leads each on to the server
 /// over UDP, on a path that loses 5 % of the datagrams both ways. Lives on the network thread.

@@ -1,4 +1,4 @@
-#include "kit/base/tp/CTPAcceptor.h"
+#include "local-service/live/accept/CTPAcceptor.h"
 #include "support/kit/Sinks.h"
 #include "support/kit/TPPeer.h"
 

@@ -2,9 +2,9 @@
 
 #include <vector>
 
-#include "kit/base/net/CTcpAcceptor.h"
 #include "kit/base/net/CUdpPort.h"
 #include "kit/base/tp/CTPBase.h"
+#include "local-service/live/accept/CTcpAcceptor.h"
 
 /// The accepting role of TP, over TCP and over UDP at the same port, for as long as it lives. It
 /// and its connections belong to the network thread.

@@ -1,4 +1,4 @@
-#include "kit/base/tp/CTPAcceptor.h"
+#include "local-service/live/accept/CTPAcceptor.h"
 
 #include "kit/base/thread/CThreadManager.h"
 #include "kit/base/tp/CTcpTPClient.h"

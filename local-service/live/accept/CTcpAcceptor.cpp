@@ -1,4 +1,4 @@
-#include "kit/base/net/CTcpAcceptor.h"
+#include "local-service/live/accept/CTcpAcceptor.h"
 
 #include <arpa/inet.h>
 #include <sys/socket.h>
