@@ -1,6 +1,7 @@
 #include "kit/replay-facade/VodPlayer.h"
 
 #include <QBuffer>
+#include <QImageReader>
 
 #include "platform/core/Clock.h"
 
@@ -99,5 +100,9 @@ void VodPlayer::showPicturePage(const QByteArray& bytes, const QSizeF& pageSize)
         docManage_.addDocInfo(pageSize.isEmpty() ? QSizeF(size) : pageSize, picture);
         for (const auto& anno : *annos) docManage_.addAnnotaion(anno);
     };
-    platform::onQueue("replay pages", decode, weakly(this, show));
+    QBuffer file;
+    file.setData(bytes);
+    const QSize size = QImageReader(&file).size();
+    const bool isHuge = qint64(size.width()) * size.height() > 16'000'000; // the next may overtake
+    platform::onQueue(isHuge ? "huge replay pages" : "replay pages", decode, weakly(this, show));
 }

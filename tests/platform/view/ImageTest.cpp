@@ -4,9 +4,26 @@
 
 #include <QBuffer>
 #include <QPainter>
+#include <QSemaphore>
+#include <future>
 
 namespace ui {
 namespace {
+
+/// A large picture, whose reader waits in the middle of the file for the one that comes next.
+struct LargeFile : QBuffer {
+    LargeFile() { setData("P4 3000 3000\n" + QByteArray(3000 * 375, 0)); }
+    qint64 readData(char* to, qint64 size) override {
+        if (pos() > 1000 && !std::exchange(isHeld, true)) {
+            hasBegun.release();
+            wasOvertaken = nextIsDone.tryAcquire(1, 10'000);
+        }
+        return QBuffer::readData(to, size);
+    }
+
+    QSemaphore hasBegun, nextIsDone;
+    bool isHeld = false, wasOvertaken = false;
+};
 
 void twoHalves(QPainter& painter, int frame) {
     painter.fillRect(QRectF(0, 0, 10, 10), frame == 2 ? Qt::green : Qt::red);
@@ -90,6 +107,18 @@ TEST(ImageTest, APictureOfTwoColoursKeepsThemWhenItIsReadSmaller) {
     EXPECT_EQ(size, QSize(300, 200));
     EXPECT_EQ(pixels.size(), QSize(60, 40));
     for (const int x : {10, 11, 12, 13}) EXPECT_EQ(pixels.pixelColor(x, 10), QColor(Qt::red));
+}
+
+TEST(ImageTest, ASmallPictureDoesNotWaitForALargeOne) {
+    LargeFile large;
+    const auto decoded = std::async(std::launch::async, [&] { return decodePicture(large, {}); });
+    large.hasBegun.acquire();
+    QBuffer small;
+    small.setData("P4 8 1\n0");
+    EXPECT_FALSE(decodePicture(small, {}).pixels.isNull());
+    large.nextIsDone.release();
+    decoded.wait();
+    EXPECT_TRUE(large.wasOvertaken);
 }
 
 TEST(ImageTest, AProgressiveJpegThatAnnouncesTooManyPixelsIsNotRead) {

@@ -128,10 +128,10 @@ DecodedPicture decodePicture(QIODevice& file, const QSize& fills) {
     }
     // Most formats need all their pixels for a moment, so very large pictures take turns with that.
     // Photos from a phone, which are read smaller, needn't wait.
-    static QMutex large;
-    QMutexLocker lock(&large);
+    static QMutex turn;
     const qint64 many = reader.format() == "jpeg" ? 16'000'000 : 4'000'000;
-    if (qint64(size.width()) * size.height() < many) lock.unlock();
+    const bool isLarge = qint64(size.width()) * size.height() >= many;
+    const QMutexLocker lock(isLarge ? &turn : nullptr);
     const QImage pixels = withFourBytes(reader.read());
     if (size.isEmpty()) return {pixels, pixels.size()};
     return {shrunk(pixels, needed), size};
