@@ -135,11 +135,8 @@ VodDataBase::Items VodDataBase::duceWithSql(const char* sql, const QVariantList&
 bool VodDataBase::insertVodItem(const downItem& item) {
     if (!updataVodItem(item)) return false;
     return sqlite3_changes(connection_.get()) > 0 ||
-           execSql(
-               "INSERT INTO VODTABLE (downloadid,donwloadurl,state,vodname,downloadpath,filesize,"
-               "downsize,llSiteID,llUserID,strUserName,strAlbAddress,sertype,domain,downFlag,"
-               "starttime,endtime,sc) VALUES (?,?,?,?,?,?,?,?,?,?,?,?,?,?,?,?,?)",
-               valuesOf(item));
+           execSql("INSERT INTO VODTABLE VALUES (NULL,?,?,?,?,?,?,?,?,?,?,?,?,?,?,?,?,?)",
+                   valuesOf(item));
 }
 
 bool VodDataBase::updataVodItem(const downItem& item) {
