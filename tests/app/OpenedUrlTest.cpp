@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <future>
+
 #include "platform/net/SingleInstance.h"
 #include "platform/partners/Partners.h"
 #include "support/App.h"
@@ -25,7 +27,8 @@ TEST(OpenedUrl, GoesToThePartnerThatItIsFrom) {
     const auto screen = holdPayScreen();
     platform::receiveUrls([](const QString& url) { AppDelegate::shared().openUrl(url); });
 
-    ASSERT_TRUE(platform::handOver("wxsample://pay/?code=-2&why=取消"));
+    const auto other =
+        std::async(std::launch::async, platform::startAlone, "wxsample://pay/?code=-2&why=取消");
     app.until([&] { return !screen->results.isEmpty(); });
     EXPECT_TRUE(AppDelegate::shared().openUrl("velmar://safepay/?code=0"));
     EXPECT_FALSE(AppDelegate::shared().openUrl("wxsample://pay/?code=rubbish"));

@@ -34,37 +34,46 @@ bool takeLock() {
     return false;
 }
 
+/// Only an answer shows that the other process takes the address: one that is ending or stopped
+/// still gets connections.
+bool handOver(const QString& url, const QDeadlineTimer& patience) {
+    QLocalSocket running;
+    running.connectToServer(socketPath());
+    if (!running.waitForConnected(1000)) return false;
+    running.write(url.toUtf8() + '\n');
+    return running.waitForReadyRead(int(patience.remainingTime()));
+}
+
 } // namespace
 
 Start startAlone(const QString& url) {
     // The process that has the lock may be starting, or ending.
     for (const QDeadlineTimer patience(20000); !patience.hasExpired(); QThread::msleep(20)) {
-        if (handOver(url)) return Start::HandedOver;
+        if (handOver(url, patience)) return Start::HandedOver;
         if (takeLock()) return Start::Alone;
     }
     return Start::Blocked;
 }
 
-bool handOver(const QString& url) {
-    QLocalSocket running;
-    running.connectToServer(socketPath());
-    if (!running.waitForConnected(1000)) return false;
-    running.write(url.toUtf8());
-    return url.isEmpty() || running.waitForBytesWritten(1000);
-}
-
 void receiveUrls(std::function<void(const QString&)> receive) {
-    auto* server = new QLocalServer(QCoreApplication::instance());
+    auto* application = QCoreApplication::instance();
+    auto* server = new QLocalServer(application);
     server->setSocketOptions(QLocalServer::UserAccessOption);
     QLocalServer::removeServer(socketPath()); // left by a process that ended suddenly
     server->listen(socketPath());
     QObject::connect(server, &QLocalServer::newConnection, [server, receive = std::move(receive)] {
         auto* socket = server->nextPendingConnection();
-        QObject::connect(socket, &QLocalSocket::disconnected, [socket, receive] {
-            socket->deleteLater();
-            receive(QString::fromUtf8(socket->readAll()));
+        QObject::connect(socket, &QLocalSocket::disconnected, socket, &QObject::deleteLater);
+        QObject::connect(socket, &QLocalSocket::readyRead, [socket, receive] {
+            if (!socket->canReadLine()) return;
+            const auto url = QString::fromUtf8(socket->readLine()).trimmed();
+            socket->write("1");
+            socket->flush();
+            receive(url);
         });
     });
+    // Whoever starts from then on waits for the end of this process, and runs itself.
+    QObject::connect(application, &QCoreApplication::aboutToQuit, [server] { delete server; });
 }
 
 } // namespace platform

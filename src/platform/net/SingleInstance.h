@@ -14,7 +14,6 @@ namespace platform {
 enum class Start { Alone, HandedOver, Blocked };
 Start startAlone(const QString& url);
 
-bool handOver(const QString& url); // false: none is running
 void receiveUrls(std::function<void(const QString& url)> receive);
 
 } // namespace platform
