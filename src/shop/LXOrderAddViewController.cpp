@@ -103,7 +103,14 @@ void LXOrderAddViewController::submit() {
     if (platform::isBlank(name_->text())) return ui::toast("请填写姓名");
     if (!acceptsPhone(phone_->text())) return;
     ui::InputPanel::shared().dismiss();
-    lookForOrder([this](const QStringList& orders) { send(orders); });
+    lookForOrder([this, signIn = UserDataCenter::signIn()](const QStringList& orders) {
+        const auto goods = idsOf(order_.goodsArray).split(',');
+        orders::lookForPayment(this, entry(), goods, [=, this](bool isFound) {
+            if (signIn != UserDataCenter::signIn()) return;
+            if (isFound) return tellOfOrder("所选课程可能已付款，请勿重复下单");
+            send(orders);
+        });
+    });
 }
 
 /// The order's entry in the ledger, without the coupon and the price, as these may change.
@@ -148,20 +155,17 @@ void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, boo
     giveWayTo(std::make_shared<LXPayViewController>(id, output->res["ordersn"].toString()));
 }
 
-/// Asks the service whether the goods are in an order already: in one whose answer was lost, or in
-/// any that may be paid. Goes on with `ifNone` only otherwise.
+/// Asks the service for an earlier order like this one whose answer was lost. Goes on with `ifNone`
+/// only if there is none.
 void LXOrderAddViewController::lookForOrder(
     const std::function<void(const QStringList& orders)>& ifNone) {
-    const auto loaded = [=, this, signIn = UserDataCenter::signIn()](auto* output, bool failed) {
-        if (signIn != UserDataCenter::signIn()) return;
+    const auto loaded = [=, this](auto* output, bool failed) {
         const auto earlierTry = ledger::find(entry()); // the orders that were there before it
         if (failed) return earlierTry ? tellOfDoubt() : toastFailure(output);
-        const auto ids = idsOf(order_.goodsArray).split(',');
         for (const auto& order : output->list.list) {
-            if (orders::mayHavePaid(order, ids))
-                return tellOfOrder(order, "所选课程可能已付款，请勿重复下单");
-            if (earlierTry && !earlierTry->contains(order.order_id) && isSame(order))
-                return tellOfOrder(order, "订单已提交，请勿重复下单");
+            if (!earlierTry || earlierTry->contains(order.order_id) || !isSame(order)) continue;
+            if (order.state == orders::Paid) ledger::end(entry());
+            return tellOfOrder("订单已提交，请勿重复下单");
         }
         ifNone(idsOf(output->list.list));
     };
@@ -180,8 +184,7 @@ bool LXOrderAddViewController::isSame(const LXOrderFatherData& order) const {
            std::ranges::all_of(goods, isOrdered, &LXShopCartData::good_id);
 }
 
-void LXOrderAddViewController::tellOfOrder(const LXOrderFatherData& order, const QString& text) {
-    if (order.state == orders::Paid) ledger::end(entry());
+void LXOrderAddViewController::tellOfOrder(const QString& text) {
     ui::toast(text);
     giveWayTo(screens::make(routes::Orders{}), order_.parentVC.get());
     orders::announcePurchase(); // an order without payment is one, too

@@ -28,7 +28,7 @@ private:
     void send(const QStringList& before); // the orders that are there
     void submitted(const LXBaseCommand_output* output, bool failed, const QStringList& orders);
     bool isSame(const LXOrderFatherData& order) const;
-    void tellOfOrder(const LXOrderFatherData& order, const QString& text);
+    void tellOfOrder(const QString& text);
     void tellOfDoubt();
 
     routes::OrderForm order_;

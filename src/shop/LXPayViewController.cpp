@@ -151,24 +151,14 @@ void LXPayViewController::showResult(const QString& picture, const QString& titl
 void LXPayViewController::pay() {
     signIn_ = UserDataCenter::signIn();
     loadOrder([this] {
-        if (!ledger::hasOther(entry_)) return beginPayment();
-        const auto loaded = [this](auto* output, bool failed) {
-            if (failed) return toastFailure(output);
-            QStringList goods;
-            for (const auto& item : order_.list) goods << item.good_id;
-            for (const auto& order : output->list.list) {
-                if (order.ordersn != ordersn_ && orders::mayHavePaid(order, goods))
-                    return ui::toast("课程可能已付款，请先确认其他订单");
-            }
-            beginPayment();
-        };
-        LXOrderListCommand().getOrderListWith(orders::Unpaid, true, waiting(this, loaded));
+        QStringList goods;
+        for (const auto& item : order_.list) goods << item.good_id;
+        orders::lookForPayment(this, entry_, goods, [this](bool isFound) {
+            if (isFound) return ui::toast("课程可能已付款，请先确认其他订单");
+            if (way_ == Way::Store) buyInStore();
+            else preparePayment();
+        });
     });
-}
-
-void LXPayViewController::beginPayment() {
-    if (way_ == Way::Store) buyInStore();
-    else preparePayment();
 }
 
 bool LXPayViewController::hasLeft() const {

@@ -36,7 +36,6 @@ private:
 
     void pay();
     bool hasLeft() const; // the student has left the page, or her sign-in has ended
-    void beginPayment();
     void preparePayment();
     void handOver(const LXOrderPayCommand_output& prepared);
     void buyInStore();

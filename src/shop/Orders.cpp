@@ -32,10 +32,25 @@ bool isBeingConfirmed(const Order& order) {
     return order.state == Unpaid && ledger::find(ledger::nameOf(order.ordersn));
 }
 
-bool mayHavePaid(const LXOrderFatherData& order, const QStringList& goods) {
-    const auto isHere = [&](const QString& id) { return goods.contains(id); };
-    return isBeingConfirmed({order.ordersn, order.state}) &&
-           std::ranges::any_of(order.goods, isHere, &LXOrderGoodData::gid);
+void lookForPayment(LXViewController* screen, const QString& entry, const QStringList& goods,
+                    const std::function<void(bool isFound)>& answer,
+                    std::shared_ptr<LXOrderListCommand> pages) {
+    if (!ledger::hasOther(entry)) return answer(false);
+    const bool isFirst = !pages;
+    if (isFirst) pages = std::make_shared<LXOrderListCommand>();
+    const auto isWanted = [=](const auto& item) { return goods.contains(item.gid); };
+    const auto loaded = [=](auto* output, bool failed) {
+        if (failed) return toastFailure(output);
+        const auto& page = output->list.list;
+        const bool isFound = std::ranges::any_of(page, [&](const auto& order) {
+            return ledger::nameOf(order.ordersn) != entry &&
+                   isBeingConfirmed({order.ordersn, order.state}) &&
+                   std::ranges::any_of(order.goods, isWanted);
+        });
+        if (isFound || page.size() < pages->input.psize) return answer(isFound);
+        lookForPayment(screen, entry, goods, answer, pages);
+    };
+    pages->getOrderListWith(Unpaid, isFirst, waiting(screen, loaded));
 }
 
 QString stateText(const Order& order) {

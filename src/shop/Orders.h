@@ -17,8 +17,12 @@ struct Order {
 
 /// The order may be paid, and the service hasn't said so.
 bool isBeingConfirmed(const Order& order);
-/// Whether the order has some of these goods and may be paid, though the service hasn't said so.
-bool mayHavePaid(const LXOrderFatherData& order, const QStringList& goods);
+/// Asks the service, page by page, whether some of these goods may be paid with another order than
+/// the one of this entry in the ledger. Without its answer the student reads why, and nothing goes
+/// on.
+void lookForPayment(LXViewController* screen, const QString& entry, const QStringList& goods,
+                    const std::function<void(bool isFound)>& answer,
+                    std::shared_ptr<LXOrderListCommand> pages = {});
 QString stateText(const Order& order);
 QColor stateColor(int state);
 

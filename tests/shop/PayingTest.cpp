@@ -411,6 +411,29 @@ TEST_F(Paying, ACourseThatMayBePaidIsNotOrderedAgainUntilItsOrderIsCancelled) {
     EXPECT_TRUE(app.tap("提交订单").pass(1s).shows("确认支付"));
 }
 
+TEST_F(Paying, ACourseThatMayBePaidIsFoundBehindManyNewerOrders) {
+    platform::Partners::shared().alipay.reset(new SlowPartner);
+    openPayScreen().tap("确认支付");
+    auto& user = app.service().users().first();
+    auto orders = user["orders"].toArray();
+    auto newer = orders[0].toObject();
+    newer["goods"] = QJsonArray{"110"};
+    for (int id = 8000; id < 8020; ++id) {
+        newer["id"] = QString::number(id);
+        newer["ordersn"] = "N" + newer["id"].toString();
+        orders.prepend(newer);
+    }
+    user["orders"] = orders;
+
+    LXShopCartData goods;
+    goods.good_id = "106";
+    app.open(routes::OrderForm{.goodsArray = {goods}}).type("请输入真实姓名", "林");
+    EXPECT_EQ(app.tap("提交订单").toast(), "所选课程可能已付款，请勿重复下单");
+    setOrder("8019", "goods", QJsonArray{"106"});
+    app.open(routes::OrderDetail{"8019"}).tap("去付款").tap("确认支付");
+    EXPECT_EQ(app.toast(), "课程可能已付款，请先确认其他订单");
+}
+
 TEST_F(Paying, AQuestionThatStandsOpenKnowsWhatOtherPagesHaveDone) {
     auto* partner = new SlowPartner;
     platform::Partners::shared().alipay.reset(partner);
