@@ -64,9 +64,15 @@ TEST_F(Home, WithoutPurchasesRecommendsBelowAdvertsThatStayOn) {
     answer(purchased, R"({"list": []})");
     reload().tap(advert);
     EXPECT_TRUE(reported("ad", "wake", "1"));
+    back();
+    refuse(purchased);
+    hands::drag({187, 350}, {187, 500});
+    EXPECT_EQ(app.settle().toast(), "服务繁忙");
+    EXPECT_FALSE(app.busy());
+    EXPECT_TRUE(app.pass(1s).shows("一起报更省心"));
 
-    back().service().recover();
-    EXPECT_TRUE(reload().shows("考研政治全程班"));
+    app.service().recover();
+    EXPECT_TRUE(drag(150).shows("考研政治全程班"));
     const auto* heading = notify(subjectsChanged).find("一起报更省心");
     ASSERT_TRUE(heading);
     EXPECT_GT(heading->convertTo(nullptr, QPointF()).y(), 64 + 160);

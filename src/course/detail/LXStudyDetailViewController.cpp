@@ -5,6 +5,7 @@
 #include "app/Failure.h"
 #include "app/Links.h"
 #include "app/Usage.h"
+#include "app/Waiting.h"
 #include "app/routes/AccountRoutes.h"
 #include "app/routes/LiveRoutes.h"
 #include "app/routes/PracticeRoutes.h"
@@ -190,7 +191,7 @@ void LXStudyDetailViewController::addToCart() {
         }
         toastAnswer(output, failed);
     };
-    LXAddCartCommand().addCartWithGids(goodsID_, weakly(this, answered));
+    LXAddCartCommand().addCartWithGids(goodsID_, waiting(this, answered));
 }
 
 void LXStudyDetailViewController::offerToReplace(const QList<LXConflictData>& similar) {
@@ -213,9 +214,9 @@ void LXStudyDetailViewController::offerToReplace(const QList<LXConflictData>& si
 }
 
 void LXStudyDetailViewController::replaceInCart() {
-    LXReplaceCommand().replaceGoods(goodsID_, weakly(this, [this](auto* output, bool failed) {
-                                        if (output && output->state == 1 && replaceView_)
-                                            slideOut(replaceView_);
-                                        toastAnswer(output, failed);
-                                    }));
+    const auto answered = [this](auto* output, bool failed) {
+        if (!failed && replaceView_) slideOut(replaceView_);
+        toastAnswer(output, failed);
+    };
+    LXReplaceCommand().replaceGoods(goodsID_, waiting(this, answered));
 }

@@ -4,6 +4,7 @@
 #include "api/misc/LXStartupCommand.h"
 #include "app/Links.h"
 #include "app/Usage.h"
+#include "app/Waiting.h"
 #include "app/routes/CourseRoutes.h"
 #include "course/CourseLook.h"
 #include "course/home/LXStudyHomeTableView.h"
@@ -68,9 +69,9 @@ void LXStudyMainViewController::addTableEvent() {
     };
 
     recommandTableView_->onPastEnd = [this] {
-        scrollViewSetPage(Page::Purchased);
-        if (homeTableView_->count() > 0) loadHomeData();
-        else homeTableView_->refreshHeader()->begin(); // so that a blank page says that it loads
+        const bool hasBought = homeTableView_->count() > 0;
+        if (hasBought) scrollViewSetPage(Page::Purchased);
+        loadHomeData(!hasBought); // otherwise the answer says whether there is a page to go to
     };
     recommandTableView_->onCellSelect = [this](const QString& url) { openLink(url, this); };
     recommandTableView_->onAdsSelect = [this](const QString& url) {
@@ -93,12 +94,14 @@ void LXStudyMainViewController::placePages() {
         page.translated(0, currentPage_ == Page::Purchased ? page.height() : 0));
 }
 
-void LXStudyMainViewController::loadHomeData() {
+void LXStudyMainViewController::loadHomeData(bool isWaitedFor) {
     const auto show = [this](LXBaseCommand_output& output) {
         reloadHomeData(static_cast<LXStudyHomeCommand_output&>(output).purchasedData);
     };
     const auto ended = [this] { homeTableView_->refreshHeader()->end(); };
-    LXStudyHomeCommand().getPurchasedByPosition("1", content().completion(show, ended));
+    auto completion = content().completion(show, ended);
+    if (isWaitedFor) completion.ended = busy(this, std::move(completion.ended));
+    LXStudyHomeCommand().getPurchasedByPosition("1", std::move(completion));
 }
 
 void LXStudyMainViewController::reloadHomeData(const LXPurchasedData& data) {

@@ -24,7 +24,7 @@ private:
     void scrollViewSetPage(Page page);
     void placePages();
 
-    void loadHomeData();
+    void loadHomeData(bool isWaitedFor = false);
     void reloadHomeData(const LXPurchasedData& data);
     void loadRecommandData();
 
