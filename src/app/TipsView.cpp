@@ -3,6 +3,7 @@
 #include <QPointer>
 
 #include "app/views/PlainLook.h"
+#include "platform/view/scroll/ScrollView.h"
 #include "platform/view/text/Label.h"
 
 using namespace std::chrono_literals;
@@ -20,17 +21,19 @@ Tips Tips::of(Type type) {
 
 TipsView::TipsView(const Tips& tips, const QSizeF& room, std::function<void()> onTouch)
     : Control({0, 0, room.width(), 100}) {
-    onTap = std::move(onTouch);
+    auto* scroller = plain::addFilling<ui::ScrollView>(this);
+    auto* page = scroller->add<ui::Control>(bounds());
+    page->onTap = std::move(onTouch);
 
     const auto empty = Tips::of(Tips::Empty);
-    auto* image = add<ui::ImageView>(
+    auto* image = page->add<ui::ImageView>(
         ui::Image::named(tips.imageName.isNull() ? empty.imageName : tips.imageName));
     image->setCenterX(width() / 2);
     const auto addLine = [&](double top, const QString& text, const QColor& color, double size) {
         // A little higher than the text's own 14 points, so that no letter is cut.
         const double spare = 4;
         const double room = width() - 2 * plain::margin;
-        auto* label = plain::addText(this, {plain::margin, top - spare, room, 14 + 2 * spare}, text,
+        auto* label = plain::addText(page, {plain::margin, top - spare, room, 14 + 2 * spare}, text,
                                      size, color, ui::Alignment::Center);
         label->setLines(0);
         const double oneLine = std::ceil(ui::measure(text, label->font()).height());
@@ -41,8 +44,10 @@ TipsView::TipsView(const Tips& tips, const QSizeF& room, std::function<void()> o
         image->bottom() + 30, tips.title.isNull() ? empty.title : tips.title, artwork::ink, 16);
     const double hintBottom = addLine(titleBottom + 10, tips.hint, artwork::gray, 12);
 
-    setHeight(hintBottom + 10);
-    setY(std::max(0.0, (room.height() - height()) / 2 - 32)); // not beyond the view's upper edge
+    page->setHeight(hintBottom + 10);
+    scroller->setContentSize(page->size());
+    setHeight(std::min(page->height(), room.height())); // the service may have much to say
+    setY(std::max(0.0, (room.height() - height()) / 2 - 32));
 }
 
 LoadingView::LoadingView() : ImageView(QRectF(0, 0, 120, 140)) {

@@ -28,6 +28,7 @@ TEST(Coupon, SaysWhatItGives) {
                                           {" .3 ", "7折"},
                                           {"8.5", "8.5折"},
                                           {"1", "1折"},
+                                          {"", ""},
                                           {"半价", "半价折"}}) {
         LXCouponData coupon;
         coupon.type = "2";

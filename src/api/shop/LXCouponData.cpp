@@ -5,7 +5,9 @@
 #include "platform/core/Text.h"
 
 QString LXCouponData::worth() const {
-    if (type != "2") return cut_price + "元";
+    const auto& value = type == "2" ? discount : cut_price;
+    if (platform::isBlank(value)) return {};
+    if (type != "2") return value + "元";
     const double share = Money::isAmount(discount) ? discount.trimmed().toDouble() : 0;
     if (share <= 0 || share >= 1) return discount + "折";
     return platform::format("%g折", (1 - share) * 10); // what is left to pay, in tenths
