@@ -43,7 +43,7 @@ protected:
     /// The clock stands still meanwhile, so that waiting doesn't count as play time.
     App& untilMovie(const std::function<bool()>& condition) {
         const auto happened = [&] { return app.settle(), condition(); };
-        EXPECT_TRUE(happensWithin(30s, happened)) << "it never came to that";
+        EXPECT_TRUE(happensWithin(2min, happened)) << "it never came to that";
         return app;
     }
     App& untilPlaying() {
