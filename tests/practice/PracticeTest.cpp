@@ -2,6 +2,7 @@
 
 #include <QQuickWindow>
 
+#include "api/client/Outbox.h"
 #include "app/routes/PracticeRoutes.h"
 #include "app/routes/ShopRoutes.h"
 #include "platform/core/Device.h"
@@ -238,6 +239,17 @@ TEST_F(Practising, WhatSheHandedInWithoutALineGoesOutLaterButNotOverNewerPicks) 
     app.service().answer(submitPath, R"({"state": 1})");
     EXPECT_EQ(openSample().screenName(), "LXPracticeReportViewController");
     EXPECT_EQ(last(submitPath)["answers"], "11_101|A_1,12_202|B_2");
+}
+
+TEST_F(Practising, TheClockGoesOnWhenAPaperThatWaitedIsRefused) {
+    app.service().trouble(submitPath, {.refuse = true});
+    openSample().tap("开始做题").tap(QPointF(187, 645)).tap("交卷并查看结果").tap("交卷");
+    app.service().recover();
+    app.service().answer(submitPath, R"({"state": 0})");
+    Outbox::ofStudent().send();
+    app.settle().tap("返回题目").service().forgetRequests();
+    app.pass(2min);
+    EXPECT_EQ(app.service().requests(submitPath).size(), 1) << "the time is over";
 }
 
 TEST_F(Practising, APaperThatWaitedLeavesANewerResultOfAnotherDeviceAsItIs) {

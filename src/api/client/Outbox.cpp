@@ -15,8 +15,7 @@ namespace {
 /// A post as it was written down.
 class Letter : public LXCommand<LXNoInput> {
 public:
-    explicit Letter(const QVariantMap& entry)
-        : LXCommand(entry["path"].toString()), fields_(entry["fields"].toMap()) {}
+    explicit Letter(const Outbox::Post& post) : LXCommand(post.path), fields_(post.fields) {}
     QVariantMap form() const override { return fields_; }
 
 private:
@@ -69,12 +68,10 @@ void Outbox::send() {
     std::ranges::rotate(abouts, std::ranges::upper_bound(abouts, last_));
     const auto next = std::ranges::find_if(
         abouts, [this](const QString& about) { return speakers_.value(about).expired(); });
-    if (next == abouts.end()) return;
-    last_ = *next;
-    send(last_, {}, beforeAgain.value(entries_[last_].toMap()["path"].toString()));
+    if (next != abouts.end()) send(last_ = *next, {}, true);
 }
 
-void Outbox::send(const QString& about, Completion<> completion, const Question& ask) {
+void Outbox::send(const QString& about, Completion<> completion, bool isAgain) {
     if (UserDataCenter::defaultCenter().signedInUid() != uid_) return call(completion.ended);
     const auto entry = entries_[about].toMap();
     onItsWay_ << entry;
@@ -90,12 +87,14 @@ void Outbox::send(const QString& about, Completion<> completion, const Question&
         onItsWay_.removeOne(entry);
         call(ended);
     };
-    if (!ask) return Letter(entry).startPostWithComplete({complete, ended});
+    const auto post = postOf(entry);
+    const auto ask = isAgain ? beforeAgain.value(post.path) : Question();
+    if (!ask) return Letter(post).startPostWithComplete({complete, ended});
     const auto decide = [=, this](auto* output, bool failed) {
         if (output && failed && entries_.value(about) == entry) send(about, {});
         else complete(output, failed);
     };
-    ask(postOf(entry), {decide, ended});
+    ask(post, {decide, ended});
 }
 
 void Outbox::answered(const QString& about, const QVariantMap& entry, bool isRefused) {

@@ -42,7 +42,7 @@ public:
 
 private:
     void put(const QString& about, const LXBaseCommand& command, bool staysWhenRefused = false);
-    void send(const QString& about, Completion<> completion, const Question& ask = {});
+    void send(const QString& about, Completion<> completion, bool isAgain = false);
     void answered(const QString& about, const QVariantMap& entry, bool isRefused);
     Post postOf(const QVariantMap& entry) const;
     void save() const;

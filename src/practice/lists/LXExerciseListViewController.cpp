@@ -56,17 +56,15 @@ void LXExerciseListViewController::select(const LXExerciseData& paper, int) {
 
 /// Loads one row anew. The service knows it by its place, where another one may stand meanwhile.
 void LXExerciseListViewController::reloadRow(const QString& sheetID) {
-    const auto find = [this, sheetID] {
-        return std::ranges::find(list_->rows, sheetID, &LXExerciseData::exerciseId);
-    };
-    const auto replace = [this, find, sheetID](auto* output, bool failed) {
+    const auto& rows = list_->rows;
+    const auto place = std::ranges::find(rows, sheetID, &LXExerciseData::exerciseId) - rows.begin();
+    if (place == rows.size()) return;
+    const auto replace = [=, this](auto* output, bool failed) {
         const auto fresh = failed ? LXExerciseData() : output->list.list.value(0);
-        const auto row = find();
-        if (fresh.exerciseId != sheetID || row == list_->rows.end()) return loadAgain();
-        *row = fresh;
+        const auto old = list_->rows.value(place);
+        if (fresh.exerciseId != sheetID || old.exerciseId != sheetID) return loadAgain();
+        list_->rows[place] = fresh;
         table_->reload();
     };
-    const auto place = find() - list_->rows.begin();
-    if (place == list_->rows.size()) return;
     command_.getExerciseListWithIndex(route_.sid, type(), int(place), weakly(this, replace));
 }

@@ -163,7 +163,7 @@ void LXPracticeViewController::showCard() {
 
 void LXPracticeViewController::hideCard() {
     if (card_) std::exchange(card_, nullptr)->removeFromSuperview();
-    if (isHandedIn() && !sheet_->hasRunOut()) runClock();
+    if (saved_ && !sheet_->isRunning() && !sheet_->hasRunOut()) runClock();
 }
 
 void LXPracticeViewController::toggleFavourite() {
