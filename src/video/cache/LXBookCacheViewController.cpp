@@ -72,9 +72,10 @@ void LXBookCacheViewController::reloadData() {
     cacheView_->setHidden(unfinished == 0);
     progressChanged();
 
-    courses_ = groupedBy(store_.finishedItems(), &LXDownloadItem::courseID);
+    const auto before =
+        std::exchange(courses_, groupedBy(store_.finishedItems(), &LXDownloadItem::courseID));
     table_->setFrame(view()->bounds().adjusted(0, unfinished == 0 ? 0 : rowHeight, 0, 0));
-    table_->reload();
+    if (before != courses_) table_->reload(); // which loses a tap that has begun
     showEmptyTips(unfinished == 0 && courses_.isEmpty(), view());
 }
 
