@@ -55,8 +55,6 @@ static void presentAlone(ui::Screen& over) {
 AppDelegate::AppDelegate() {
     running = this;
     HostApplication::setCurrent(this);
-    signInEnded.connect(this, [] { Stage::shared().interrupt(); });
-    sameStudentIsBack.connect(this, [] { Stage::shared().resume(); });
 }
 
 AppDelegate::~AppDelegate() {
@@ -165,15 +163,15 @@ void AppDelegate::addUserLoginStateObserver() {
     const auto& user = UserDataCenter::defaultCenter();
     if (!user.isLogined()) {
         openSignIn();
-        const bool wasAway = std::exchange(isAway_, true);
-        if (!wasAway) signInEnded();
-        return;
+        if (std::exchange(isAway_, true)) return;
+        Stage::shared().interrupt();
+        return startVideoDownload(); // a guest has none
     }
     letIn(user.uid);
     if (user.isdone.value_or(0) == 0) return openExamTarget();
     tabBarController->dismiss(false);
     startVideoDownload();
-    if (std::exchange(isAway_, false)) sameStudentIsBack();
+    if (std::exchange(isAway_, false)) Stage::shared().resume();
 }
 
 /// Shows the sign-in page, also over the exam target, of which the student may have entered a part.

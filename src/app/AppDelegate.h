@@ -59,13 +59,8 @@ public:
     std::shared_ptr<VideoDownload> downloadQueue;
     std::shared_ptr<LXViewController> payViewController; // waits for a payment's result
 
-    // When a sign-in ends, the student's screens stay behind the sign-in page. What sounds, records
-    // or loads there stops with `signInEnded`, and may go on with `sameStudentIsBack`.
-    platform::Signal<> signInEnded;
-    platform::Signal<> sameStudentIsBack; // not told of another student, who gets new screens
-
     // When features have something to do
-    platform::Signal<> startVideoDownload; // a student is let in
+    platform::Signal<> startVideoDownload; // a student is let in, or her sign-in has ended
     platform::Signal<> startPostIAPData;   // at each activation and sign-in
 
 private:

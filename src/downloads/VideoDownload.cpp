@@ -18,7 +18,6 @@ void VideoDownload::addTo(AppDelegate& delegate) {
     delegate.downloadQueue = std::make_shared<VideoDownload>(delegate);
     auto* queue = delegate.downloadQueue.get();
     delegate.startVideoDownload.connect(queue, [queue] { queue->startVideoDownload(); });
-    delegate.signInEnded.connect(queue, [queue] { queue->startVideoDownload(); });
 }
 
 VideoDownload& VideoDownload::shared() { return *AppDelegate::shared().downloadQueue; }

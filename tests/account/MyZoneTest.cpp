@@ -113,7 +113,7 @@ TEST_F(MyZone, ClearingTheCacheFollowsNoLink) {
 TEST_F(MyZone, TheNextUserSeesNothingOfTheOneWhoSignedOut) {
     int ends = 0;
     auto& delegate = AppDelegate::shared();
-    delegate.signInEnded.connect(&delegate, [&] { ++ends; });
+    delegate.startVideoDownload.connect(&delegate, [&] { ++ends; });
     openSettings().tap("退出登录").tap("确定").pass(3s);
     EXPECT_EQ(ends, 1);
     dynamic_cast<ui::TextField&>(*app.find("小雨")).setText("新同学");

@@ -2,6 +2,7 @@
 
 #include "api/client/UserDataCenter.h"
 #include "app/Links.h"
+#include "app/Stage.h"
 #include "app/routes/AccountRoutes.h"
 #include "app/routes/CourseRoutes.h"
 #include "app/routes/PracticeRoutes.h"
@@ -72,22 +73,26 @@ TEST_F(Gate, TheSameStudentGoesOnWhereSheWas) {
     EXPECT_TRUE(app.tap("点击加载重试").shows("去付款"));
 }
 
-TEST_F(Gate, WhatAStudentHasUnderWayHearsThatSheIsAwayAndBack) {
+struct Lesson : platform::Living, Performer {
+    void leaveStage() override { told << "away"; }
+    void returnToStage() override { told << "back"; }
     QStringList told;
-    auto& delegate = AppDelegate::shared();
-    delegate.signInEnded.connect(&delegate, [&] { told << "away"; });
-    delegate.sameStudentIsBack.connect(&delegate, [&] { told << "back"; });
+};
 
+TEST_F(Gate, WhatAStudentHasUnderWayHearsThatSheIsAwayAndBack) {
+    Lesson lesson;
+    Stage::shared().enter(&lesson);
     openAfterTheEnd("/shop/order/list", routes::Orders{});
-    delegate.addUserLoginStateObserver();
-    EXPECT_EQ(told.join(' '), "away");
+    AppDelegate::shared().addUserLoginStateObserver();
+    EXPECT_EQ(lesson.told.join(' '), "away");
     signIn();
-    delegate.addUserLoginStateObserver();
-    EXPECT_EQ(told.join(' '), "away back");
+    AppDelegate::shared().addUserLoginStateObserver();
+    EXPECT_EQ(lesson.told.join(' '), "away back");
 
+    Stage::shared().enter(&lesson);
     openAfterTheEnd("/shop/order/list", routes::Orders{});
     signInAsAnother();
-    EXPECT_EQ(told.join(' '), "away back away");
+    EXPECT_EQ(lesson.told.join(' '), "away back away");
 }
 
 TEST_F(Gate, AnotherStudentFindsNothingOfTheOneBefore) {
