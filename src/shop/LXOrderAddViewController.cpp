@@ -146,11 +146,7 @@ void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, boo
     // A student who has left the form doesn't hear of the order, as if the answer were lost.
     if (isLost || ((!failed || isFree) && !isOnStack())) ledger::note(entry(), orders);
     if (isLost) return lookForOrder([](auto&) { toastFailure(nullptr); });
-    if (isFree) {
-        ui::toast("提交报名成功");
-        giveWayTo(screens::make(routes::Orders{}), order_.parentVC.get());
-        return orders::announcePurchase();
-    }
+    if (isFree) return tellOfOrder("提交报名成功");
     if (failed) return toastFailure(output);
     giveWayTo(std::make_shared<LXPayViewController>(id, output->res["ordersn"].toString()));
 }
@@ -187,7 +183,7 @@ bool LXOrderAddViewController::isSame(const LXOrderFatherData& order) const {
 void LXOrderAddViewController::tellOfOrder(const QString& text) {
     ui::toast(text);
     giveWayTo(screens::make(routes::Orders{}), order_.parentVC.get());
-    orders::announcePurchase(); // an order without payment is one, too
+    orders::announcePurchase(); // an order that costs nothing is one
 }
 
 void LXOrderAddViewController::tellOfDoubt() {
