@@ -19,14 +19,13 @@ public:
     bool isLoading() const { return isLoading_; }
     void clear();  // other content is to come
     void filled(); // the content is there, whoever has asked for it
+    void failed(const LXBaseCommand_output* output); // says why, in its place if there is none
 
     /// Shows tips or the loading animation in place of the content and of the last notice. Null
     /// takes that away.
     void setNotice(ui::View* notice);
 
 private:
-    void failed(const LXBaseCommand_output* output);
-
     ui::View* view_;
     std::function<void()> load_;
     QPointer<ui::View> notice_; // the view that holds it may go first

@@ -48,14 +48,13 @@ void LXPayViewController::viewDidLoad() {
 
 /// The amount is the service's, whatever the form has counted.
 void LXPayViewController::loadOrder(const std::function<void()>& ifUnpaid) {
-    removeTipsView();
     const auto loaded = [this, ifUnpaid, asked = step_](auto* output, bool failed) {
         if (!failed && output->orderDetailData.info.state == orders::Paid) return paid();
         if (step_ != asked) return; // what has happened meanwhile is newer
-        if (failed || !Money::isAmount(output->orderDetailData.info.price)) {
-            if (!isLoaded())
-                showTipsViewWithType(Tips::NetworkFailure, view(), [this] { loadOrder(); });
-            return failed ? toastFailure(output) : ui::toast("订单金额有误，请稍后再试");
+        if (failed) return content().failed(output);
+        if (!Money::isAmount(output->orderDetailData.info.price)) {
+            output->errmsg = "订单金额有误，请稍后再试";
+            return content().failed(output);
         }
         const auto shown = std::exchange(order_, output->orderDetailData).info.price;
         if (order_.info.state != orders::Unpaid)
@@ -75,6 +74,7 @@ void LXPayViewController::show(Step step) {
     if (step_ == Step::Paid) return;
     step_ = step;
     patience_.stop();
+    content().filled();
     form_->clear();
     const auto openOrder = [this] { pushView(screens::make(routes::OrderDetail{oid_})); };
     if (step == Step::Paid) {

@@ -509,6 +509,18 @@ TEST_F(Paying, NobodyTakesMoneyThatARestartWouldForget) {
     EXPECT_TRUE(app.tap("确认支付").shows("支付成功"));
 }
 
+TEST_F(Paying, APageWithoutItsOrderSaysWhyAndAsksAgain) {
+    app.open(routes::OrderDetail{"7013"});
+    refuse("/shop/order/get");
+    EXPECT_TRUE(app.tap("去付款").shows("服务繁忙"));
+    setOrder("7013", "price", "");
+    app.service().recover();
+    EXPECT_TRUE(app.tap("点击加载重试").shows("订单金额有误，请稍后再试"));
+    setOrder("7013", "price", "9");
+    EXPECT_TRUE(app.tap("点击加载重试").shows("¥9.00"));
+    EXPECT_FALSE(app.shows("点击加载重试"));
+}
+
 TEST_F(Paying, NobodyTakesMoneyForAnOrderThatWasClosedMeanwhile) {
     openStore();
     LXOrderCancelCommand().startCancelOrderWith(9, "7013", [](auto*, bool) {});
