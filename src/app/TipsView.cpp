@@ -3,7 +3,7 @@
 #include <QPointer>
 
 #include "app/views/PlainLook.h"
-#include "platform/view/scroll/ScrollView.h"
+#include "platform/view/controls/Button.h"
 #include "platform/view/text/Label.h"
 
 using namespace std::chrono_literals;
@@ -20,9 +20,8 @@ Tips Tips::of(Type type) {
 }
 
 TipsView::TipsView(const Tips& tips, const QSizeF& room, std::function<void()> onTouch)
-    : Control({0, 0, room.width(), 100}) {
-    auto* scroller = plain::addFilling<ui::ScrollView>(this);
-    auto* page = scroller->add<ui::Control>(bounds());
+    : ScrollView({0, 0, room.width(), 100}) {
+    auto* page = add<ui::Control>(bounds());
     page->onTap = std::move(onTouch);
 
     const auto empty = Tips::of(Tips::Empty);
@@ -45,8 +44,8 @@ TipsView::TipsView(const Tips& tips, const QSizeF& room, std::function<void()> o
     const double hintBottom = addLine(titleBottom + 10, tips.hint, artwork::gray, 12);
 
     page->setHeight(hintBottom + 10);
-    scroller->setContentSize(page->size());
-    setHeight(std::min(page->height(), room.height())); // the service may have much to say
+    setContentSize(page->size());
+    setHeight(std::min(page->height(), room.height()));
     setY(std::max(0.0, (room.height() - height()) / 2 - 32));
 }
 

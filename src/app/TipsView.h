@@ -3,8 +3,8 @@
 #include <functional>
 
 #include "platform/core/Clock.h"
-#include "platform/view/controls/Button.h"
 #include "platform/view/pictures/ImageView.h"
+#include "platform/view/scroll/ScrollView.h"
 
 /// What a page says in place of its content. A null title or picture stands for "nothing here".
 struct Tips {
@@ -16,8 +16,8 @@ struct Tips {
     static Tips of(Type type);
 };
 
-/// Tips in the middle of a view of the given size.
-class TipsView : public ui::Control {
+/// Tips in the middle of a view of the given size. What doesn't fit into that is scrolled.
+class TipsView : public ui::ScrollView {
 public:
     TipsView(const Tips& tips, const QSizeF& room, std::function<void()> onTouch = {});
 };

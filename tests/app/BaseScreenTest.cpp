@@ -40,6 +40,15 @@ TEST(BaseScreen, TipsReplaceEachOtherAndRunTheirActionForEachTap) {
     EXPECT_FALSE(app.settle().shows("这里什么都没有"));
 }
 
+TEST(BaseScreen, TipsOfAnyLengthCanBeReadToTheirEnd) {
+    App app({.signedIn = true});
+    const auto screen = push(app, "订单");
+    screen->showTipsWithText(QString(2000, u'请'), "点击加载重试", {}, screen->view());
+    EXPECT_FALSE(app.settle().shows("点击加载重试"));
+    for (int drags = 0; drags < 4; ++drags) hands::drag({187, 600}, {187, 100}), app.pass(1s);
+    EXPECT_TRUE(app.shows("点击加载重试"));
+}
+
 TEST(BaseScreen, TipsAndTheLoadingAnimationMayGoWithTheViewThatHoldsThem) {
     App app({.signedIn = true});
     const auto screen = push(app, "订单");
