@@ -218,5 +218,9 @@ void LXStudyDetailViewController::replaceInCart() {
         if (!failed && replaceView_) slideOut(replaceView_);
         toastAnswer(output, failed);
     };
-    LXReplaceCommand().replaceGoods(goodsID_, waiting(this, answered));
+    ui::showBusy(replaceView_);
+    const auto ended = [popup = replaceView_] {
+        if (popup) ui::hideBusy(popup);
+    };
+    LXReplaceCommand().replaceGoods(goodsID_, {weakly(this, answered), ended});
 }
