@@ -5,6 +5,7 @@
 #include "api/practice/LXExerciseRecordListCommand.h"
 #include "api/practice/LXSubmitPracticeCommand.h"
 #include "app/AppDelegate.h"
+#include "platform/net/Reachability.h"
 #include "practice/LXCorrectionViewController.h"
 #include "practice/PracticeLook.h"
 #include "practice/lists/LXEnglishExamListViewController.h"
@@ -43,6 +44,9 @@ static void askForNewer(const Outbox::Post& post, Completion<> newer) {
 void addPractice(AppDelegate& delegate) {
     Outbox::heard.connect(&delegate, heard);
     Outbox::beforeAgain[LXSubmitPracticeCommand().path] = askForNewer;
+    // A paper that waits for a line goes out with it, though nobody taps.
+    platform::Reachability::shared().changed.connect(&delegate,
+                                                     [](auto) { Outbox::ofStudent().send(); });
     ui::addPictures(practice::pictures());
     screens::add<routes::PracticeHome, LXExerciseViewController>();
     screens::add<routes::PaperList, LXExerciseListViewController>();

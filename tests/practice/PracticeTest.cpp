@@ -2,12 +2,12 @@
 
 #include <QQuickWindow>
 
-#include "api/client/Outbox.h"
 #include "app/routes/PracticeRoutes.h"
 #include "app/routes/ShopRoutes.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
 #include "platform/core/Notifications.h"
+#include "platform/net/Reachability.h"
 #include "platform/view/base/Window.h"
 #include "player/LXCCPlayerView.h"
 #include "practice/LXCorrectionViewController.h"
@@ -246,7 +246,7 @@ TEST_F(Practising, TheClockGoesOnWhenAPaperThatWaitedIsRefused) {
     openSample().tap("开始做题").tap(QPointF(187, 645)).tap("交卷并查看结果").tap("交卷");
     app.service().recover();
     app.service().answer(submitPath, R"({"state": 0})");
-    Outbox::ofStudent().send();
+    platform::Reachability::shared().set(platform::Reach::Cellular);
     app.settle().tap("返回题目").service().forgetRequests();
     app.pass(2min);
     EXPECT_EQ(app.service().requests(submitPath).size(), 1) << "the time is over";
