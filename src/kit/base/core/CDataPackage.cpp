@@ -2,25 +2,11 @@
 
 #include <algorithm>
 #include <cstring>
-#include <memory_resource>
-#include <new>
 
 #include "kit/base/core/ResultCodes.h"
+#include "kit/base/core/SpareBlocks.h"
 
 namespace {
-
-/// Large blocks are made on one thread and dropped on another, in bursts. The allocator would
-/// return their pages to the system after each burst, which costs several times what sending them
-/// does.
-std::pmr::memory_resource& memory() {
-#ifdef SANITIZED
-    return *std::pmr::new_delete_resource(); // so the sanitizer sees every block's end
-#else
-    // As large as what is received at once; packages may outlive any static object.
-    static auto& blocks = *new std::pmr::synchronized_pool_resource({64, 262144});
-    return blocks;
-#endif
-}
 
 int report(uint32_t asked, uint32_t done, uint32_t* out) {
     if (out) *out = done;
@@ -31,19 +17,14 @@ int report(uint32_t asked, uint32_t done, uint32_t* out) {
 
 int CBlobData::Create(CSmartPointerT<CBlobData>& blob, uint32_t size, const void* source) {
     if (size == 0) return assertFailed("aSize > 0", RESULT_INVALID_ARGUMENT);
-    try {
-        blob = new CBlobData(size);
-    } catch (const std::bad_alloc&) {
-        return RESULT_OUT_OF_MEMORY;
-    }
-    if (source) std::memcpy(blob->GetData(), source, size);
+    std::unique_ptr<uint8_t[]> data = takeBlock(size);
+    if (!data) return RESULT_OUT_OF_MEMORY;
+    if (source) std::memcpy(data.get(), source, size);
+    blob = new CBlobData(std::move(data), size);
     return RESULT_OK;
 }
 
-CBlobData::CBlobData(uint32_t size)
-    : data_(static_cast<uint8_t*>(memory().allocate(size))), size_(size) {}
-
-CBlobData::~CBlobData() { memory().deallocate(data_, size_); }
+CBlobData::~CBlobData() { giveBlockBack(std::move(data_), size_); }
 
 CDataPackage::CDataPackage(uint32_t size) {
     CSmartPointerT<CBlobData> blob;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -14,13 +15,14 @@ public:
     static int Create(CSmartPointerT<CBlobData>& blob, uint32_t size, const void* source = nullptr);
     ~CBlobData() override;
 
-    uint8_t* GetData() { return data_; }
+    uint8_t* GetData() { return data_.get(); }
     uint32_t GetSize() const { return size_; }
 
 private:
-    explicit CBlobData(uint32_t size);
+    CBlobData(std::unique_ptr<uint8_t[]> data, uint32_t size)
+        : data_(std::move(data)), size_(size) {}
 
-    uint8_t* const data_;
+    std::unique_ptr<uint8_t[]> data_;
     const uint32_t size_;
 };
 
