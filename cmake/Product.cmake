@@ -19,7 +19,7 @@ add_link_options(-fuse-ld=mold -Wl,-z,relro,-z,now)
 if(SANITIZE)
     # Unoptimised: that builds several times as fast, and no faulty access is optimised away.
     add_compile_options(
-        -O0 -DSANITIZED -fsanitize=${SANITIZE} -fno-omit-frame-pointer -fno-sanitize-recover=all)
+        -O0 -fsanitize=${SANITIZE} -fno-omit-frame-pointer -fno-sanitize-recover=all)
     add_link_options(-fsanitize=${SANITIZE})
 endif()
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <cstring>
+#include <new>
 
 #include "kit/base/core/ResultCodes.h"
-#include "kit/base/core/SpareBlocks.h"
 
 namespace {
 
@@ -17,14 +17,14 @@ int report(uint32_t asked, uint32_t done, uint32_t* out) {
 
 int CBlobData::Create(CSmartPointerT<CBlobData>& blob, uint32_t size, const void* source) {
     if (size == 0) return assertFailed("aSize > 0", RESULT_INVALID_ARGUMENT);
-    std::unique_ptr<uint8_t[]> data = takeBlock(size);
+    std::unique_ptr<uint8_t[]> data(new (std::nothrow) uint8_t[size]);
     if (!data) return RESULT_OUT_OF_MEMORY;
     if (source) std::memcpy(data.get(), source, size);
     blob = new CBlobData(std::move(data), size);
     return RESULT_OK;
 }
 
-CBlobData::~CBlobData() { giveBlockBack(std::move(data_), size_); }
+CBlobData::~CBlobData() = default;
 
 CDataPackage::CDataPackage(uint32_t size) {
     CSmartPointerT<CBlobData> blob;
