@@ -324,6 +324,8 @@ void LXCCPlayerView::startTimer() {
     timeTimer_.every(tick, [this] {
         ++totalPlayTime_;
         takePosition();
+        if (currentItem_ && totalPlayTime_ * tick % 1min == 0s)
+            currentItem_->keep(int(totalPlayTime_ * tick / 1s), isFinished(), life());
         controlView_->updateSchedule(player_->currentPlaybackTime(), player_->duration());
     });
 }
@@ -338,6 +340,9 @@ void LXCCPlayerView::sendStatics() {
     const auto played = std::exchange(totalPlayTime_, 0) * tick;
     if (played == 0s || !currentItem_) return;
     takePosition();
-    const bool isFinished = duration_ > 0 && position_ + nearTheEnd > duration_;
-    currentItem_->report(int(played / 1s), position_, isFinished);
+    currentItem_->report(int(played / 1s), position_, isFinished());
+}
+
+bool LXCCPlayerView::isFinished() const {
+    return duration_ > 0 && position_ + nearTheEnd > duration_;
 }

@@ -66,6 +66,7 @@ private:
     void startTimer();
     void takePosition();
     void sendStatics();
+    bool isFinished() const;
 
     platform::Weak<ui::Screen> screen_;
     ui::ImageView* backImageView_;

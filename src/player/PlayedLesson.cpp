@@ -1,5 +1,7 @@
 #include "player/PlayedLesson.h"
 
+#include <QUuid>
+
 #include "api/lessons/LXPlayStateCommand.h"
 #include "api/lessons/LXPlayerStatic.h"
 #include "api/lessons/LXVideoListCommand.h"
@@ -39,20 +41,25 @@ PlayedLesson::PlayedLesson(const LXVideoTryData& trial)
       nid_(trial.tryvideoID),
       nextid_(orElse(trial.nextid, "0")) {}
 
-void PlayedLesson::report(int seconds, double position, bool isFinished) const {
-    if (!student.isEmpty()) {
-        LXPlayerStatic::add(
-            student, orElse(subject_, "0"),
-            {
-                .nid = orElse(nid_, "0"),
-                .nextid = nextid_,
-                .state = isFinished,
-                .time = seconds,
-                .starttime = platform::format("%0.0f", platform::Clock::unixTime() - seconds),
-            });
-        LXPlayStateCommand::uploadPlayStatus();
-    }
+void PlayedLesson::keep(int seconds, bool isFinished, const platform::Life& player) {
+    if (student.isEmpty()) return;
+    if (record_.isNull()) record_ = "watched-" + QUuid::createUuid().toString();
+    LXPlayerStatic::add(
+        student, orElse(subject_, "0"),
+        {
+            .nid = orElse(nid_, "0"),
+            .nextid = nextid_,
+            .state = isFinished,
+            .time = seconds,
+            .starttime = platform::format("%0.0f", platform::Clock::unixTime() - seconds),
+        },
+        record_, player);
+}
 
+void PlayedLesson::report(int seconds, double position, bool isFinished) {
+    keep(seconds, isFinished, {});
+    record_ = {}; // what is watched from here on is another one
+    LXPlayStateCommand::uploadPlayStatus();
     LXPushHitsCommand().startVideoStaticWithDic({
         .ct = "video",
         .taskid = orElse(vid, ""),

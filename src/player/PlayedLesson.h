@@ -2,6 +2,8 @@
 
 #include <QString>
 
+#include "platform/core/Weakly.h"
+
 struct LXDownloadItem;
 struct LXVideoListItemData;
 struct LXVideoTryData;
@@ -14,8 +16,10 @@ public:
     PlayedLesson(const LXVideoListItemData& lesson);
     PlayedLesson(const LXVideoTryData& trial);
 
-    /// Sends the hit and the play record.
-    void report(int seconds, double position, bool isFinished) const;
+    /// Writes the play record down, which goes out if the program ends suddenly.
+    void keep(int seconds, bool isFinished, const platform::Life& player);
+    /// Sends the play record and the hit.
+    void report(int seconds, double position, bool isFinished);
 
     QString ccid;
     QString vid;
@@ -28,4 +32,5 @@ private:
     QString chapter_; // null for a trial, which is in none
     QString nid_;
     QString nextid_;
+    QString record_; // the name of the one that is kept
 };

@@ -114,8 +114,8 @@ TEST_F(LessonTest, LiveClassesComeAsAListAndInChapters) {
 
 class PlayStateTest : public ApiTest {
 protected:
-    static void watch(const char* lesson, const char* subject = "12") {
-        LXPlayerStatic::add("", subject, {lesson, "2", 1, 60, "1514764800"});
+    static void watch(const char* lesson, const platform::Life& player = {}) {
+        LXPlayerStatic::add("", "12", {lesson, "2", 1, 60, "1514764800"}, lesson, player);
     }
     void upload() {
         LXPlayStateCommand::uploadPlayStatus();
@@ -139,23 +139,32 @@ protected:
     const QString path_ = "/course/video/playvideo";
 };
 
-TEST_F(PlayStateTest, ReportsRecordsByTheirSubjects) {
+TEST_F(PlayStateTest, ReportsARecordByItsSubject) {
     watch("1");
-    watch("3", "0");
     upload();
     ASSERT_EQ(requests_.size(), 1);
     EXPECT_EQ(requests_[0].method + requests_[0].path, "POST" + path_);
-    const QByteArray record = R"("nextid": "2", "state": 1, "time": 60, "starttime": "1514764800")";
     EXPECT_EQ(QJsonDocument::fromJson(requests_[0]["data"].toUtf8()),
-              QJsonDocument::fromJson(R"([{"12": [{"nid": "1", )" + record + R"(}],
-                                           "0": [{"nid": "3", )" +
-                                      record + "}]}]"));
+              QJsonDocument::fromJson(R"([{"12": [{"nid": "1", "nextid": "2", "state": 1,
+                                                   "time": 60, "starttime": "1514764800"}]}])"));
+}
+
+TEST_F(PlayStateTest, WhatIsStillWatchedGoesOnceItsPlayerIsGone) {
+    {
+        const platform::Living player;
+        watch("1", player.life());
+        upload();
+        EXPECT_TRUE(requests_.isEmpty());
+        EXPECT_FALSE(Outbox("").fields("1").isEmpty()) << "for the next start of the program";
+    }
+    upload();
+    EXPECT_EQ(reported(), QStringList("1"));
 }
 
 TEST_F(PlayStateTest, WhatIsNotReportedIsOnTheDiskOfItsStudent) {
-    const auto kept = [](const char* uid) { return Outbox(uid).fields("lessons"); };
+    const auto kept = [](const char* uid) { return Outbox(uid).fields("1"); };
     watch("1");
-    LXPlayerStatic::add("1003", "12", {"2", "", 1, 60, "1514764800"});
+    LXPlayerStatic::add("1003", "12", {"2", "", 1, 60, "1514764800"}, "1");
     EXPECT_FALSE(kept("").isEmpty());
     upload();
     EXPECT_EQ(reported(), QStringList("1"));
@@ -169,9 +178,9 @@ TEST_F(PlayStateTest, NothingGoesTwiceAndWhatComesMeanwhileFollows) {
     watch("2");
     watch("3");
     upload();
-    EXPECT_EQ(reported(), (QStringList{"1", "2,3"}));
+    EXPECT_EQ(reported(), (QStringList{"1", "2", "3"}));
     upload();
-    EXPECT_EQ(requests_.size(), 2);
+    EXPECT_EQ(requests_.size(), 3);
 }
 
 TEST_F(PlayStateTest, WhatTheServiceRefusesHoldsNothingUpAndGoesAgain) {
@@ -220,8 +229,8 @@ TEST_F(WorldTest, AWatchedLessonCountsForTheProgress) {
     };
     EXPECT_EQ(watched(), 0);
     const auto student = UserDataCenter::defaultCenter().signedInUid();
-    LXPlayerStatic::add(student, "303", {"30301", "30302", 1, 60, "1514764800"});
-    LXPlayerStatic::add(student, "303", {"30302", "", 0, 5, "1514764900"});
+    LXPlayerStatic::add(student, "303", {"30301", "30302", 1, 60, "1514764800"}, "1");
+    LXPlayerStatic::add(student, "303", {"30302", "", 0, 5, "1514764900"}, "2");
     LXPlayStateCommand::uploadPlayStatus();
     waitForRequests();
     EXPECT_EQ(watched(), 100. / 16);

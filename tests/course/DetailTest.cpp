@@ -102,7 +102,7 @@ TEST_F(Detail, ShowsTheProgressAnewAfterALesson) {
     open("101").tap("马克思主义基本原理");
     hands::drag({5, 500}, {80, 500}); // given up
     app.pass(1s).service().forgetRequests();
-    LXPlayerStatic::add("1001", "301", {"30101", "", 1, 60, "1"});
+    LXPlayerStatic::add("1001", "301", {"30101", "", 1, 60, "1"}, "1");
     app.screen()->popView();
     EXPECT_EQ(app.settle().service().requests(goods).size(), 0) << "the service doesn't know yet";
     LXPlayStateCommand::uploadPlayStatus();

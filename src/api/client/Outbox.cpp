@@ -43,20 +43,21 @@ void Outbox::post(const QString& about, const LXBaseCommand& command, Completion
 
 void Outbox::keep(const QString& about, const LXBaseCommand& command,
                   const platform::Life& speaker) {
-    put(about, command);
-    speakers_[about] = speaker;
+    put(about, command, speaker);
 }
 
-void Outbox::insist(const QString& about, const LXBaseCommand& command) {
-    put(about, command, true);
+void Outbox::insist(const QString& about, const LXBaseCommand& command,
+                    const platform::Life& speaker) {
+    put(about, command, speaker, true);
 }
 
-void Outbox::put(const QString& about, const LXBaseCommand& command, bool staysWhenRefused) {
+void Outbox::put(const QString& about, const LXBaseCommand& command, const platform::Life& speaker,
+                 bool staysWhenRefused) {
     entries_[about] = QVariantMap{{"path", command.path},
                                   {"fields", command.form()},
                                   {"time", platform::Clock::date().toSecsSinceEpoch() + ahead_},
                                   {"staysWhenRefused", staysWhenRefused}};
-    speakers_.remove(about);
+    speakers_[about] = speaker;
     save();
 }
 
@@ -123,10 +124,6 @@ void Outbox::lineIsBack(const QDateTime& sentAt) {
 
 QVariantMap Outbox::fields(const QString& about) const {
     return entries_.value(about).toMap()["fields"].toMap();
-}
-
-bool Outbox::isOnItsWay(const QString& about) const {
-    return onItsWay_.contains(entries_.value(about).toMap());
 }
 
 void Outbox::save() const {

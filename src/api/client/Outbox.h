@@ -18,13 +18,12 @@ public:
     void post(const QString& about, const LXBaseCommand& command, Completion<> completion);
     /// The same when the speaker is gone, unless there is something newer by then.
     void keep(const QString& about, const LXBaseCommand& command, const platform::Life& speaker);
-    /// The same at the next occasion, and again after a refusal.
-    void insist(const QString& about, const LXBaseCommand& command);
+    /// The same, and again after a refusal.
+    void insist(const QString& about, const LXBaseCommand& command, const platform::Life& speaker);
     void send();                              // all that waits
     void lineIsBack(const QDateTime& sentAt); // the service has answered something, then
 
     QVariantMap fields(const QString& about) const; // of what waits or is on its way
-    bool isOnItsWay(const QString& about) const;
 
     struct Post {
         QString uid;
@@ -41,7 +40,8 @@ public:
     explicit Outbox(const QString& uid);
 
 private:
-    void put(const QString& about, const LXBaseCommand& command, bool staysWhenRefused = false);
+    void put(const QString& about, const LXBaseCommand& command, const platform::Life& speaker = {},
+             bool staysWhenRefused = false);
     void send(const QString& about, Completion<> completion, bool isAgain = false);
     void answered(const QString& about, const QVariantMap& entry, bool isRefused);
     Post postOf(const QVariantMap& entry) const;

@@ -7,18 +7,11 @@
 #include "api/client/Outbox.h"
 #include "api/lessons/LXPlayStateCommand.h"
 
-void LXPlayerStatic::add(const QString& student, const QString& subject,
-                         const LXPlayRecord& record) {
-    auto& outbox = Outbox::of(student);
-    QString about = "lessons";
-    while (outbox.isOnItsWay(about)) about += '+'; // or what is in there would go twice
-
+void LXPlayerStatic::add(const QString& student, const QString& subject, const LXPlayRecord& record,
+                         const QString& about, const platform::Life& player) {
+    const QJsonArray records{QJsonObject::fromVariantMap(toDictionary(record))};
     LXPlayStateCommand report;
-    report.input.data = outbox.fields(about)["data"].toString();
-    auto subjects = QJsonDocument::fromJson(report.input.data.toUtf8())[0].toObject();
-    auto records = subjects[subject].toArray();
-    records.append(QJsonObject::fromVariantMap(toDictionary(record)));
-    subjects[subject] = records;
-    report.input.data = QJsonDocument(QJsonArray{subjects}).toJson(QJsonDocument::Compact);
-    outbox.insist(about, report);
+    report.input.data =
+        QJsonDocument(QJsonArray{QJsonObject{{subject, records}}}).toJson(QJsonDocument::Compact);
+    Outbox::of(student).insist(about, report, player);
 }
