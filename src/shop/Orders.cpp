@@ -34,7 +34,7 @@ bool isBeingConfirmed(const Order& order) {
 
 void lookForPayment(LXViewController* screen, const QString& entry, const QStringList& goods,
                     const std::function<void(bool isFound)>& answer,
-                    std::shared_ptr<LXOrderListCommand> pages) {
+                    std::shared_ptr<LXOrderListCommand> pages, const QString& last) {
     if (!ledger::hasOther(entry)) return answer(false);
     const bool isFirst = !pages;
     if (isFirst) pages = std::make_shared<LXOrderListCommand>();
@@ -47,8 +47,10 @@ void lookForPayment(LXViewController* screen, const QString& entry, const QStrin
                    isBeingConfirmed({order.ordersn, order.state}) &&
                    std::ranges::any_of(order.goods, isWanted);
         });
-        if (isFound || page.size() < pages->input.psize) return answer(isFound);
-        lookForPayment(screen, entry, goods, answer, pages);
+        // Some services repeat a page behind the last one.
+        if (isFound || page.size() < pages->input.psize || page.last().order_id == last)
+            return answer(isFound);
+        lookForPayment(screen, entry, goods, answer, pages, page.last().order_id);
     };
     pages->getOrderListWith(Unpaid, isFirst, waiting(screen, loaded));
 }

@@ -22,7 +22,7 @@ bool isBeingConfirmed(const Order& order);
 /// on.
 void lookForPayment(LXViewController* screen, const QString& entry, const QStringList& goods,
                     const std::function<void(bool isFound)>& answer,
-                    std::shared_ptr<LXOrderListCommand> pages = {});
+                    std::shared_ptr<LXOrderListCommand> pages = {}, const QString& last = {});
 QString stateText(const Order& order);
 QColor stateColor(int state);
 

@@ -432,6 +432,13 @@ TEST_F(Paying, ACourseThatMayBePaidIsFoundBehindManyNewerOrders) {
     setOrder("8019", "goods", QJsonArray{"106"});
     app.open(routes::OrderDetail{"8019"}).tap("去付款").tap("确认支付");
     EXPECT_EQ(app.toast(), "课程可能已付款，请先确认其他订单");
+
+    while (orders.size() > 10) orders.removeLast();
+    const QJsonObject page{{"state", 1}, {"res", QJsonObject{{"list", orders}}}};
+    app.service().answer("/shop/order/list", QJsonDocument(page).toJson());
+    goods.good_id = "111";
+    app.open(routes::OrderForm{.goodsArray = {goods}}).type("请输入真实姓名", "林");
+    EXPECT_TRUE(app.tap("提交订单").shows("确认支付")) << "though the list never ends";
 }
 
 TEST_F(Paying, AQuestionThatStandsOpenKnowsWhatOtherPagesHaveDone) {
