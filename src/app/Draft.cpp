@@ -19,16 +19,20 @@ void letGo() {
     platform::later([] { platform::notify(letGoNotify); });
 }
 
+QString signedInUid() { return UserDataCenter::defaultCenter().signedInUid(); }
+
 } // namespace
 
 bool Writing::isBegun() const {
     return !(title + content + contact).isEmpty() || !picture.isNull();
 }
 
-Draft::Draft(const QString& page)
-    : uid_(UserDataCenter::defaultCenter().signedInUid()), page_(page) {
+Draft::Draft(const QString& page) : page_(page) {
     platform::observe(this, letGoNotify, [this] {
-        if (!writing_->isBegun() && !ui::InputPanel::shared().input()) next();
+        if (!writing_->isBegun() && !isInHand && !ui::InputPanel::shared().input()) next();
+    });
+    platform::observe(this, userUpdatedNotify, [this] { // a guest may have signed in
+        if (writing_->uid.isEmpty()) writing_->uid = signedInUid();
     });
     next();
 }
@@ -42,10 +46,12 @@ void Draft::keep(QString Writing::*part, ui::TextInput* input) {
 }
 
 void Draft::next() {
+    isInHand = false;
+    const auto uid = writing_ ? writing_->uid : signedInUid();
     writing_.reset(); // free again, unless a request sends it
-    const auto isFree = [this](const auto& other) {
+    const auto isFree = [&](const auto& other) {
         return other.use_count() == 1 && other->page == page_ &&
-               (other->uid == uid_ || other->uid.isEmpty()) && // she was a guest
+               (other->uid == uid || other->uid.isEmpty()) && // she was a guest
                (other->about == about || other->about.isNull());
     };
     auto found = std::ranges::find_if(
@@ -54,7 +60,7 @@ void Draft::next() {
     if (found == all.end()) found = all.insert(found, std::make_shared<Writing>());
     all.splice(all.begin(), all, found);
     writing_ = *found;
-    writing_->uid = uid_;
+    writing_->uid = uid;
     writing_->page = page_;
     writing_->about = about;
     for (const auto& [part, input] : inputs_) input->setText(writing_.get()->*part);

@@ -34,13 +34,13 @@ public:
     std::function<void()> onShow;                            // shows what the inputs don't
     QString about; // what comes next; what was begun before the page knew is about the first one
     void next();   // shows what she has begun, or else what waits
+    bool isInHand = false; // she picks something for it, so that nothing else may take its place
 
     /// The completion of the request that sends the writing, also when the page closes or the
     /// sign-in ends meanwhile.
     Completion<> sending(Completion<> done) const;
 
 private:
-    QString uid_;
     QString page_;
     std::shared_ptr<Writing> writing_;
     std::vector<std::pair<QString Writing::*, ui::TextInput*>> inputs_;

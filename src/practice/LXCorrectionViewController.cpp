@@ -55,6 +55,7 @@ void LXCorrectionViewController::addQuestionRows(Form& form) {
 }
 
 void LXCorrectionViewController::pickSubject() {
+    draft_.isInHand = true;
     ui::ActionSheet sheet;
     for (const auto& subject : pickList_) sheet.choices << subject.name;
     sheet.onChoice = [this](int choice) {
@@ -85,6 +86,7 @@ void LXCorrectionViewController::selectWithImage(const ui::Image& image) {
 
 void LXCorrectionViewController::pictureTapped() {
     if (draft_->picture.isNull()) {
+        draft_.isInHand = true;
         LXImagePickerManager::defaultManager().setMyViewController(this);
         return LXImagePickerManager::defaultManager().showInView();
     }

@@ -206,12 +206,16 @@ TEST_F(Gate, WhatAGuestHasWrittenIsHersOnceSheHasSignedIn) {
     app.settle().pass(1s).service().recover();
     ASSERT_TRUE(isAtSignIn());
     signIn();
-    for (const bool isHers : {true, false}) {
+    const auto isThere = [&] {
         app.screen()->navigation()->popToRoot(false);
-        app.pass(1s);
-        EXPECT_EQ(app.open(comments).tap("我来说几句").shows("想问一句"), isHers);
-        UserDataCenter::endSession();
-    }
+        return app.pass(1s).open(comments).tap("我来说几句").shows("想问一句");
+    };
+    UserDataCenter::endSession();
+    EXPECT_FALSE(isThere()) << "for another guest";
+    AppDelegate::shared().addUserLoginStateObserver();
+    app.pass(1s);
+    signIn();
+    EXPECT_TRUE(isThere());
 }
 
 TEST_F(Gate, WhatIsHalfWrittenIsThereAgainForItsStudentUntilItIsSent) {

@@ -466,6 +466,14 @@ TEST_F(Practising, WhatWasRefusedComesBackIntoAnEmptyFormAndEachFormSendsWhatItS
     app.tap("提交");
     EXPECT_EQ(last("/course/ask/add")["title"], "定语从句");
     EXPECT_TRUE(app.pass(3s).open(question).shows("虚拟语气"));
+
+    app.service().trouble("/course/ask/add", {.delay = 200, .refuse = true});
+    app.type("请详细描述你的问题", "何时省略 if");
+    press("提交");
+    app.screen()->popViewWithoutAnimation();
+    below->navigation()->push(screens::make(question), false);
+    press("科目");
+    EXPECT_FALSE(app.pass(1s).tap("取消").shows("虚拟语气")) << "she has begun another one";
 }
 
 } // namespace

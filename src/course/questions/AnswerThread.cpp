@@ -29,6 +29,7 @@ void AnswerThread::updateContent(const ui::Image& picture, const QString& addres
 
 void AnswerThread::cameraMethodWith(ui::Button& button) {
     const auto answer = this->answer();
+    askInputView()->draft.isInHand = true;
     if (answer->picture.isNull()) return call(onPickPicture);
     LXFullScreenImageView::showAttached(this, answer->picture, button,
                                         [=, this] { updateContent({}, "", answer); });
