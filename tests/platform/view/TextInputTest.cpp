@@ -293,6 +293,14 @@ TEST_F(TextInputTest, TheInputPanelSaysWhereItWillBe) {
     EXPECT_EQ(emoji.superview(), nullptr);
 }
 
+TEST_F(TextInputTest, SheGoesOnBehindWhatStandsThereWhenItOpens) {
+    auto* opened = page->add<TextArea>(QRectF(20, 200, 300, 40));
+    opened->setText("写到");
+    opened->focus();
+    hands::type("一半");
+    EXPECT_EQ(opened->text(), "写到一半");
+}
+
 TEST_F(TextInputTest, AnAreaShowsItsLettersAsALabelDoes) {
     area->focus();
     for (const char* text : {"It’s “so”", "他说“好”", "☀️"}) {
