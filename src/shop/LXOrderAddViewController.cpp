@@ -182,8 +182,8 @@ bool LXOrderAddViewController::isSame(const LXOrderFatherData& order) const {
 
 void LXOrderAddViewController::tellOfOrder(const QString& text) {
     ui::toast(text);
-    giveWayTo(screens::make(routes::Orders{}), order_.parentVC.get());
     orders::announcePurchase(); // an order that costs nothing is one
+    giveWayTo(screens::make(routes::Orders{}), order_.parentVC.get());
 }
 
 void LXOrderAddViewController::tellOfDoubt() {
