@@ -286,6 +286,17 @@ TEST_F(Practising, APaperThatWaitedLeavesANewerResultOfAnotherDeviceAsItIs) {
     }
 }
 
+TEST_F(Practising, TheClockLeavesWhatSheHandedInOnAnotherDeviceMeanwhile) {
+    openSample().tap("开始做题").pass(1min);
+    const auto record =
+        R"({"state": 1, "res": {"list": [{"id": "7", "subtime": %1, "state": 1}]}})";
+    app.service().answer("/zode/record/list",
+                         QString(record).arg(qint64(platform::Clock::unixTime())).toUtf8());
+    app.pass(1min);
+    EXPECT_EQ(app.screenName(), "LXPracticeReportViewController");
+    EXPECT_TRUE(app.service().requests(submitPath).isEmpty());
+}
+
 TEST_F(Practising, ARowFollowsItsPaperAlsoWhenTheListHasChanged) {
     const auto answer = [this](const QByteArray& rows) {
         app.service().answer("/zode/sheet/list",

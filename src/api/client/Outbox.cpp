@@ -36,9 +36,10 @@ Outbox& Outbox::of(const QString& uid) {
 
 Outbox& Outbox::ofStudent() { return of(UserDataCenter::defaultCenter().uid); }
 
-void Outbox::post(const QString& about, const LXBaseCommand& command, Completion<> completion) {
-    put(about, command);
-    send(about, std::move(completion));
+void Outbox::post(const QString& about, const LXBaseCommand& command, Completion<> completion,
+                  std::chrono::seconds ago) {
+    put(about, command, {}, false, ago);
+    send(about, std::move(completion), ago.count() > 0);
 }
 
 void Outbox::keep(const QString& about, const LXBaseCommand& command,
@@ -52,10 +53,11 @@ void Outbox::insist(const QString& about, const LXBaseCommand& command,
 }
 
 void Outbox::put(const QString& about, const LXBaseCommand& command, const platform::Life& speaker,
-                 bool staysWhenRefused) {
+                 bool staysWhenRefused, std::chrono::seconds ago) {
+    const qint64 time = platform::Clock::date().toSecsSinceEpoch() + ahead_ - ago.count();
     entries_[about] = QVariantMap{{"path", command.path},
                                   {"fields", command.form()},
-                                  {"time", platform::Clock::date().toSecsSinceEpoch() + ahead_},
+                                  {"time", time},
                                   {"staysWhenRefused", staysWhenRefused}};
     speakers_[about] = speaker;
     save();
@@ -92,7 +94,7 @@ void Outbox::send(const QString& about, Completion<> completion, bool isAgain) {
     const auto ask = isAgain ? beforeAgain.value(post.path) : Question();
     if (!ask) return Letter(post).startPostWithComplete({complete, ended});
     const auto decide = [=, this](auto* output, bool failed) {
-        if (output && failed && entries_.value(about) == entry) send(about, {});
+        if (output && failed && entries_.value(about) == entry) send(about, {completion.complete});
         else complete(output, failed);
     };
     ask(post, {decide, ended});

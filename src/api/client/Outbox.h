@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QHash>
+#include <chrono>
 
 #include "api/client/LXBaseCommand.h"
 #include "platform/core/Signal.h"
@@ -14,8 +15,10 @@ public:
     static Outbox& of(const QString& uid);
     static Outbox& ofStudent(); // of the one who is signed in, or was last
 
-    /// Sends it, in place of what was to be said about the same thing.
-    void post(const QString& about, const LXBaseCommand& command, Completion<> completion);
+    /// Sends it, in place of what was to be said about the same thing. What she did some time `ago`
+    /// goes out only as something that has waited does.
+    void post(const QString& about, const LXBaseCommand& command, Completion<> completion,
+              std::chrono::seconds ago = {});
     /// The same when the speaker is gone, unless there is something newer by then.
     void keep(const QString& about, const LXBaseCommand& command, const platform::Life& speaker);
     /// The same, and again after a refusal.
@@ -29,7 +32,7 @@ public:
         QString uid;
         QString path;
         QVariantMap fields;
-        qint64 time; // when it was written, by the service's clock
+        qint64 time; // when she did it, by the service's clock
     };
     static inline platform::Signal<Post> heard; // the service has accepted it
     /// By path: asks the service whether it has something newer. That is a success, and the post is
@@ -40,8 +43,8 @@ public:
     explicit Outbox(const QString& uid);
 
 private:
-    void put(const QString& about, const LXBaseCommand& command, const platform::Life& speaker = {},
-             bool staysWhenRefused = false);
+    void put(const QString& about, const LXBaseCommand& command, const platform::Life& speaker,
+             bool staysWhenRefused = false, std::chrono::seconds ago = {});
     void send(const QString& about, Completion<> completion, bool isAgain = false);
     void answered(const QString& about, const QVariantMap& entry, bool isRefused);
     Post postOf(const QVariantMap& entry) const;

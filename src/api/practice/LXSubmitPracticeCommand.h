@@ -23,6 +23,8 @@ public:
     void submitPractice(const QString& sheetID, const QString& subjectID, const QString& answers,
                         const QString& ptime, Completion complete) {
         input = {sheetID, subjectID, answers, ptime};
-        Outbox::ofStudent().post(sheetID, *this, std::move(complete));
+        Outbox::ofStudent().post(sheetID, *this, std::move(complete), ago);
     }
+
+    std::chrono::seconds ago{}; // since she last did something on the sheet; a newer result stays
 };

@@ -69,6 +69,7 @@ void LXPracticeViewController::begunIn(const LXPracticeViewController& other) {
 void LXPracticeViewController::runClock() {
     LXPracticePauseCommand().pauseAfter(life(), sheet_->header().sheetID);
     sheet_->run();
+    lastDeed_ = platform::Clock::now();
     tick_.every(250ms, [this] { tick(); }); // so that the seconds change evenly after a pause
     tick();
 }
@@ -93,6 +94,7 @@ void LXPracticeViewController::tick() {
 
 void LXPracticeViewController::pick(int page, int option) {
     if (!sheet_->pick(page, option)) return;
+    lastDeed_ = platform::Clock::now();
     const auto& question = *sheet_->question(page);
     pager_->view(page)->showPicks(question);
     save();
@@ -178,9 +180,13 @@ void LXPracticeViewController::submit() {
         goOn();
     };
     const auto& header = sheet_->header();
-    LXSubmitPracticeCommand().submitPractice(header.sheetID, header.sid, sheet_->submissionText(),
-                                             QString::number(sheet_->secondsSpent()),
-                                             {weakly(this, answered), busy(this, ended)});
+    LXSubmitPracticeCommand command;
+    // The clock hands in what she left, and she may have gone on at another device.
+    if (sheet_->hasRunOut())
+        command.ago = std::chrono::floor<std::chrono::seconds>(platform::Clock::now() - lastDeed_);
+    command.submitPractice(header.sheetID, header.sid, sheet_->submissionText(),
+                           QString::number(sheet_->secondsSpent()),
+                           {weakly(this, answered), busy(this, ended)});
 }
 
 bool LXPracticeViewController::isHandedIn() const {

@@ -65,7 +65,8 @@ private:
     routes::Practice route_;
     Options options_;
     std::optional<Sheet> sheet_;
-    std::optional<SavedSheet> saved_; // while it is being answered
+    std::optional<SavedSheet> saved_;      // while it is being answered
+    platform::Clock::time_point lastDeed_; // a pick, or that she went on
     bool isSubmitting_ = false;
     bool goesOnWhenSeen_ = false; // the clock
     platform::Timer tick_;
