@@ -11,10 +11,13 @@ class CVMBufferFile : public CVMFileSimple {
 public:
     ~CVMBufferFile() override { fclose(); }
     int fopen(const std::string& name, const std::string& mode) override;
+    int fseek(int64_t offset, int origin) override;
     int fflush() override;
     using CVMFileSimple::write;
     int64_t write(const void* data, size_t size) override;
     int64_t read(void* data, size_t size) override;
+    int64_t ftell() override;
+    bool feof() override;
     void SetBufferSize(int size) override;
 
 private:

@@ -54,12 +54,13 @@ TEST_F(VMFile, AllKindsReadAlike) {
         std::string all;
         while (all.size() < text.size()) {
             ASSERT_FALSE(file->feof());
-            const std::string part = read(*file, 997);
+            const std::string part = read(*file, 1000);
             ASSERT_FALSE(part.empty());
             all += part;
             EXPECT_EQ(file->ftell(), all.size());
         }
         EXPECT_EQ(all, text);
+        EXPECT_EQ(file->feof(), kind != CVMFileSimple::Simple);
         EXPECT_EQ(read(*file, 1), "");
         EXPECT_TRUE(file->feof());
 
@@ -126,6 +127,14 @@ TEST_F(VMFile, FullDiskIsReported) {
         file->write("text");
         EXPECT_EQ(file->fclose(), RESULT_FAILURE);
     }
+
+    static CTimeValueWrapper now;
+    now = 100s;
+    setTickSource([] { return now; });
+    auto file = open(CVMFileSimple::Buffered, "/dev/full", "wb");
+    now += 6s; // it is time to write
+    EXPECT_EQ(file->write("text"), 0);
+    setTickSource(nullptr);
 }
 
 TEST_F(VMFile, RefusesWhatItCannotDo) {
