@@ -23,8 +23,9 @@ protected:
     }
 
     void OnRoomConnect(bool success) override { launched = success; }
-    void OnSettingQueryString(const std::string& key, std::string& value) override {
+    int OnSettingQueryString(const std::string& key, std::string& value) override {
         if (key == "app.version") value = "3.1.2.4";
+        return 0;
     }
 
     local::Service service;

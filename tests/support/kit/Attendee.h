@@ -54,14 +54,16 @@ struct Attendee : IRoomEvent, IChatEvent, IDocEvent, IVideoEvent, ILodEvent, IHo
     void OnRoomSendLog() override { note("send log"); }
     void OnChatEnabled(bool enabled) override { note("chat", enabled); }
 
-    void OnSettingQueryString(const std::string& key, std::string& value) override {
+    int OnSettingQueryString(const std::string& key, std::string& value) override {
         value = settings[key];
+        return 1;
     }
-    void OnSettingSaveString(const std::string& key, const std::string& value) override {
+    int OnSettingSaveString(const std::string& key, const std::string& value) override {
         settings[key] = value;
+        return 0;
     }
-    void OnSettingSaveNumber(const std::string& key, int value) override {
-        settings[key] = std::to_string(value);
+    int OnSettingSaveNumber(const std::string& key, int value) override {
+        return OnSettingSaveString(key, std::to_string(value));
     }
 
     void OnDocOpen(const KtDocument& document) override { note("open", document.name); }

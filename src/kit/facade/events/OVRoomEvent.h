@@ -53,29 +53,33 @@ public:
     }
     void OnRoomSendLog() override { OVDiagnosisInfo::shareInstance().ReportDiagonse(); }
 
-    void OnSettingQueryNumber(Text key, uint32_t& value) override {
+    int OnSettingQueryNumber(Text key, uint32_t& value) override {
         if (key == "save.video.width") value = captureSize().width();
         if (key == "save.video.height") value = captureSize().height();
         tell(&Delegate::querySettingsInfoKeyNumberValue, key, int(value));
+        return 1;
     }
-    void OnSettingQueryString(Text key, std::string& value) override {
+    int OnSettingQueryString(Text key, std::string& value) override {
         const QString before = OVConverter::text(value);
         QString answer = before;
         if (auto* told = delegate())
             told->querySettingsInfoKeyStrValue(manager_, OVConverter::text(key), answer);
         if (answer != before) value = answer.toStdString();
+        return 1;
     }
-    void OnSettingSaveNumber(Text key, int value) override {
+    int OnSettingSaveNumber(Text key, int value) override {
         if (key == myIdKey) Defaults::set("MyID", value);
         if (key == "site.id") Defaults::set("SiteID", value);
         tell(&Delegate::saveSettingsInfoKeyNumberValue, key, value);
+        return 0;
     }
-    void OnSettingSaveString(Text key, Text value) override {
+    int OnSettingSaveString(Text key, Text value) override {
         const QString text = OVConverter::text(value);
         if (key == myIdKey) Defaults::set("MyID", text.toLongLong());
         if (key == "web.api.url") Defaults::set("WebApiUrl", text);
         if (key == "training.class.id") Defaults::set("ClassID", text);
         tell(&Delegate::saveSettingsInfoKeyStrValue, key, text);
+        return 0;
     }
 
 private:

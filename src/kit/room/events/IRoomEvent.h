@@ -68,8 +68,12 @@ public:
     virtual void OnNetworkQuality(int /*sendBandwidth*/, int /*receiveBandwidth*/) {}
 
     // A query's value holds the routine's default and takes the answer.
-    virtual void OnSettingQueryNumber(const std::string& /*key*/, uint32_t& /*value*/) {}
-    virtual void OnSettingQueryString(const std::string& /*key*/, std::string& /*value*/) {}
-    virtual void OnSettingSaveNumber(const std::string& /*key*/, int /*value*/) {}
-    virtual void OnSettingSaveString(const std::string& /*key*/, const std::string& /*value*/) {}
+    virtual int OnSettingQueryNumber(const std::string& /*key*/, uint32_t& /*value*/) { return 0; }
+    virtual int OnSettingQueryString(const std::string& /*key*/, std::string& /*value*/) {
+        return 0;
+    }
+    virtual int OnSettingSaveNumber(const std::string& /*key*/, int /*value*/) { return 0; }
+    virtual int OnSettingSaveString(const std::string& /*key*/, const std::string& /*value*/) {
+        return 0;
+    }
 };

@@ -3,21 +3,21 @@
 #include "kit/room/routine/RoutineCore.h"
 #include "kit/room/video/ModuleVideo.h"
 
-void RoutineCore::SettingQuery(const std::string& key, std::string& value) {
+int RoutineCore::SettingQuery(const std::string& key, std::string& value) {
     logInfo("KtRoutineImpl::SettingQuery: key=", key, ", val=", value, " this=", this);
-    Sink<IRoomEvent>()->OnSettingQueryString(key, value);
+    return Sink<IRoomEvent>()->OnSettingQueryString(key, value);
 }
 
-void RoutineCore::SettingQueryNumber(const std::string& key, uint32_t& value) {
-    Sink<IRoomEvent>()->OnSettingQueryNumber(key, value);
+int RoutineCore::SettingQueryNumber(const std::string& key, uint32_t& value) {
+    return Sink<IRoomEvent>()->OnSettingQueryNumber(key, value);
 }
 
-void RoutineCore::SettingSave(const std::string& key, const std::string& value) {
-    Sink<IRoomEvent>()->OnSettingSaveString(key, value);
+int RoutineCore::SettingSave(const std::string& key, const std::string& value) {
+    return Sink<IRoomEvent>()->OnSettingSaveString(key, value);
 }
 
-void RoutineCore::SettingSaveNumber(const std::string& key, int value) {
-    Sink<IRoomEvent>()->OnSettingSaveNumber(key, value);
+int RoutineCore::SettingSaveNumber(const std::string& key, int value) {
+    return Sink<IRoomEvent>()->OnSettingSaveNumber(key, value);
 }
 
 // A broadcast or a recording can begin with a key frame only.

@@ -49,10 +49,10 @@ public:
         return SinkCall<Event>(*this);
     }
 
-    void SettingQuery(const std::string& key, std::string& value);
-    void SettingQueryNumber(const std::string& key, uint32_t& value);
-    void SettingSave(const std::string& key, const std::string& value);
-    void SettingSaveNumber(const std::string& key, int value);
+    int SettingQuery(const std::string& key, std::string& value);
+    int SettingQueryNumber(const std::string& key, uint32_t& value);
+    int SettingSave(const std::string& key, const std::string& value);
+    int SettingSaveNumber(const std::string& key, int value);
 
     /// Without launch data the launch has failed.
     void OnWebLaunch(const LaunchData* launch, const std::string& reason);
