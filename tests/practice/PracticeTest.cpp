@@ -292,6 +292,9 @@ TEST_F(Practising, TheClockLeavesWhatSheHandedInOnAnotherDeviceMeanwhile) {
         R"({"state": 1, "res": {"list": [{"id": "7", "subtime": %1, "state": 1}]}})";
     app.service().answer("/zode/record/list",
                          QString(record).arg(qint64(platform::Clock::unixTime())).toUtf8());
+    platform::Lifecycle::shared().didEnterBackground();
+    app.pass(1min);
+    platform::Lifecycle::shared().didBecomeActive(); // a look is no answer
     app.pass(1min);
     EXPECT_EQ(app.screenName(), "LXPracticeReportViewController");
     EXPECT_TRUE(app.service().requests(submitPath).isEmpty());

@@ -19,6 +19,7 @@ static constexpr platform::Notification<const LXPracticeViewController*> begunNo
     "PracticeBegunNotify"};
 
 void LXPracticeViewController::showCover() {
+    lastDeed_ = platform::Clock::now();
     platform::observe(this, begunNotify, [this](const auto* other) { begunIn(*other); });
     platform::observe(this, submittedNotify, [this](const QString& sheetID) {
         if (sheetID == sheet_->header().sheetID) showReport("考试时间到，已自动交卷");
@@ -69,7 +70,6 @@ void LXPracticeViewController::begunIn(const LXPracticeViewController& other) {
 void LXPracticeViewController::runClock() {
     LXPracticePauseCommand().pauseAfter(life(), sheet_->header().sheetID);
     sheet_->run();
-    lastDeed_ = platform::Clock::now();
     tick_.every(250ms, [this] { tick(); }); // so that the seconds change evenly after a pause
     tick();
 }

@@ -66,7 +66,7 @@ private:
     Options options_;
     std::optional<Sheet> sheet_;
     std::optional<SavedSheet> saved_;      // while it is being answered
-    platform::Clock::time_point lastDeed_; // a pick, or that she went on
+    platform::Clock::time_point lastDeed_; // a pick, or that she opened the sheet
     bool isSubmitting_ = false;
     bool goesOnWhenSeen_ = false; // the clock
     platform::Timer tick_;
