@@ -1,4 +1,5 @@
 #include <QDir>
+#include <QImageReader>
 #include <QTemporaryDir>
 
 #include "Page.h"
@@ -64,6 +65,12 @@ TEST_F(ImagePickerTest, HandsOverAPictureOfTheAlbumThatFitsTheScreen) {
     tapAndWait({40, 100});
     EXPECT_EQ(form->sizes, QList<QSizeF>({{750, 563}}));
     EXPECT_EQ(window.topScreen(), form.get());
+
+    savePicture("of a phone.jpg", {8000, 6000});
+    QImageReader::setAllocationLimit(100); // MB, of which it takes 192
+    choose("从相册选择");
+    tapAndWait({40, 100});
+    EXPECT_EQ(form->sizes.size(), 2);
 
     QDir(platform::picturesFolder()).removeRecursively();
     savePicture("small.png", {100, 60});

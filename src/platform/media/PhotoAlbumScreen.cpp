@@ -96,7 +96,9 @@ private:
                            Alignment::Center);
     }
     void pick(const QString& file) {
-        platform::PhotoAlbum::load(file, {}, wanted_, [this](const QImage& picture) {
+        // Whole, the largest photos of phones take more memory than Qt gives a picture.
+        constexpr QSize enough{4096, 4096};
+        platform::PhotoAlbum::load(file, enough, wanted_, [this](const QImage& picture) {
             if (picture.isNull()) toast("这张照片已损坏，无法打开");
             else finish(picture);
         });
