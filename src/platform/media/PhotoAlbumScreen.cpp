@@ -1,6 +1,8 @@
+#include <QDir>
 #include <array>
 #include <cmath>
 
+#include "platform/core/Files.h"
 #include "platform/media/PhotoAlbum.h"
 #include "platform/media/PhotoScreens.h"
 #include "platform/view/base/Gesture.h"
@@ -92,8 +94,9 @@ public:
 
 private:
     void showEmpty() {
-        view()->add<Label>(view()->bounds(), "没有照片", systemFont(15), rgb(153, 153, 153),
-                           Alignment::Center);
+        const auto folder = QDir(platform::picturesFolder()).dirName();
+        view()->add<Label>(view()->bounds(), "“" + folder + "”文件夹里没有照片", systemFont(15),
+                           rgb(153, 153, 153), Alignment::Center);
     }
     void pick(const QString& file) {
         // Whole, the largest photos of phones take more memory than Qt gives a picture.
