@@ -586,6 +586,24 @@ TEST_F(LiveClass, ComesBackByItselfAlsoAfterATapThatWasInVain) {
     EXPECT_FALSE(app.shows("点击重试"));
 }
 
+TEST_F(LiveClass, AsksTheSiteForAWayToServersThatHaveMoved) {
+    enter();
+    const auto asked = [this] { return app.service().requests(access).size(); };
+    app.service().trouble(access, {.refuse = true});
+    app.service().live().stall(local::LiveServer::Step::Ping); // nobody is at the old address
+    app.service().live().drop(*student());
+    passSeconds([this] { return app.shows("点击重试"); });
+    EXPECT_FALSE(app.shows(connectionError)) << "she has tapped on nothing";
+
+    app.service().recover();
+    passSeconds([&] { return asked() == 2; });
+    app.service().live().recover();
+    passSeconds([this] { return student() && !waits(); });
+    EXPECT_FALSE(app.shows("点击重试"));
+    app.pass(60s);
+    EXPECT_EQ(asked(), 2);
+}
+
 TEST_F(LiveClass, ThatCannotBeJoinedIsTriedAgain) {
     app.service().live().stall(local::LiveServer::Step::Join);
     enter();

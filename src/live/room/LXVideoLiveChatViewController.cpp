@@ -17,6 +17,8 @@ using Status = LXOVSwitchView::Status;
 /// How long the site and the kit's joins may take before a tip says that the network has failed.
 /// The joins have limits of their own, and are repeated.
 constexpr auto longestWait = 40s;
+/// How long the kit tries alone to come back to a class.
+constexpr auto longestReturn = 20s;
 
 OVBroadcastManager& manager() { return OVBroadcastManager::sharedBroadcastManager(); }
 
@@ -128,6 +130,7 @@ void LXVideoLiveChatViewController::didReceiveBroadcastConnectResult(
     if (goesOn) return showClass(); // still over mobile data
     const bool isRefused = result != NetworkError && result != SiteUnreachable;
     showTip(isRefused ? Status::Refused : Status::NetworkFailed); // with the button to try again
+    if (phase_ == Phase::Joining) return seekNewWay();            // while the kit goes on trying
     if ((result >= NetworkError && result <= LaunchFailed) || result == ThirdTokenError)
         showAlert("BroadcastConnectionError");
 }
@@ -167,6 +170,16 @@ void LXVideoLiveChatViewController::broadcastManagerWillStartReconnect(OVBroadca
     videoView_->forgetDisplay();
     chatView_->lineWasLost();
     ui::toast(live::weakNetwork);
+    seekNewWay();
+}
+
+/// The servers of the class may have moved, and only the site knows where to.
+void LXVideoLiveChatViewController::seekNewWay() {
+    if (newWay_.isRunning()) return;
+    newWay_.once(longestReturn, [this] {
+        const bool isLost = phase_ == Phase::Joining && !isAsking_;
+        if (isLost && platform::Reachability::shared().isReachable()) enterClass();
+    });
 }
 
 void LXVideoLiveChatViewController::didSetStatus(OVBroadcastManager&, OVBroadcastStatus status) {

@@ -47,6 +47,7 @@ private:
     void enterClass();
     void initBroadCastManager();
     bool joinClass();
+    void seekNewWay();
     void dropClass(LXOVSwitchView::Status tip);
     void forgetClass();
     void enterPhase(Phase phase);
@@ -61,6 +62,7 @@ private:
     bool isAsking_ = false; // the site for the way in
     bool usesMobileData_ = false;
     platform::Timer patience_;
+    platform::Timer newWay_;
     platform::Timer unStartTip_;
     std::optional<platform::ScreenAwake> awake_;
     // Of the class, as told since the last join. It is stopped before its beginning, too.
