@@ -152,7 +152,7 @@ void TextInput::Private::makeEditor() {
     editor = TextEditor::make(&view, severalLines);
     showLook();
     editor->setText(text);
-    editor->select({0, 0, int(text.size())}); // she goes on behind it
+    editor->select({0, 0, int(editor->text().size())}); // she goes on behind it
     editor->onText = [this] { edited(); };
     editor->onCursor = [this] {
         view.cursorMoved();
