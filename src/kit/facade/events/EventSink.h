@@ -4,6 +4,7 @@
 
 #include "kit/facade/OVBroadcastManager.h"
 #include "kit/facade/models/OVConverter.h"
+#include "kit/room/events/IRoomEvent.h"
 
 /// Hears one area of the routine and tells the delegate that the manager has at that moment, in the
 /// facade's types. The delegate may invalidate the manager, which deletes the sink: telling comes
