@@ -1,12 +1,19 @@
 #pragma once
 
 #include "kit/base/core/WireFamily.h"
-#include "kit/conference/messages/Shapes.h"
 
 // The commands of a video session.
 
-using CVmAvModulePduEmpty = Dropped<6>;
-using CVmAvModulePduMp3DataNotify = Dropped<7, uint32_t, uint32_t, CDataPackage>;
+struct CVmAvModulePduEmpty {
+    static constexpr uint8_t type = 6;
+};
+
+struct CVmAvModulePduMp3DataNotify {
+    static constexpr uint8_t type = 7;
+    uint32_t value1 = 0;
+    uint32_t value2 = 0;
+    CDataPackage data{};
+};
 
 struct CVmAvModulePduAvBroadNotify {
     static constexpr uint8_t type = 8;
@@ -30,7 +37,11 @@ using CVmAvModuleAvActiveNotify = VideoActive<10>;
 using CVmAvModuleAvActiveNotify_appsvr = VideoActive<14>;
 using CVmAvModuleAvActiveNotify_rqst = VideoActive<15>; // sent twice, with the values 1 and 0
 
-using CVmAvModuleChannLostorAdd = Dropped<11, uint32_t, uint8_t>;
+struct CVmAvModuleChannLostorAdd {
+    static constexpr uint8_t type = 11;
+    uint32_t channelId = 0;
+    uint8_t flag = 0;
+};
 
 struct CVmAvModuleForceKeyFrame {
     static constexpr uint8_t type = 12;
@@ -46,7 +57,9 @@ struct CVmAvModuleVideoParamForce {
     uint32_t packed = 0; // two more parameters of the codec: one in the low byte, one above it
 };
 
-using CVmAvModulePduNoAudio = Dropped<17>;
+struct CVmAvModulePduNoAudio {
+    static constexpr uint8_t type = 17;
+};
 
 struct AvModuleFamily {
     using Header = WireHeader<uint8_t, 5>;

@@ -164,7 +164,12 @@ struct CVmSvrRealtimeStampSyncSet {
     uint32_t tick = 0; // of the check that this answers
 };
 
-using CVmSvrConfEndTimeChangeNotify = RoutedDropped<127, uint64_t>;
+struct CVmSvrConfEndTimeChangeNotify {
+    static constexpr uint16_t type = 127;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    uint64_t endTime = 0;
+};
 
 struct CRoomInfo {
     uint32_t roomId = 0;

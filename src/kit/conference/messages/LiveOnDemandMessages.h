@@ -7,7 +7,9 @@
 
 enum class LodOperation : uint16_t { Play, Skip, Stop, Pause, FileInit, None = 255 };
 
-using CVmLiveOnDemandStartRqst = Dropped<2001>;
+struct CVmLiveOnDemandStartRqst {
+    static constexpr uint16_t type = 2001;
+};
 
 using CVmLiveOnDemandStartRspn = pdu_value<2002>;
 using CVmLiveOnDemandStopRqst = pdu_value<2003>;
@@ -55,9 +57,25 @@ struct CVmLiveOnDemandLiveFileRspnEx1 {
     std::string url{};
 };
 
-using CVmLiveOnDemandLocalFileInfo =
-    Dropped<2020, uint8_t, uint8_t, uint32_t, uint32_t, uint32_t, uint32_t, uint64_t, uint32_t,
-            uint32_t, uint32_t, std::string>;
+struct CVmLiveOnDemandLocalFileInfo {
+    static constexpr uint16_t type = 2020;
+    uint8_t value1 = 0;
+    uint8_t value2 = 0;
+    uint32_t value3 = 0;
+    uint32_t value4 = 0;
+    uint32_t value5 = 0;
+    uint32_t value6 = 0;
+    uint64_t value7 = 0;
+    uint32_t value8 = 0;
+    uint32_t value9 = 0;
+    uint32_t value10 = 0;
+    std::string text{};
+
+    static void fields(auto& m, auto&& io) {
+        io(m.value1, m.value2, m.value3, m.value4, m.value5, m.value6, m.value7, m.value8, m.value9,
+           m.value10, m.text);
+    }
+};
 
 struct CVmLiveOnDemandLocalFileData {
     static constexpr uint16_t type = 2021;

@@ -151,19 +151,75 @@ struct CVmRoomModuleBroadmsgNotify {
 
 // Notices of the telephone server, which a client reads and drops.
 
-using CVmRoomAppSvrResupdateNotify = Dropped<47, ResourceUpdateItem>;
-using CVmRoomAppSvrJoinRoomRqst = Dropped<1011, uint32_t, uint8_t>;
-using CVmRoomAppSvrJoinRspn = Dropped<1012, uint32_t, ResourceList>;
-using CVmRoomAppSvrInviteTelJoin = Dropped<1013, std::string, std::string, uint64_t>;
-using CVmRoomAppSvrMuteUsrRqst = Dropped<1014, uint32_t, uint64_t, uint32_t>;
-using CVmRoomAppSvrMuteUsrrspn = Dropped<1015, uint32_t, uint64_t, uint32_t>;
-using CVmRoomAppSvrHangeUPUsrRqst = Dropped<1016, uint32_t, uint64_t>;
-using CVmRoomAppsvrUserJoinNotify = Dropped<1017, std::vector<RosterUpdateItem>>;
-using CVmRoomAppSvrCreateTeleRqst = Dropped<1018, std::string, std::string>;
-using CVmRoomAppSvrCreateTeleRspn = Dropped<1019, uint32_t>;
-using CVmRoomAppSvrTelDestory = Dropped<1020, uint32_t>;
-using CVmRoomAppSvrCallFailover = Dropped<1021, uint32_t, std::string, uint32_t>;
-using CVmRoomAppSvrCancelInviteTelJoin = Dropped<1022, std::string, uint64_t>;
+struct CVmRoomAppSvrResupdateNotify {
+    static constexpr uint16_t type = 47;
+    ResourceUpdateItem update{};
+};
+
+struct CVmRoomAppSvrJoinRoomRqst {
+    static constexpr uint16_t type = 1011;
+    uint32_t value = 0;
+    uint8_t flag = 0;
+};
+
+struct CVmRoomAppSvrJoinRspn {
+    static constexpr uint16_t type = 1012;
+    uint32_t value = 0;
+    ResourceList resources{};
+};
+
+struct CVmRoomAppSvrInviteTelJoin {
+    static constexpr uint16_t type = 1013;
+    std::string text1{};
+    std::string text2{};
+    uint64_t id = 0;
+};
+
+template <uint16_t Type>
+struct MuteUser {
+    static constexpr uint16_t type = Type;
+    uint32_t value = 0;
+    uint64_t id = 0;
+    bool flag = false;
+
+    static void fields(auto& m, auto&& io) { io(m.value, m.id, as<uint32_t>(m.flag)); }
+};
+
+using CVmRoomAppSvrMuteUsrRqst = MuteUser<1014>;
+using CVmRoomAppSvrMuteUsrrspn = MuteUser<1015>;
+
+struct CVmRoomAppSvrHangeUPUsrRqst {
+    static constexpr uint16_t type = 1016;
+    uint32_t value = 0;
+    uint64_t id = 0;
+};
+
+struct CVmRoomAppsvrUserJoinNotify {
+    static constexpr uint16_t type = 1017;
+    std::vector<RosterUpdateItem> entries{};
+};
+
+struct CVmRoomAppSvrCreateTeleRqst {
+    static constexpr uint16_t type = 1018;
+    std::string text1{};
+    std::string text2{};
+};
+
+using CVmRoomAppSvrCreateTeleRspn = pdu_value<1019>;
+using CVmRoomAppSvrTelDestory = pdu_value<1020>;
+
+struct CVmRoomAppSvrCallFailover {
+    static constexpr uint16_t type = 1021;
+    uint32_t value1 = 0;
+    std::string text{};
+    uint32_t value2 = 0;
+};
+
+struct CVmRoomAppSvrCancelInviteTelJoin {
+    static constexpr uint16_t type = 1022;
+    std::string text{};
+    uint64_t id = 0;
+};
 
 struct RoomModuleFamily {
     using Header = WireHeader<uint16_t, 10>;

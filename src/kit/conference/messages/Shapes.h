@@ -1,7 +1,5 @@
 #pragma once
 
-#include <tuple>
-
 #include "kit/conference/messages/Records.h"
 
 // What several messages look like that differ only by their type:
@@ -15,6 +13,13 @@
 template <uint16_t Type>
 struct pdu_value {
     static constexpr uint16_t type = Type;
+    uint32_t value = 0;
+};
+
+template <uint16_t Type>
+struct TextAndValue {
+    static constexpr uint16_t type = Type;
+    std::string text{};
     uint32_t value = 0;
 };
 
@@ -40,6 +45,14 @@ struct RoutedValues {
     uint32_t channel = 0;
     uint32_t value1 = 0;
     uint32_t value2 = 0;
+};
+
+template <uint16_t Type>
+struct RoutedText {
+    static constexpr uint16_t type = Type;
+    NodeId srcId{};
+    uint32_t channel = 0;
+    std::string text{};
 };
 
 template <uint16_t Type>
@@ -104,25 +117,5 @@ struct TokenRequest {
 
     static void fields(auto& m, auto&& io) {
         io(m.srcId, m.channel, m.ownerId, m.tokenName, m.desc, trueIfOne<uint32_t>(m.setOrRemove));
-    }
-};
-
-/// A message whose fields nobody looks at: they are read in their widths, and dropped.
-template <uint16_t Type, class... Fields>
-struct Dropped {
-    static constexpr uint16_t type = Type;
-    std::tuple<Fields...> values{};
-
-    static void fields(auto& m, auto&& io) { std::apply(io, m.values); }
-};
-
-/// The same behind sender and channel.
-template <uint16_t Type, class... Fields>
-struct RoutedDropped : RoutedNotice<Type> {
-    std::tuple<Fields...> values{};
-
-    static void fields(auto& m, auto&& io) {
-        io(m.srcId, m.channel);
-        std::apply(io, m.values);
     }
 };

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "kit/base/core/WireFamily.h"
-#include "kit/conference/messages/Shapes.h"
+#include "kit/conference/messages/Ids.h"
 
 // Handing a file to an upload node: the request, the file's bytes, the end.
 
@@ -56,11 +56,43 @@ struct CUploadEndResponse {
 
 // Requests that this client never makes.
 
-using CUpLoadRequestPdu = Dropped<33, uint64_t, uint64_t, std::string, uint32_t, bool>;
-using CUploadReloadRequest =
-    Dropped<36, std::string, uint64_t, uint64_t, std::string, uint8_t, uint32_t>;
-using CUploadReloadRequestEx = Dropped<41, std::string, uint64_t, UserId, uint32_t, std::string,
-                                       std::string, bool, uint32_t, std::string, std::string>;
+struct CUpLoadRequestPdu {
+    static constexpr uint8_t type = 33;
+    uint64_t value1 = 0;
+    uint64_t value2 = 0;
+    std::string text{};
+    uint32_t value3 = 0;
+    bool flag = false;
+};
+
+struct CUploadReloadRequest {
+    static constexpr uint8_t type = 36;
+    std::string text1{};
+    uint64_t value1 = 0;
+    uint64_t value2 = 0;
+    std::string text2{};
+    uint8_t value3 = 0;
+    uint32_t value4 = 0;
+};
+
+struct CUploadReloadRequestEx {
+    static constexpr uint8_t type = 41;
+    std::string savedName{};
+    uint64_t siteId = 0;
+    UserId userId{};
+    uint32_t fileSize = 0;
+    std::string confId{};
+    std::string albAddress{};
+    bool typed = false;
+    uint32_t uploadType = 0;
+    std::string fileName{};
+    std::string description{};
+
+    static void fields(auto& m, auto&& io) {
+        io(m.savedName, m.siteId, m.userId, m.fileSize, m.confId, m.albAddress, m.typed,
+           m.uploadType, m.fileName, m.description);
+    }
+};
 
 struct UploadFamily {
     using Header = WireHeader<uint8_t>;

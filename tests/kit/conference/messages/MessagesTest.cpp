@@ -265,6 +265,8 @@ TEST(ConferenceMessages, ReadEachFlagByItsOwnRule) {
     const auto sequences =
         decoded<CVmRoomModulePduBase>(bytesOf("0C00 01000000" + start + start + "00000080"));
     EXPECT_FALSE(sequences.As<CVmRoomModuleCreateSequencenotify>()->infos.at(0).enabled);
+    const auto connect = decoded<CVmPduBase>(bytesOf("334E") + std::string(32, '\0') + '\2');
+    EXPECT_FALSE(connect.As<CVmMcuConnectRqstEx>()->flag);
 }
 
 TEST(ConferenceMessages, AJoinCutsALongNameBetweenCharacters) {
