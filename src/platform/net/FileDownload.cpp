@@ -43,13 +43,14 @@ void FileDownload::ask(bool onlyForTheRest) {
     if (received_ > 0 && onlyForTheRest) {
         request.setRawHeader("Range", "bytes=" + QByteArray::number(received_) + "-");
         // A file that changed meanwhile comes whole.
-        QFile version(versionPath());
-        if (version.open(QIODevice::ReadOnly)) request.setRawHeader("If-Range", version.readAll());
+        if (const auto version = keptVersion(); !version.isEmpty())
+            request.setRawHeader("If-Range", version);
     }
     isBody_ = false;
     reply_ = HttpClient::shared().network().get(request);
-    QObject::connect(reply_, &QNetworkReply::readyRead, [this] { readAvailable(); });
-    QObject::connect(reply_, &QNetworkReply::finished, [this] { end(); });
+    QObject::connect(reply_, &QNetworkReply::metaDataChanged, &listener_, [this] { beginHead(); });
+    QObject::connect(reply_, &QNetworkReply::readyRead, &listener_, [this] { readAvailable(); });
+    QObject::connect(reply_, &QNetworkReply::finished, &listener_, [this] { end(); });
     listen();
 }
 
@@ -59,7 +60,7 @@ void FileDownload::pause() {
     part_.close();
     if (!reply_) return;
     auto* reply = std::exchange(reply_, nullptr);
-    reply->disconnect();
+    reply->disconnect(&listener_); // and nobody else: Qt itself has to hear of the end
     reply->abort();
     reply->deleteLater();
 }
@@ -74,6 +75,11 @@ void FileDownload::cancel() {
 
 void FileDownload::listen() {
     silence_.once(timeout_, [this] { fail(); });
+}
+
+/// After a redirect Qt may ask the old address once more, and puts both bodies into one reply.
+void FileDownload::beginHead() {
+    if (isBody_ || reply_->bytesAvailable() > 0) fail();
 }
 
 bool FileDownload::bringsFile() const {
@@ -97,19 +103,29 @@ bool FileDownload::beginBody() {
     received_ = range.first;
     total_ = range.whole >= 0 || !length.isValid() ? range.whole : received_ + length.toLongLong();
 
-    // What is left of another version has to be gone from the disk before the new one is named.
+    // Qt's thread hears of a pause only when its buffer is full, or when it has nothing to read.
+    reply_->setReadBufferSize(256 * 1024);
     isBody_ = part_.open(QIODevice::ReadWrite | QIODevice::Unbuffered) && part_.resize(received_) &&
-              part_.seek(received_) && fdatasync(part_.handle()) == 0 && keepVersion();
+              part_.seek(received_) && keepVersion();
     if (isBody_) return true;
     fail(true); // who hears of it may delete the download
     return false;
+}
+
+QByteArray FileDownload::keptVersion() const {
+    QFile version(versionPath());
+    return version.open(QIODevice::ReadOnly) ? version.readAll() : QByteArray();
 }
 
 bool FileDownload::keepVersion() const {
     // Machines that serve the same file may have other ETags for it.
     auto version = reply_->rawHeader("Last-Modified");
     if (version.isEmpty()) version = reply_->rawHeader("ETag");
-    if (!version.isEmpty() && !version.startsWith("W/")) return replaceFile(versionPath(), version);
+    if (version.startsWith("W/")) version.clear();
+    if (version == keptVersion()) return true;
+    // What is left of another version has to be gone from the disk before the new one is named.
+    if (fdatasync(part_.handle()) != 0) return false;
+    if (!version.isEmpty()) return replaceFile(versionPath(), version);
     QFile::remove(versionPath());
     return true;
 }

@@ -33,8 +33,10 @@ public:
 private:
     void ask(bool onlyForTheRest);
     void listen();
+    void beginHead();
     bool bringsFile() const;
     bool beginBody();
+    QByteArray keptVersion() const;
     bool keepVersion() const;
     void readAvailable();
     void end();
@@ -46,6 +48,7 @@ private:
     QString path_;
     QFile part_;
     QNetworkReply* reply_ = nullptr;
+    const QObject listener_;        // to the reply
     std::shared_ptr<bool> syncing_; // while all is there and on its way to the disk
     bool isBody_ = false;           // the head was read and says that the bytes fit what is there
     qint64 received_ = 0;

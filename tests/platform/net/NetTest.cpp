@@ -7,6 +7,9 @@
 #include <QDir>
 #include <QElapsedTimer>
 #include <QJsonObject>
+#include <QNetworkReply>
+#include <QPointer>
+#include <QTcpSocket>
 #include <QTemporaryDir>
 #include <csignal>
 #include <thread>
@@ -502,6 +505,39 @@ TEST_F(DownloadTest, WhatAnswersInPlaceOfTheHostLeavesThePartAsItIs) {
 
     server_.clearTroubles();
     answer_ = whole;
+    EXPECT_EQ(run(download), "finished");
+    EXPECT_EQ(read(path_), content_);
+}
+
+TEST_F(DownloadTest, APausedOneEndsItsConnection) {
+    answer_.body = QByteArray(50'000'000, '\0');
+    for (int tries = 0; tries < 7; ++tries) { // Qt opens six connections to a host
+        FileDownload download(url_, path_);
+        Living owner;
+        download.progressed.connect(&owner, [&] { download.pause(); });
+        download.start();
+        waitFor([&] { return download.received() > 0; });
+        const QPointer connection = server_.findChild<QTcpSocket*>();
+        const auto isOpen = [&] {
+            return connection && connection->state() == QTcpSocket::ConnectedState;
+        };
+        waitFor([&] { return !isOpen() || connection->bytesToWrite() == 0; });
+        ASSERT_FALSE(isOpen()) << "the server has sent it all";
+        download.cancel();
+    }
+}
+
+TEST_F(DownloadTest, ASecondAnswerInOneReplyIsNoPartOfTheFile) {
+    FileDownload download(url_, path_);
+    {
+        Living owner;
+        download.progressed.connect(&owner, [] { // as Qt says it
+            const auto replies = HttpClient::shared().network().findChildren<QNetworkReply*>();
+            replies.last()->metaDataChanged();
+        });
+        EXPECT_EQ(run(download), "failed");
+    }
+    EXPECT_TRUE(content_.startsWith(read(path_ + ".part")));
     EXPECT_EQ(run(download), "finished");
     EXPECT_EQ(read(path_), content_);
 }
