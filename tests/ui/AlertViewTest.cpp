@@ -9,7 +9,12 @@ QRectF place(const QString& text) {
     return view ? view->frame() : QRectF();
 }
 
-struct AlertViewTest : Page {};
+struct AlertViewTest : Page {
+    void tap(const QString& text) {
+        Clock::advance(1s); // no double click
+        Page::tap(text);
+    }
+};
 
 TEST_F(AlertViewTest, ItsButtonsStandInARowOrBelowEachOther) {
     auto* row = new LXAlertView("", "确定删除吗？");

@@ -103,6 +103,7 @@ struct ChatLabel : testing::Test {
         platform::Clock::release();
     }
     std::string tap(double x, double y) {
+        platform::Clock::advance(std::chrono::milliseconds(500)); // no double click
         hands::tap({x, y});
         return joined(std::exchange(opened, {}));
     }

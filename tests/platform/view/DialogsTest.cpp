@@ -114,6 +114,7 @@ TEST_F(DialogsTest, BusyOverlaysAreCountedAndKeepTouchesAway) {
     EXPECT_EQ(taps, 0);
     hideBusy(page);
     EXPECT_FALSE(isBusy(page));
+    Clock::advance(1s);
     hands::tap({100, 100});
     EXPECT_EQ(taps, 1);
 }

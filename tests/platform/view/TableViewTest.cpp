@@ -19,6 +19,7 @@ struct Lists : TableDataSource, TableDelegate {
     double header = -1;
     std::function<double(IndexPath)> height;
     std::function<void()> whenAsked;
+    std::function<void()> onSelect;
     int heightsAsked = 0;
     int cellsMade = 0;
     QStringList told;
@@ -46,7 +47,10 @@ struct Lists : TableDataSource, TableDelegate {
         return header > 0 ? QString("section %1").arg(section) : QString();
     }
     bool shouldHighlightRow(TableView&, IndexPath path) override { return text(path) != "fixed"; }
-    void didSelectRow(TableView&, IndexPath path) override { told << "selected " + text(path); }
+    void didSelectRow(TableView&, IndexPath path) override {
+        told << "selected " + text(path);
+        if (onSelect) onSelect();
+    }
 };
 
 QStringList numbers(int count) {
@@ -248,6 +252,27 @@ TEST_F(TableTest, ARowThatHasGoneUnderTheFingerIsNotSelected) {
     table->reload();
     window.touchEnded({100, 60});
     EXPECT_EQ(hands::joined(lists.told), "");
+}
+
+TEST_F(TableTest, ADoubleClickIsForOneRowWhateverTheListShowsThen) {
+    const auto selectTwice = [this] {
+        lists.told.clear();
+        Clock::advance(1s);
+        for (int i = 0; i < 2; ++i) {
+            hands::tap({100, 25});
+            Clock::advance(100ms);
+        }
+        return hands::joined(lists.told);
+    };
+    table->setRowHeight(50);
+    lists.sections = {{"lesson 1", "lesson 2", "lesson 3"}};
+    lists.onSelect = [this] { table->reload(); };
+    EXPECT_EQ(selectTwice(), "selected lesson 1, selected lesson 1");
+    lists.onSelect = [this] {
+        lists.sections[0].removeFirst();
+        table->reload();
+    };
+    EXPECT_EQ(selectTwice(), "selected lesson 1") << "another row has come into its cell";
 }
 
 TEST_F(TableTest, TheDataMayChangeWhileARowIsAskedForAndItsSourceMayGo) {

@@ -275,6 +275,7 @@ TEST_F(ViewTest, TouchesReachTheTopMostViewThatTakesThem) {
 
     hands::tap({150, 120});
     high->setTouchable(false);
+    Clock::advance(1s);
     hands::tap({150, 120});
     low->setEnabled(false);
     hands::tap({150, 120});
@@ -285,11 +286,52 @@ TEST_F(ViewTest, TouchesReachTheTopMostViewThatTakesThem) {
     high->setFrame(300, 300, 20, 20);
     hands::tap({295, 310});
     EXPECT_EQ(hands::joined(told), "");
+    Clock::advance(1s);
     high->setHitMargin(10);
     hands::tap({295, 310});
     hands::drag({310, 310}, {310, 330}); // a finger is never quite still
     hands::drag({310, 310}, {310, 400}); // but this one changed its mind
     EXPECT_EQ(hands::joined(told), "high, high");
+}
+
+TEST_F(ViewTest, TheSecondHalfOfADoubleClickIsNotForWhatTheFirstHasBrought) {
+    const QRectF place(100, 100, 100, 40);
+    Button* button = nullptr;
+    QStringList told;
+    std::function<void()> then;
+    const auto show = [&](const QString& title, const QRectF& frame) {
+        button = page->add<Button>(frame, title);
+        button->onTap = [&, title] {
+            told << title;
+            then();
+        };
+    };
+    const auto put = [&](const QString& title, const QRectF& frame) {
+        button->removeFromSuperview();
+        show(title, frame);
+    };
+    const auto tapThrice = [&](const std::function<void()>& change, Clock::duration pause = 150ms,
+                               const QPointF& step = {}) {
+        page->removeAllSubviews();
+        then = [] {};
+        show("+", place);
+        then = change;
+        told.clear();
+        Clock::advance(1s);
+        for (int i = 0; i < 3; ++i) {
+            hands::tap(QPointF(110, 120) + i * step);
+            Clock::advance(pause - 50ms);
+        }
+        return hands::joined(told);
+    };
+    const auto cover = [&] { show("pay", {50, 50, 200, 200}); };
+    const auto replace = [&] { put("pay", place); };
+    EXPECT_EQ(tapThrice(cover), "+");
+    EXPECT_EQ(tapThrice(replace), "+");
+    EXPECT_EQ(tapThrice(cover, 500ms), "+, pay, pay") << "she has seen it";
+    EXPECT_EQ(tapThrice(cover, 150ms, {30, 0}), "+, pay, pay") << "she means another place";
+    EXPECT_EQ(tapThrice([&] { put("+", place); }), "+, +, +") << "the same, made anew";
+    EXPECT_EQ(tapThrice([&] { button->setTitle("-"); }), "+, +, +");
 }
 
 TEST_F(ViewTest, APanTakesTheTouchFromTheViewsAndATapLeavesItToThem) {

@@ -6,6 +6,7 @@
 #include <QMouseEvent>
 #include <QNativeGestureEvent>
 #include <QScreen>
+#include <QStyleHints>
 #include <QTouchEvent>
 #include <QWheelEvent>
 #include <cmath>
@@ -18,6 +19,7 @@ namespace ui {
 namespace {
 
 constexpr double pointsPerWheelStep = 60;
+constexpr double doubleClickReach = 20; // points between its two halves
 
 QPointF middle(const QList<QEventPoint>& points) {
     QPointF sum;
@@ -218,6 +220,9 @@ void QuickWindow::sendTouch(QEvent::Type type, const QPointF& at) {
     const auto buttons = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
     QMouseEvent event(type, inWindow, inWindow, mapToGlobal(inWindow), button, buttons,
                       Qt::NoModifier);
+    event.setTimestamp(
+        std::chrono::floor<std::chrono::milliseconds>(platform::Clock::now().time_since_epoch())
+            .count());
     QCoreApplication::sendEvent(this, &event);
 }
 
@@ -234,12 +239,24 @@ bool QuickWindow::hasForeignItem(const QPointF& at) const {
     return false;
 }
 
-void QuickWindow::begin(const QPointF& at) {
+/// The second half of a double click isn't meant for what the first one has brought under the
+/// pointer: nobody has seen that yet.
+bool QuickWindow::hitsWhatHasComeSince(const QPointF& at, quint64 time) const {
+    const auto interval = quint64(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+    return time - press_.time < interval && QLineF(press_.at, at).length() < doubleClickReach &&
+           !Aim(root_.get(), press_.at).isSameAs(press_.aim);
+}
+
+void QuickWindow::begin(const QPointF& at, quint64 time) {
     layOut(); // a finger may be faster than the next frame
+    foreign_ = false;
+    if (hitsWhatHasComeSince(at, time)) return;
     auto& panel = InputPanel::shared();
     if (panel.input() && root_->hitTest(at) != panel.input()) panel.settle();
     foreign_ = hasForeignItem(at);
     touches_.began(at);
+    // Only now, as a finger that stops a list means what lies there then.
+    if (!touches_.isBlocked()) press_ = {at, time, Aim(root_.get(), at)};
 }
 
 /// What holds the mouse in a web page is built without type information, which the sanitiser would
@@ -254,7 +271,7 @@ bool QuickWindow::mouse(QMouseEvent* event) {
     const QPointF at = toPoints(event->position());
     const bool left = event->button() == Qt::LeftButton;
     if (event->type() == QEvent::MouseButtonPress && left) {
-        begin(at);
+        begin(at, event->timestamp());
     } else if (event->type() == QEvent::MouseMove && (event->buttons() & Qt::LeftButton)) {
         move(at);
     } else if (event->type() == QEvent::MouseButtonRelease && left) {
@@ -281,7 +298,7 @@ bool QuickWindow::touch(QTouchEvent* event) {
     } else if (before == 0 && !down.isEmpty()) {
         shift_ = {};
         last_ = toPoints(middle(down));
-        begin(last_);
+        begin(last_, event->timestamp());
     } else if (down.isEmpty()) {
         touches_.ended(last_);
     } else {

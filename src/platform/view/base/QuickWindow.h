@@ -5,6 +5,7 @@
 #include <QTimer>
 
 #include "platform/core/Signal.h"
+#include "platform/view/base/Aim.h"
 #include "platform/view/base/TouchDispatcher.h"
 #include "platform/view/base/View.h"
 
@@ -47,7 +48,8 @@ private:
     bool touch(QTouchEvent* event);
     bool wheel(QWheelEvent* event);
     void pinch(const QList<QEventPoint>& down);
-    void begin(const QPointF& at);
+    void begin(const QPointF& at, quint64 time);
+    bool hitsWhatHasComeSince(const QPointF& at, quint64 time) const;
     void move(const QPointF& at);
     bool hasForeignItem(const QPointF& at) const;
 
@@ -59,6 +61,11 @@ private:
     double drawnAt_ = 0;
     QElapsedTimer lastFrame_;
     QTimer nextFrame_;
+    struct {
+        QPointF at;
+        quint64 time = 0; // in milliseconds, by the clock of the events
+        Aim aim;
+    } press_;              // the last one that counted
     bool foreign_ = false; // the touch began on an item of Qt's own, which gets it too
     int fingers_ = 0;
     QPointF last_;
