@@ -99,6 +99,13 @@ TEST_F(ScrollTest, AFingerStopsWhatRollsWithoutTappingIt) {
 
     hands::tap({100, 300});
     EXPECT_EQ(taps, 1);
+
+    hands::flick({100, 500}, {100, 300});
+    Clock::advance(1900ms);
+    ASSERT_TRUE(scroll->isMoving());
+    hands::tap({100, 300});
+    EXPECT_EQ(taps, 2) << "it only crept";
+    EXPECT_FALSE(scroll->isMoving());
 }
 
 TEST_F(ScrollTest, PagesComeToRestWhereTheFingerWasHeading) {

@@ -108,9 +108,12 @@ double Roll::springVelocity(double seconds) const {
     return (springAt(seconds + moment) - springAt(seconds)) / moment;
 }
 
-double Roll::momentum(double seconds) const {
-    return seconds < slides_ ? velocity_ * std::exp(-friction * seconds) : 0;
+double Roll::velocity(double seconds) const {
+    if (seconds >= slides_) return springVelocity(seconds - slides_);
+    return velocity_ * std::exp(-friction * seconds);
 }
+
+double Roll::momentum(double seconds) const { return seconds < slides_ ? velocity(seconds) : 0; }
 
 void Roll::shift(double by) {
     from_ += by;

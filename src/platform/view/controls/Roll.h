@@ -25,6 +25,7 @@ public:
     static Roll eased(double from, double to, double seconds);
 
     double at(double seconds) const;
+    double velocity(double seconds) const;
     double momentum(double seconds) const; // its velocity while nothing but friction acts, then 0
     double end() const { return end_; }
     double duration() const { return duration_; }

@@ -18,6 +18,22 @@ public:
     }
 };
 
+/// Also tells of each finger that comes down somewhere in the content.
+class Drag : public PanGesture {
+public:
+    Drag(std::function<void(PanGesture&)> action, std::function<void()> onTouch)
+        : PanGesture(std::move(action)), onTouch_(std::move(onTouch)) {}
+
+protected:
+    void began(const QPointF& at) override {
+        PanGesture::began(at);
+        onTouch_();
+    }
+
+private:
+    std::function<void()> onTouch_;
+};
+
 } // namespace
 
 ScrollView::ScrollView(const QRectF& frame) : View(frame), private_(new Private(*this)) {
@@ -25,7 +41,8 @@ ScrollView::ScrollView(const QRectF& frame) : View(frame), private_(new Private(
     private_->content = add<Content>();
     private_->content->setSize(frame.size());
     setInner(private_->content);
-    private_->pan = addGesture<PanGesture>([this](PanGesture& pan) { private_->dragged(pan); });
+    private_->pan = addGesture<Drag>([this](PanGesture& pan) { private_->dragged(pan); },
+                                     [this] { private_->touched(); });
     private_->updatePan();
 }
 
@@ -148,10 +165,11 @@ void ScrollView::layoutSubviews() {
     else p.updatePan();
 }
 
-/// A touch on something that moves stops it, and does nothing else.
+/// A touch on something that rolls stops it, and does nothing else. What only creeps can be read,
+/// so the touch is also for what lies there.
 View* ScrollView::hitTest(const QPointF& point) {
     auto* hit = View::hitTest(point);
-    return hit && private_->motion == Private::Motion::Rolling ? this : hit;
+    return hit && private_->rollsFast() ? this : hit;
 }
 
 void ScrollView::touchBegan(const Touch&) {

@@ -13,6 +13,7 @@ using platform::Clock;
 using Seconds = std::chrono::duration<double>;
 
 constexpr double wheelSeconds = 0.12;
+constexpr double creep = 120; // points a second, at which a text can still be read
 
 } // namespace
 
@@ -100,6 +101,12 @@ void ScrollView::Private::zoomTo(double wanted, const QPointF& around, const QPo
 }
 
 // Finger and wheel
+
+/// Stops what creeps, unless it has yet to come to its right place.
+void ScrollView::Private::touched() {
+    const bool creeps = motion == Motion::Rolling && !rollsFast();
+    if (creeps && !snaps() && cut(offset) == offset) view.setOffset(offset);
+}
 
 void ScrollView::Private::dragged(PanGesture& gesture) {
     const auto state = gesture.state();
@@ -197,6 +204,12 @@ void ScrollView::Private::start(Motion kind, const Roll& toX, const Roll& toY) {
 
 double ScrollView::Private::secondsUnderWay() const {
     return Seconds(Clock::now() - began).count();
+}
+
+bool ScrollView::Private::rollsFast() const {
+    if (motion != Motion::Rolling) return false;
+    const double now = secondsUnderWay();
+    return std::max(std::abs(x.velocity(now)), std::abs(y.velocity(now))) > creep;
 }
 
 /// Ends a movement where it is seen now.

@@ -30,6 +30,7 @@ struct ScrollView::Private {
     void zoomTo(double scale, const QPointF& around,
                 const QPointF& fixed); // the point that comes to lie at `around`
 
+    void touched();
     void dragged(PanGesture& gesture);
     double draggedTo(Qt::Orientation direction, double raw) const;
     double grabbedAt(Qt::Orientation direction, double seen) const;
@@ -41,6 +42,7 @@ struct ScrollView::Private {
     void glide(Motion kind, const QPointF& to, double seconds);
     void start(Motion kind, const Roll& toX, const Roll& toY);
     double secondsUnderWay() const;
+    bool rollsFast() const;
     void freeze();
     Motion halt();
     void arrive();
