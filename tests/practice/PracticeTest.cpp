@@ -386,6 +386,21 @@ TEST_F(Practising, ATreeHandsOnTheIdsOfItsRowAndFollowsARemoval) {
     EXPECT_TRUE(tapBarItem(1).pass(1s).shows("数列")) << "back in the tree, which is still open";
 }
 
+TEST_F(Practising, AMockExamThatHasBegunMeanwhileOpensWithTheFirstTap) {
+    const auto answer = [this](int state) {
+        app.service().answer("/zode/sheet/list",
+                             R"({"state": 1, "res": {"list": [{"id": "7", "title": "模考一",
+                                "mkstate": )" +
+                                 QByteArray::number(state) + "}]}}");
+    };
+    answer(0);
+    app.service().answer("/zode/dosheet/get", samplePaper());
+    app.open(routes::PaperList{.myExerciseListType = 3, .sid = "3"});
+    EXPECT_EQ(app.tap("模考一").toast(), "未开始");
+    answer(1);
+    EXPECT_TRUE(app.pass(3s).tap("模考一").pass(1s).shows("开始做题"));
+}
+
 TEST_F(Practising, APaperWithoutQuestionsOrAnAnswerSaysSo) {
     app.service().trouble("/zode/dosheet/get", {.refuse = true});
     app.open(routes::Practice{.examationID = "7"});

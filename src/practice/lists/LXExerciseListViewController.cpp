@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "app/Failure.h"
+#include "app/Waiting.h"
 #include "platform/core/Text.h"
 #include "platform/view/screens/Dialogs.h"
 #include "practice/sheet/LXPracticeReportViewController.h"
@@ -44,8 +46,19 @@ PracticeCell::Content LXExerciseListViewController::contentOf(const LXExerciseDa
     return row;
 }
 
-void LXExerciseListViewController::select(const LXExerciseData& paper, int) {
-    if (isMock() && paper.mkstate == NotBegun) return ui::toast("未开始");
+void LXExerciseListViewController::select(const LXExerciseData& paper, int index) {
+    if (!isMock() || paper.mkstate != NotBegun) return open(paper);
+    const auto openAsItStands = [this, index](auto* output, bool failed) {
+        if (failed) return toastFailure(output);
+        if (!replaceRow(index, *output)) return loadAgain();
+        const auto now = list_->rows[index];
+        if (now.mkstate == NotBegun) ui::toast("未开始");
+        else if (isOnTop()) open(now);
+    };
+    command_.getExerciseListWithIndex(route_.sid, type(), index, waiting(this, openAsItStands));
+}
+
+void LXExerciseListViewController::open(const LXExerciseData& paper) {
     if (paper.state == Finished)
         return pushView(
             std::make_shared<LXPracticeReportViewController>(paper.exerciseId, paper.title));
@@ -54,17 +67,24 @@ void LXExerciseListViewController::select(const LXExerciseData& paper, int) {
                                             .popToViewController = this}));
 }
 
-/// Loads one row anew. The service knows it by its place, where another one may stand meanwhile.
 void LXExerciseListViewController::reloadRow(const QString& sheetID) {
     const auto& rows = list_->rows;
-    const auto place = std::ranges::find(rows, sheetID, &LXExerciseData::exerciseId) - rows.begin();
+    const int place =
+        int(std::ranges::find(rows, sheetID, &LXExerciseData::exerciseId) - rows.begin());
     if (place == rows.size()) return;
-    const auto replace = [=, this](auto* output, bool failed) {
-        const auto fresh = failed ? LXExerciseData() : output->list.list.value(0);
-        const auto old = list_->rows.value(place);
-        if (fresh.exerciseId != sheetID || old.exerciseId != sheetID) return loadAgain();
-        list_->rows[place] = fresh;
-        table_->reload();
+    const auto replace = [this, place](auto* output, bool failed) {
+        if (failed || !replaceRow(place, *output)) loadAgain();
     };
-    command_.getExerciseListWithIndex(route_.sid, type(), int(place), weakly(this, replace));
+    command_.getExerciseListWithIndex(route_.sid, type(), place, weakly(this, replace));
+}
+
+/// False where the service, which knows a row by its place, has another one there meanwhile.
+bool LXExerciseListViewController::replaceRow(int place,
+                                              const LXExerciseListCommand_output& output) {
+    const auto fresh = output.list.list.value(0);
+    const auto old = list_->rows.value(place);
+    if (fresh.exerciseId.isNull() || fresh.exerciseId != old.exerciseId) return false;
+    list_->rows[place] = fresh;
+    table_->reload();
+    return true;
 }

@@ -17,7 +17,9 @@ private:
     void select(const LXExerciseData& paper, int index) override;
     QString type() const { return QString::number(route_.myExerciseListType); }
     bool isMock() const { return route_.myExerciseListType == routes::PaperList::MockExams; }
+    void open(const LXExerciseData& paper);
     void reloadRow(const QString& sheetID);
+    bool replaceRow(int place, const LXExerciseListCommand_output& output);
 
     routes::PaperList route_;
     LXExerciseListCommand command_;
