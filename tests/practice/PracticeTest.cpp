@@ -386,6 +386,37 @@ TEST_F(Practising, ATreeHandsOnTheIdsOfItsRowAndFollowsARemoval) {
     EXPECT_TRUE(tapBarItem(1).pass(1s).shows("数列")) << "back in the tree, which is still open";
 }
 
+TEST_F(Practising, QuestionsOnOneTextOpenWhereSheWasInIt) {
+    const QString line =
+        "All happy families are alike; each unhappy family is unhappy in its own way. ";
+    auto paper = samplePaper();
+    paper.replace(
+        R"("appcontent": [{"type": "txt", "value": "哪些是质数"}], "answerdata": [)",
+        (R"("split": true, "appcontent": [{"type": "txt", "value": ")" + line.repeated(30) +
+         R"("}], "answerdata": [{"id": "14", "num": 4, "typeid": 2, "answer": [
+                       {"id": "301", "qid": "14", "title": "A"}]},)")
+            .toUtf8());
+    app.service().answer("/zode/dosheet/get", paper.replace(R"("timers": "2")", R"("timers": "")"));
+    EXPECT_TRUE(app.open(routes::Practice{.examationID = "7"}).shows("共4个题"));
+
+    const auto top = [this](const QString& text) {
+        const auto* view = app.find(text);
+        return view ? view->convertTo(nullptr, QPointF()).y() : 0;
+    };
+    app.tap("开始做题").tap("下一题").tap("下一题").tap("下一题");
+    const double before = top("第4题");
+    hands::drag({180, 500}, {180, 480});
+    app.pass(1s);
+    const double moved = top("第4题");
+    EXPECT_LT(moved, before);
+    EXPECT_EQ(top("第2题"), 0);
+    app.tap("下一题");
+    EXPECT_EQ(top("第2题"), moved);
+    EXPECT_EQ(top("第3题"), 0);
+    app.tap("下一题");
+    EXPECT_EQ(top("第3题"), before);
+}
+
 TEST_F(Practising, AMockExamThatHasBegunMeanwhileOpensWithTheFirstTap) {
     const auto answer = [this](int state) {
         app.service().answer("/zode/sheet/list",

@@ -34,9 +34,10 @@ void LXPracticeViewController::showCover() {
     auto* name = addText(head, {margin, 36, room, 64}, header.title, 20, artwork::ink,
                          ui::Alignment::Center);
     name->setLines(2);
-    addText(head, {margin, 108, room, 22},
-            QString("共%1个题，参考用时：%2分钟").arg(sheet_->questionCount()).arg(header.timers),
-            14, artwork::darkGray, ui::Alignment::Center);
+    auto extent = QString("共%1个题").arg(sheet_->questionCount());
+    if (platform::intValue(header.timers) > 0)
+        extent += QString("，参考用时：%1分钟").arg(header.timers);
+    addText(head, {margin, 108, room, 22}, extent, 14, artwork::darkGray, ui::Alignment::Center);
     if (!platform::isBlank(header.intro)) cover->addLines({header.intro});
     if (header.utotal > 0) {
         cover->addGap();

@@ -109,9 +109,10 @@ void LXPracticeViewController::addBars() {
     });
 }
 
+/// The questions on one text open where she was in it.
 QuestionPage* LXPracticeViewController::makePage(const QRectF& frame, int page) {
     const auto id = [this, page] { return sheet_->question(page)->questionID; };
-    return new QuestionPage(
+    auto* view = new QuestionPage(
         frame, *sheet_, page,
         {.pick = [this, page](int option) { pick(page, option); },
          .openLink = [this](const QString& url) { openLink(url, this); },
@@ -122,6 +123,12 @@ QuestionPage* LXPracticeViewController::makePage(const QRectF& frame, int page) 
                  pushView(screens::make(routes::Correction{
                      .correctType = routes::Correction::ErrorReport, .fid = id()}));
              }});
+    if (sheet_->group(page).answerdata.size() > 1) {
+        double& place = placeInText_[&sheet_->group(page)];
+        view->showText(place);
+        view->onScroll = weakly(this, [view, &place] { place = view->offset().y(); });
+    }
+    return view;
 }
 
 void LXPracticeViewController::pageChanged() {

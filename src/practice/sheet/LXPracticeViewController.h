@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <optional>
 
 #include "app/routes/PracticeRoutes.h"
@@ -71,6 +72,8 @@ private:
     bool goesOnWhenSeen_ = false; // the clock
     platform::Timer tick_;
     platform::Timer turn_; // to the next page, after a single choice
+
+    std::map<const LXSingleTestData*, double> placeInText_;
 
     SheetPager* pager_ = nullptr;
     ui::View* card_ = nullptr;

@@ -67,6 +67,7 @@ void QuestionPage::addQuestion(const LXSingleTestData& group, const LXAnswerSect
     addText(head, {left, 6, width() - margin - left, 38}, group.testTypeName, 13, artwork::gray,
             ui::Alignment::Right);
     addContent(group.appcontent);
+    if (!isBlank(group.appcontent)) textEnd_ = contentSize().height() - gap;
     if (group.split) addContent(question.appcontent);
 
     if (Sheet::offersOptions(question)) {
@@ -97,6 +98,10 @@ void QuestionPage::addOption(const LXAnswerData& option, bool isRound) {
     row->onTap = [this, index = int(letters_.size())] { actions_.pick(index); };
     letters_.push_back(addText(row, {margin, 11, letterSide, letterSide}, option.title, 14));
     letters_.back()->setCornerRadius(isRound ? letterSide / 2 : 5);
+}
+
+void QuestionPage::showText(double place) {
+    setOffset({0, std::max(std::min({place, textEnd_, contentSize().height() - height()}), 0.0)});
 }
 
 void QuestionPage::showPicks(const LXAnswerSectionData& question) {

@@ -20,6 +20,8 @@ public:
     };
     QuestionPage(const QRectF& frame, const Sheet& sheet, int page, Actions actions);
 
+    /// Scrolls to a place in the text that the questions of a group share, at most to its end.
+    void showText(double place);
     void showPicks(const LXAnswerSectionData& question);
     void loadComments(); // when the student comes to the page, also from its comments
 
@@ -35,5 +37,6 @@ private:
     bool isAnswering_;
     QString commentsOf_; // the id of their question
     Form* comments_ = nullptr;
+    double textEnd_ = 0;
     std::vector<ui::Label*> letters_;
 };
