@@ -386,6 +386,33 @@ TEST_F(Practising, ATreeHandsOnTheIdsOfItsRowAndFollowsARemoval) {
     EXPECT_TRUE(tapBarItem(1).pass(1s).shows("数列")) << "back in the tree, which is still open";
 }
 
+TEST_F(Practising, OnlyAWrongQuestionThatSheSeesIsRemovedAlsoWhileSheSwipesBack) {
+    app.service().answer("/zode/wrong/list", R"({"state": 1, "res": {"list": [
+        {"id": "1", "name": "高数", "qnums": 3}]}})");
+    app.service().answer("/zode/dosheet/get", samplePaper());
+    app.open(routes::QuestionTree{routes::QuestionTree::WrongQuestions, "3"}).tap("高数");
+    const QPointF bin(310, 42);
+    const auto removed = [this] { return app.service().requests("/zode/wrong/del").size(); };
+
+    app.tap("答题卡 1/3").tap(bin);
+    EXPECT_EQ(removed(), 0) << "the card covers the question";
+    app.tap("返回题目");
+    hands::tap(bin);
+    app.settle();
+    hands::tap(bin);
+    app.pass(1s);
+    EXPECT_EQ(removed(), 1) << "a double click";
+    EXPECT_TRUE(app.tap(bin).shows("答题卡 1/1"));
+
+    app.service().trouble("/zode/wrong/del", {.delay = 300});
+    hands::tap(bin);
+    hands::drag({5, 300}, {100, 300}, false);
+    app.settle();
+    ui::Window::shared().touchEnded({100, 300});
+    EXPECT_EQ(app.pass(1s).pass(1s).screen()->title(), "错题本");
+    EXPECT_EQ(removed(), 3);
+}
+
 TEST_F(Practising, QuestionsOnOneTextOpenWhereSheWasInIt) {
     const QString line =
         "All happy families are alike; each unhappy family is unhappy in its own way. ";

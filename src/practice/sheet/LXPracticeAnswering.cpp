@@ -138,7 +138,7 @@ void LXPracticeViewController::viewDidDisappear(bool animated) {
 
 void LXPracticeViewController::viewDidAppear(bool animated) {
     LXViewController::viewDidAppear(animated);
-    if (pager_) pager_->view(pager_->page())->loadComments();
+    loadComments();
     goOn();
 }
 

@@ -15,6 +15,7 @@
 #include "practice/sheet/SheetViews.h"
 
 using namespace practice;
+using namespace std::chrono_literals;
 using Tree = routes::QuestionTree;
 
 static ui::Button* newIconItem(const QString& picture, std::function<void()> onTap) {
@@ -87,8 +88,10 @@ void LXPracticeViewController::addBars() {
     favourite_->setImage(ui::Image::named("practice_starred"), ui::Button::Selected);
     std::vector<ui::View*> items{favourite_};
     if (sheet_->isAnswering()) items.push_back(newIconItem("practice_pause", [this] { pause(); }));
-    if (options_.collection == Tree::WrongQuestions)
-        items.push_back(newIconItem("exercise_del_dark", [this] { removeWrongQuestion(); }));
+    if (options_.collection == Tree::WrongQuestions) {
+        bin_ = newIconItem("exercise_del_dark", [this] { removeWrongQuestion(); });
+        items.push_back(bin_);
+    }
     setRightItems(items);
 
     auto* bar = addBottomBar(view());
@@ -136,7 +139,7 @@ void LXPracticeViewController::pageChanged() {
     const int page = pager_->page();
     const auto* question = sheet_->question(page);
     const bool isLast = page + 1 == sheet_->pageCount();
-    favourite_->setHidden(!question);
+    showItems();
     favourite_->setSelected(question &&
                             (question->hasCollection || options_.collection == Tree::Favourites));
     previous_->setEnabled(page > 0);
@@ -144,7 +147,21 @@ void LXPracticeViewController::pageChanged() {
         QString("答题卡 %1/%2").arg(sheet_->questionsUpTo(page)).arg(sheet_->questionCount()));
     next_->setTitle(isLast && sheet_->isAnswering() ? "去交卷" : "下一题");
     next_->setEnabled(!isLast || sheet_->isAnswering());
-    pager_->view(page)->loadComments();
+    loadComments();
+}
+
+/// Star and bin change only a question that she sees, and has had a moment to look at.
+void LXPracticeViewController::showItems() {
+    for (auto* item : {favourite_, bin_}) {
+        if (!item) continue;
+        item->setHidden(card_ || !sheet_->question(pager_->page()));
+        item->setEnabled(!removal_.isRunning());
+    }
+}
+
+void LXPracticeViewController::loadComments() {
+    auto* page = pager_ ? pager_->view(pager_->page()) : nullptr;
+    if (page) page->loadComments();
 }
 
 void LXPracticeViewController::showCard() {
@@ -166,10 +183,12 @@ void LXPracticeViewController::showCard() {
     if (sheet_->isAnswering())
         addFilled(bar, {split, 0, bar->width() - split, barHeight}, "交卷并查看结果",
                   [this] { confirmSubmission(); });
+    showItems();
 }
 
 void LXPracticeViewController::hideCard() {
     if (card_) std::exchange(card_, nullptr)->removeFromSuperview();
+    showItems();
     if (saved_ && !sheet_->isRunning() && !sheet_->hasRunOut()) runClock();
 }
 
@@ -204,12 +223,12 @@ void LXPracticeViewController::removeWrongQuestion() {
 
 void LXPracticeViewController::drop(const QString& questionID) {
     sheet_->remove(questionID);
-    hideCard();
     if (sheet_->questionCount() == 0) {
         pager_->reset(0, 0);
         setRightItems({});
         popView();
     } else {
+        removal_.once(700ms, [this] { showItems(); });
         pager_->reset(sheet_->pageCount(), std::min(pager_->page(), sheet_->pageCount() - 1));
     }
     platform::notify(changedNotify, {});

@@ -37,6 +37,8 @@ private:
     void addBars();
     QuestionPage* makePage(const QRectF& frame, int page);
     void pageChanged();
+    void showItems();
+    void loadComments();
     void showCard();
     void hideCard();
 
@@ -71,14 +73,16 @@ private:
     bool isSubmitting_ = false;
     bool goesOnWhenSeen_ = false; // the clock
     platform::Timer tick_;
-    platform::Timer turn_; // to the next page, after a single choice
+    platform::Timer turn_;    // to the next page, after a single choice
+    platform::Timer removal_; // runs for a moment after one
 
-    std::map<const LXSingleTestData*, double> placeInText_;
+    std::map<const LXSingleTestData*, double> placeInText_; // how far she has scrolled in each
 
     SheetPager* pager_ = nullptr;
     ui::View* card_ = nullptr;
     ui::Label* clock_ = nullptr;
     ui::Button* favourite_ = nullptr;
+    ui::Button* bin_ = nullptr; // only among the wrong questions
     ui::Button* previous_ = nullptr;
     ui::Button* progress_ = nullptr;
     ui::Button* next_ = nullptr;
