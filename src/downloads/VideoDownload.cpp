@@ -134,7 +134,6 @@ bool VideoDownload::stop() {
 void VideoDownload::makeDownloader(const Download& item) {
     const auto path = *store_.lessonPath(item->videoId);
     QFile::remove(path);
-    item->videoDownloadedSize = item->videoDownloadProgress = 0;
     item->downloader =
         platform::Partners::shared().lessons->downloader(lessonAccount(), item->videoId, path);
     // The record owns the downloader, which is silent unless it runs.

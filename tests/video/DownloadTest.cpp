@@ -119,6 +119,22 @@ TEST_F(Downloading, LessonsThatAreCutGoOnByThemselvesWhereTheyStopped) {
     EXPECT_EQ(hands::joined(files()), "C1.pcm") << "nor is a part of the other one left";
 }
 
+TEST_F(Downloading, AHalfLessonOutlivesTheProgramAndALoginPage) {
+    const QString page = "/partner/lesson/download";
+    const auto part = [this] { return QFileInfo(*store.lessonPath("C1") + ".part").size(); };
+    app.service().trouble(page, {.cutAt = 5000});
+    choose({"1"}).until([&] { return part() >= 5000; });
+    app.service().recover();
+    app.service().answer(page, "<html>welcome to this hotel</html>");
+    app.service().forgetRequests();
+    app.restart().until([&] { return !app.service().requests(page).isEmpty(); });
+    EXPECT_GE(part(), 5000);
+
+    app.service().recover();
+    app.restart().until([this] { return statuses() == "4"; });
+    EXPECT_TRUE(app.service().requests(page).last().headers.contains("if-range"));
+}
+
 TEST_F(Downloading, AStalledDownloadAndAFullDiskHoldUpOnlyTheirLesson) {
     choose({}).service().trouble("/partner/lesson/download", {.delay = 600'000});
     for (const auto* number : {"1", "2"}) {

@@ -18,9 +18,9 @@ public:
     virtual ~LessonDownloader() = default;
 
     virtual void setTimeout(std::chrono::seconds withoutData) = 0;
-    virtual void start() = 0; // from the beginning
+    virtual void start() = 0; // goes on with what has arrived for its path, also in an earlier run
     virtual void pause() = 0;
-    virtual void resume() = 0; // where it was paused or failed
+    virtual void resume() { start(); } // after a pause or a failure
     virtual void cancel() = 0; // removes what has arrived for its path, also in an earlier run
     virtual qint64 remoteFileSize() const = 0; // bytes; 0 while unknown
 

@@ -27,12 +27,8 @@ public:
     }
 
     void setTimeout(std::chrono::seconds withoutData) override { file_.setTimeout(withoutData); }
-    void start() override {
-        cancel();
-        resume();
-    }
+    void start() override { file_.start(); }
     void pause() override { file_.pause(); }
-    void resume() override { file_.start(); }
     void cancel() override { file_.cancel(); }
     qint64 remoteFileSize() const override { return std::max<qint64>(file_.total(), 0); }
 

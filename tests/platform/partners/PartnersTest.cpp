@@ -165,14 +165,14 @@ TEST_F(Lessons, ARequestForPlayInformationTimesOutUnlessItIsCancelled) {
     EXPECT_EQ(told, QStringList{"C2 failed"});
 }
 
-TEST_F(Lessons, ADownloadGoesOnWhereItBrokeAndStartsAnewWhenAsked) {
+TEST_F(Lessons, ADownloadGoesOnWhereItBrokeAlsoAfterARestart) {
     const auto movie = fetch("http://" + service.address() + "/partner/lesson/files/movie.mp4");
     service.trouble(page, {.cutAt = 50000});
-    for (int run = 0; run < 2; ++run) {
+    for (const double received : {50000, 100000}) {
         makeDownloader();
         downloader->start();
         EXPECT_EQ(outcome(), "failed");
-        EXPECT_DOUBLE_EQ(fraction, 50000.0 / double(movie.size()));
+        EXPECT_DOUBLE_EQ(fraction, received / double(movie.size()));
     }
     EXPECT_FALSE(QFile::exists(path));
 
@@ -180,7 +180,7 @@ TEST_F(Lessons, ADownloadGoesOnWhereItBrokeAndStartsAnewWhenAsked) {
     downloader->resume();
     EXPECT_EQ(outcome(), "finished");
     const auto rest = service.requests(page).last().headers;
-    EXPECT_EQ(rest["range"], "bytes=50000-");
+    EXPECT_EQ(rest["range"], "bytes=100000-");
     EXPECT_TRUE(rest.contains("if-range")); // the film may have changed meanwhile
     EXPECT_EQ(downloader->remoteFileSize(), movie.size());
     QFile file(path);
