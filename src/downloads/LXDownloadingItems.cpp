@@ -5,6 +5,7 @@
 
 #include "api/client/Mapper.h"
 #include "api/client/UserDataCenter.h"
+#include "api/lessons/LXVideoListCommand.h"
 #include "downloads/LessonAccount.h"
 #include "platform/partners/Partners.h"
 #include "platform/view/screens/Dialogs.h"
@@ -115,6 +116,17 @@ void LXDownloadingItems::saveCacheData() const {
     QVariantMap records;
     for (const auto& item : downloadItemDic_) records[item->videoId] = stored(*item);
     cache_->write(recordsKey, records);
+}
+
+void LXDownloadingItems::completeRecords(const QList<LXVideoListItemData>& lessons) {
+    for (const auto& lesson : lessons) {
+        const auto record = item(lesson.ccid);
+        // Other courses may have the same lesson.
+        if (!record || !record->cID.isEmpty() || record->courseID != lesson.subjectid) continue;
+        record->cID = lesson.itemID;
+        record->sID = lesson.subjectid;
+    }
+    saveCacheData();
 }
 
 std::optional<QString> LXDownloadingItems::lessonPath(const QString& videoId) const {

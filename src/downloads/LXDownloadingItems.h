@@ -7,6 +7,8 @@
 #include "downloads/LXDownloadItem.h"
 #include "platform/core/Files.h"
 
+struct LXVideoListItemData;
+
 enum class WatchState { NotWatched = 0, InPart = 1, ToTheEnd = 2, BeingPlayed = 5 };
 
 /// The downloads of a student and what they have watched, across launches. A guest has none.
@@ -27,6 +29,8 @@ public:
     void removeItems(const QList<Download>& items); // with their files
     void removeItemsBySID(const QString& courseID); // all of a course
     void saveCacheData() const;                     // for whoever has changed a record
+    /// Earlier versions didn't keep all that the play record of a download needs.
+    void completeRecords(const QList<LXVideoListItemData>& lessons);
 
     /// Where that lesson lies once it is whole; nothing for an id that can't name a file.
     std::optional<QString> lessonPath(const QString& videoId) const;

@@ -118,9 +118,10 @@ void LXVideoStudyViewController::dealWithVideoData(const LXVideoData& data) {
     listTableView_->setVideoData(data);
     playListArray_.clear();
     for (const auto& chapter : listTableView_->videoData().list) playListArray_ += chapter.son;
+    auto& store = LXDownloadingItems::downloadItemCenter();
+    store.completeRecords(playListArray_);
     if (currentItemData_) return; // the current lesson goes on
 
-    const auto& store = LXDownloadingItems::downloadItemCenter();
     auto lastPlayed = playListArray_.first();
     for (const auto& lesson : std::as_const(playListArray_)) {
         if (store.watchState(lesson.vid) == WatchState::BeingPlayed) lastPlayed = lesson;

@@ -135,6 +135,15 @@ TEST_F(Downloading, AHalfLessonOutlivesTheProgramAndALoginPage) {
     EXPECT_TRUE(app.service().requests(page).last().headers.contains("if-range"));
 }
 
+TEST_F(Downloading, ADownloadOfAnEarlierVersionLearnsFromItsCourseWhichLessonItIs) {
+    store.addItem({.videoId = "C1", .courseID = "7"});
+    store.addItem({.videoId = "C2", .courseID = "8"}); // which has that lesson, too
+    study();
+    EXPECT_EQ(store.item("C1")->cID, "n1");
+    EXPECT_EQ(store.item("C1")->sID, "7");
+    EXPECT_TRUE(store.item("C2")->cID.isEmpty());
+}
+
 TEST_F(Downloading, AStalledDownloadAndAFullDiskHoldUpOnlyTheirLesson) {
     choose({}).service().trouble("/partner/lesson/download", {.delay = 600'000});
     for (const auto* number : {"1", "2"}) {
