@@ -72,13 +72,13 @@ TEST_F(Loading, WhatWasPublishedAnewMeanwhileComesWholeWhateverTheServerSaysOfVe
     }
 }
 
-TEST_F(Loading, ALoginPageOfTheNetworkTouchesNothing) {
+TEST_F(Loading, ALoginPageOfTheNetworkOrAnEmptyAnswerTouchesNothing) {
     const std::string xml = "\xEF\xBB\xBF<?xml version='1.0'?><!-- <html> --><module>&lt;html>";
     for (const std::string& whole : {sample("/speex/media.flv"), xml + std::string(5000, ' ')}) {
         for (const char* page :
              {"\r\n<script>location = '//login.example'</script>",
               "<?xml version='1.0'?><!DOCTYPE html><html></html>",
-              "<!-- Portal --><HTML><p>Sign in</HTML>", "\xEF\xBB\xBF<center>503</center>",
+              "<!-- Portal --><HTML><p>Sign in</HTML>", "\xEF\xBB\xBF<center>503</center>", "",
               R"({"code":503})", "\x1F\x8B\x08 a page that came compressed"}) {
             const std::string path = "/" + std::to_string(whole.size() + std::strlen(page));
             site.answer(path, {whole, page, page, whole});
@@ -154,6 +154,7 @@ TEST_F(Loading, OnlyTheServicesOwnWordOrALastingRefusalSaysThatAFileIsMissing) {
         int seconds;
     } cases[] = {{{.status = 404}, Fetched::Missing, 0},
                  {{.status = 410}, Fetched::Missing, 0},
+                 {{.noLength = true, .cutAt = 0}, Fetched::Missing, 11},
                  {{.status = 403}, Fetched::Refused, 11},
                  {{.status = 403, .times = 10}, Fetched::Whole, 10},
                  {{.status = 503, .times = 100}, Fetched::Whole, 100}};
@@ -228,18 +229,17 @@ TEST_F(Download, SaysHowFarItIsAlsoWhileTheNetworkWantsALogin) {
 }
 
 TEST_F(Download, BeginsAnewWhenTheRecordWasPublishedAnewMeanwhile) {
-    site.trouble("/parts/part4.flv", {.stallAt = 2000, .times = 1});
+    site.trouble("/parts/page1.swf", {.stallAt = 2000, .times = 1});
     download("parts");
-    EXPECT_TRUE(read("r/part0.flv") == sample("/parts/part0.flv"));
-
-    const std::string others[] = {"/record.xml", "/part0.flv", "/part4.flv", "/part8.flv"};
-    for (const auto& name : others)
-        site.answer("/parts" + name, {sample((name == "/record.xml" ? "/parts" : "/speex") +
-                                             (name == "/record.xml" ? name : "/media.flv"))});
+    EXPECT_TRUE(read("r/anno.xml") == sample("/parts/anno.xml"));
+    const std::string media = sample("/speex/media.flv");
+    const std::pair<std::string, std::string> files[] = {
+        {"part0.flv", media},       {"part4.flv", media},       {"part8.flv", media},
+        {"anno.xml", "<module> a"}, {"chat.xml", "<module> c"}, {"page1.swf", "another\1"}};
+    for (const auto& [name, anew] : files) site.answer("/parts/" + name, {anew});
     download("parts");
     EXPECT_THAT(statuses, ElementsAre(Started, Finished));
-    for (const char* name : {"part0.flv", "part4.flv", "part8.flv"})
-        EXPECT_TRUE(read("r/" + std::string(name)) == sample("/speex/media.flv")) << name;
+    for (const auto& [name, anew] : files) EXPECT_TRUE(read("r/" + name) == anew) << name;
     EXPECT_EQ(site.requests("/parts/record.xml").size(), 2u);
 }
 
@@ -270,8 +270,8 @@ TEST_F(Download, FailsWithoutOneOfItsMediaFiles) {
 TEST_F(Download, FailsWhenWhatComesCannotBePlayed) {
     site.answer("/speex/record.xml",
                 {R"(<conf duration="9" ver="2">)", sample("/speex/record.xml")});
-    site.answer("/speex/media.flv", {"", "GIF89a\1", sample("/speex/media.flv")});
-    for (int attempt = 0; attempt < 3; ++attempt) {
+    site.answer("/speex/media.flv", {"GIF89a\1", sample("/speex/media.flv")});
+    for (int attempt = 0; attempt < 2; ++attempt) {
         download("speex");
         EXPECT_THAT(statuses, ElementsAre(Failed)) << attempt;
     }

@@ -548,7 +548,7 @@ TEST_F(Playback, WithoutAnyOfItsMediaARecordCannotBePlayed) {
         play(record);
         std::ignore = KitClock::passUntil([&] { return !viewer.events.empty(); });
         if (place) player->Seek1(place);
-        KitClock::pass(10s);
+        KitClock::pass(12s);
         return viewer.stopped ? "ended" : viewer.events.back();
     };
     for (const uint32_t place : {0, 7000}) {

@@ -45,7 +45,7 @@ std::optional<std::vector<std::string>> namesIn(std::string_view list) {
     return names;
 }
 
-/// False for an empty answer, and for the picture that some servers on the way send for every file.
+/// False for the picture that some servers on the way send for every file.
 bool beginsAsMedia(const std::string& path, bool plain) {
     CFlvReader reader;
     FlvHeader header;
@@ -162,8 +162,11 @@ void CRemotePlayback::WantMissing() {
 void CRemotePlayback::StartOver() {
     logInfo("CRemotePlayback::StartOver, the record has changed");
     startedOver_ = true;
+    loader_.Want({}); // or the file that is on its way would be written once more
+    chat_ = {};
     auto names = MediaNames();
     index_.GetAllFiles(names);
+    std::ranges::copy(index_.Header().sideFiles, std::back_inserter(names));
     for (const auto& name : names) loader_.Forget(PathOf(name));
     redirectFolder_.clear();
     indexKnown_ = job_.resume = false;
@@ -197,7 +200,7 @@ void CRemotePlayback::OnFile(Fetched what, const std::string& path, Loader&) {
     std::erase_if(missing_, [&](const std::string& name) { return PathOf(name) == path; });
     if (isMedia || missing_.empty()) SaveDownloadInfo();
     if (isHere) return;
-    std::remove(path.c_str());
+    removeFetched(path);
     if (path == PathOf(index_.Header().chatFile)) FetchChatHistory();
     WantMissing();
 }

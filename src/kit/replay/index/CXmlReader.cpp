@@ -86,6 +86,7 @@ int CXmlReader::ParseHeader(std::string_view text, bool chatFromHeader) {
     header_.annoFile = conf.Text("annofile");
     header_.chatFile = chatFromHeader ? conf.Text("chatfile") : "chat.xml";
     header_.namesChatFile = chatFromHeader && !header_.chatFile.empty();
+    header_.sideFiles = {header_.annoFile, header_.chatFile, "chat.xml"};
     header_.hls = conf.Text("hls");
     header_.hlsAudioOnly = conf.Text("hlsaudioonly");
     header_.continues = conf.Value("continue") != "false";

@@ -63,6 +63,7 @@ struct RecordHeader {
     std::string annoFile; // both are emptied once the file is read
     std::string chatFile;
     bool namesChatFile = false;
+    std::vector<std::string> sideFiles; // with annotations or chats, read or not
 
     /// Version 3 has a block of its own behind the header of each media file.
     bool HasPlainFlv() const { return version != 3; }

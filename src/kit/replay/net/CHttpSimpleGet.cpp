@@ -151,8 +151,8 @@ private:
         }
         if (status != 200) return meaningOf(status);
 
-        const bool isEmpty = ended && m_strBuffer.empty();
-        if (!isEmpty && !isPlain_ && isText(m_strBuffer) && !isOfRecord(m_strBuffer)) {
+        if (ended && m_strBuffer.empty() && !isPlain_) return Fetched::Empty;
+        if (!isPlain_ && isText(m_strBuffer) && !isOfRecord(m_strBuffer)) {
             if (ended || m_strBuffer.size() >= writeSize) return Fetched::Unfit;
             return {};
         }
@@ -242,6 +242,11 @@ bool CHttpSimpleGet::Destroy() {
 
 CTimeValueWrapper CHttpSimpleGet::GetSilence() const {
     return transfer_ ? transfer_->Silence() : 0s;
+}
+
+void removeFetched(const std::string& saveFile) {
+    std::remove(saveFile.c_str());
+    std::remove((saveFile + versionEnding).c_str());
 }
 
 int percentOfFile(const std::string& saveFile) {

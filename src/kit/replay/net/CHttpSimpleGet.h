@@ -19,6 +19,7 @@ enum class Fetched {
     Part,    // more of it is there than before
     Nothing, // the line is broken
     Unfit,   // a busy server has answered, or a network that wants a login first
+    Empty,   // the file has nothing in it, as only a plain text may
     Refused, // access is denied, to this user or to all who haven't logged in to the network
     Missing, // the service itself says that there is no such file
     Changed, // what the file held was of an older version, and is gone
@@ -61,6 +62,9 @@ private:
     IHttpSimpleGetSink* m_pSink = nullptr;
     std::string m_strSaveFile;
 };
+
+/// Removes the file, and what is noted beside one that isn't whole.
+void removeFetched(const std::string& saveFile);
 
 /// How much is here of a file that isn't whole yet; 0 while its length is unknown.
 int percentOfFile(const std::string& saveFile);

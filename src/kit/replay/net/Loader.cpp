@@ -1,7 +1,6 @@
 #include "kit/replay/net/Loader.h"
 
 #include <algorithm>
-#include <cstdio>
 
 void Loader::Want(std::vector<RemoteFile> files) {
     std::erase_if(files, [this](const RemoteFile& file) { return IsSettled(file.path); });
@@ -31,7 +30,7 @@ void Loader::Hold(bool hold) {
 void Loader::Forget(const std::string& path) {
     settled_.erase(path);
     useless_.erase(path);
-    std::remove(path.c_str());
+    removeFetched(path);
 }
 
 /// Each round begins with the most urgent file, and goes on where the last one stopped. A file
@@ -76,17 +75,18 @@ const RemoteFile* Loader::MostUrgent() const {
 
 /// A useless answer says little about the file. When it keeps coming, the file counts as missing.
 Fetched Loader::Weigh(Fetched useless, const std::string& path) {
-    constexpr int roundsOfARefusal = 10;
+    constexpr int roundsOfARefusal = 10; // or of an empty file
     auto& first = useless_.try_emplace(path, useless, round_).first->second;
     if (first.what != useless) first = {useless, round_};
-    const int patience = useless == Fetched::Refused ? roundsOfARefusal : roundsWithOthers_;
+    const int patience = useless == Fetched::Unfit ? roundsWithOthers_ : roundsOfARefusal;
     if (round_ - first.round <= patience) return Fetched::Unfit;
     return useless == Fetched::Refused ? useless : Fetched::Missing;
 }
 
 void Loader::OnEnd(Fetched what, CHttpSimpleGet& getter) {
     const std::string path = getter.GetSaveFile();
-    if (what == Fetched::Unfit || what == Fetched::Refused) what = Weigh(what, path);
+    if (what == Fetched::Unfit || what == Fetched::Empty || what == Fetched::Refused)
+        what = Weigh(what, path);
     else if (what != Fetched::Missing) useless_.clear();
 
     const bool isSettled = what == Fetched::Whole || isLost(what);
