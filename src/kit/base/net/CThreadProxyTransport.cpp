@@ -3,6 +3,7 @@
 #include <atomic>
 #include <deque>
 #include <mutex>
+#include <new>
 
 #include "kit/base/net/CNetAddress.h"
 
@@ -10,6 +11,14 @@ namespace {
 
 // What waits between the threads, in bytes, before sender or peer have to wait.
 constexpr uint32_t mostWaiting = 4 << 20;
+
+/// A burst of data takes memory on one thread, and the other frees it. The C library would return
+/// its pages to the system each time, which costs more than a download itself. Once a block as
+/// large as a burst was freed, it keeps them, unless the program has set such limits (mallopt).
+void keepPagesOfBursts() {
+    [[maybe_unused]] static const bool kept =
+        (::operator delete(::operator new(mostWaiting)), true);
+}
 
 // The smallest message needs memory too.
 uint32_t weightOf(const CDataPackage& package) { return package.GetPackageLength() + 256; }
@@ -282,7 +291,9 @@ int CThreadProxyTransport::CNetworkEnd::GetOption(uint32_t option, void* argumen
 CThreadProxyTransport::CThreadProxyTransport(int type, ITransport* transport,
                                              CThreadWrapper* userThread,
                                              CThreadWrapper* networkThread)
-    : type_(type), end_(new CNetworkEnd(this, transport, userThread, networkThread)) {}
+    : type_(type), end_(new CNetworkEnd(this, transport, userThread, networkThread)) {
+    keepPagesOfBursts();
+}
 
 CThreadProxyTransport::~CThreadProxyTransport() = default;
 
