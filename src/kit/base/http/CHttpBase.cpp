@@ -47,6 +47,9 @@ int CHttpBase::GetOption(uint32_t option, void* argument) {
         case HTTP_OPT_ANSWERED:
             return answer(uint8_t{answered_});
         case HTTP_OPT_LAST_RECEIVED:
+            return answer(GetTickCount() -
+                          static_cast<uint32_t>((steadyNow() - lastReceived_) / 1ms));
+        case HTTP_OPT_RECEIVED_AT:
             return answer(lastReceived_);
         case TP_OPT_TRANSPORT_TYPE:
             return answer(int32_t{4});

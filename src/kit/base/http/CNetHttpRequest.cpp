@@ -112,7 +112,7 @@ void CNetHttpRequest::OnTimer(CTimerWrapper* timer) {
         return;
     }
     CTimeValueWrapper lastReceived{};
-    request_->GetOption(HTTP_OPT_LAST_RECEIVED, &lastReceived);
+    request_->GetOption(HTTP_OPT_RECEIVED_AT, &lastReceived);
     const auto silent = steadyNow() - lastReceived;
     if (silent < silenceLimit) {
         silenceTimer_.Schedule(this, silenceLimit - silent, 1);

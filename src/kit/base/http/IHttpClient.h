@@ -45,9 +45,9 @@ inline constexpr uint32_t HTTP_OPT_BODY_IN_PARTS = 313; // uint8_t: later sends 
 inline constexpr uint32_t HTTP_OPT_RESPONSE_IN_PARTS = 315; // set uint8_t: OnReceive brings pieces
 inline constexpr uint32_t HTTP_OPT_KEEP_ALIVE = 316;        // get uint8_t: may be used once more
 inline constexpr uint32_t HTTP_OPT_RESPONSE_ENDED = 317;    // get uint8_t: no piece follows
-inline constexpr uint32_t HTTP_OPT_LAST_RECEIVED =
-    318;                                           // get CTimeValueWrapper: when bytes came last
-inline constexpr uint32_t HTTP_OPT_ANSWERED = 319; // get uint8_t: bytes came since the request
+inline constexpr uint32_t HTTP_OPT_LAST_RECEIVED = 318;     // get uint32_t: tick of the last bytes
+inline constexpr uint32_t HTTP_OPT_ANSWERED = 319;    // get uint8_t: bytes came since the request
+inline constexpr uint32_t HTTP_OPT_RECEIVED_AT = 320; // get CTimeValueWrapper: when bytes came last
 
 /// An option that is one byte.
 inline bool getFlag(IHttpClient& client, uint32_t option) {

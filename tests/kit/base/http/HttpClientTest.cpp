@@ -64,6 +64,17 @@ TEST_F(HttpClientTest, SendsABodyInPartsAsFastAsTheServerTakesIt) {
         EXPECT_EQ(request.size() - request.find("\r\n\r\n") - 4, parts * part.size());
 }
 
+TEST_F(HttpClientTest, TellsWhenBytesCameLastAsATickAndAsATime) {
+    HttpPeer server({{reply("")}});
+    const auto client = open(server.url());
+    uint32_t tick[] = {0, 7};
+    CTimeValueWrapper time{};
+    EXPECT_EQ(client->GetOption(HTTP_OPT_LAST_RECEIVED, tick), RESULT_OK);
+    EXPECT_EQ(client->GetOption(HTTP_OPT_RECEIVED_AT, &time), RESULT_OK);
+    EXPECT_EQ(tick[1], 7u) << "a tick has four bytes";
+    EXPECT_NEAR(GetTickCount() - tick[0], (steadyNow() - time) / 1ms, 50);
+}
+
 TEST_F(HttpClientTest, RefusesWhatWouldBeAnotherRequest) {
     HttpPeer server({{reply("")}});
     const auto client = open(server.url());
