@@ -121,6 +121,7 @@ TEST_F(Documents, AScribbleOfAMillionPointsIsDrawnInTime) {
 }
 
 TEST_F(Documents, ThePointerIsAtOnePlaceAndGoesWithTheOtherAnnotations) {
+    const QImage blank = picture();
     arrive(0);
     const QImage plain = picture();
     const auto isMarked = [&](int x) {
@@ -139,7 +140,7 @@ TEST_F(Documents, ThePointerIsAtOnePlaceAndGoesWithTheOtherAnnotations) {
     EXPECT_EQ(picture(), plain);
     stroke(STROKE_COMPLETE, {{30, 300}, {900, 300}});
     events.OnDocClose(docId);
-    EXPECT_EQ(picture(), plain);
+    EXPECT_EQ(picture(), blank);
 }
 
 TEST_F(Documents, ZoomsOnlyWhenAllowedAndShowsEachNewPageAndSizeWhole) {
@@ -171,10 +172,46 @@ TEST_F(Documents, AfterARejoinTheOldPictureStaysUntilTheNewOneIsDrawn) {
 
     events.OnDocJoinConfirm(true);
     events.OnDocOpen(document);
+    stroke(STROKE_COMPLETE, {{30, 300}, {900, 300}});
+    events.OnDocAnnoRemove(docId, 0, 1);
+    EXPECT_NE(view->snapshot(1).pixelColor(2, 122), Qt::white);
     arrive(0);
-    EXPECT_TRUE(isGreen(200, 220));
+    EXPECT_NE(view->snapshot(1).pixelColor(2, 122), Qt::white);
     Clock::advance(4s);
     EXPECT_EQ(picture(), cover);
+}
+
+TEST_F(Documents, AfterARejoinAPageThatWasTurnedToMeanwhileIsDrawnAtOnce) {
+    arrive(0);
+    arrive(1);
+    events.OnDocGotoPage(docId, 1, 0);
+    const QImage second = picture();
+    events.OnDocGotoPage(docId, 0, 0);
+
+    events.OnDocJoinConfirm(true);
+    events.OnDocOpen(document);
+    arrive(0);
+    events.OnDocGotoPage(docId, 1, 0);
+    arrive(1);
+    EXPECT_EQ(picture(), second);
+    events.OnDocGotoPage(docId, 1, 2);
+    const QImage step = picture();
+    Clock::advance(2s);
+    ui::Window::shared().renderNow();
+    EXPECT_EQ(view->snapshot(1), step) << "the page isn't opened again";
+}
+
+TEST_F(Documents, GoWithTheLastOneAlsoWhenItWasClosedDuringAnOutage) {
+    const QImage blank = picture();
+    arrive(0);
+    ASSERT_NE(picture(), blank);
+    events.OnDocJoinConfirm(true);
+    Clock::advance(10s);
+    EXPECT_EQ(picture(), blank);
+
+    events.OnDocOpen(document);
+    arrive(0);
+    EXPECT_NE(picture(), blank) << "there is no old picture to wait with";
 }
 
 } // namespace

@@ -18,7 +18,6 @@ public:
     /// Draws an annotation that has just arrived, or grown.
     virtual void drawAnno(std::shared_ptr<const OVAnnoBase> anno,
                           std::shared_ptr<OVDocPage> onPage) = 0;
-    /// The annotations go; the picture of the page stays.
     virtual void clearPageAndAnno() = 0;
 
 protected:

@@ -24,8 +24,11 @@ std::shared_ptr<OVAnnoBase> grow(const OVDocPage& page, const OVAnnoFreePenEx& s
 
 void OVDocManager::docJoinConfirm(bool ready) {
     if (!ready) return;
-    reconnected_ = std::exchange(hasJoined_, true);
+    hasJoined_ = true;
+    keepsPicture_ |= !documents_.empty();
     documents_.clear();
+    // All may have been closed meanwhile. A new server knows them only when their owners are back.
+    redrawTimer_.once(10s, [this] { clearWithoutDocuments(); });
 }
 
 void OVDocManager::docOpened(const std::shared_ptr<OVDocument>& document) {
@@ -38,7 +41,7 @@ void OVDocManager::docOpened(const std::shared_ptr<OVDocument>& document) {
 void OVDocManager::docClosed(quint32 docID) {
     facadeLog(QString::number(docID));
     documents_.erase(docID);
-    if (documents_.empty() && docView_()) docView_()->clearPageAndAnno();
+    clearWithoutDocuments();
 }
 
 void OVDocManager::goToDoc(quint32 docID, quint32 pageID, int step) {
@@ -61,8 +64,7 @@ void OVDocManager::pageReady(quint32 docID, const OVDocPage& page) {
     if (!stored) return;
     stored->pageData = page.pageData;
     if (docID != currentDocID_ || page.pageID != currentPageID_) return;
-    if (!std::exchange(reconnected_, false)) return redrawPage();
-    // The old picture stays while the annotations come in again.
+    if (!keepsPicture_) return redrawPage();
     const bool isSlow = platform::Device::current().systemVersionNumber() < 8;
     redrawTimer_.once(isSlow ? 5500ms : 3000ms, [this] { redrawPage(); });
 }
@@ -82,7 +84,7 @@ void OVDocManager::receiveAnno(std::shared_ptr<OVAnnoBase> anno, quint32 docID, 
     auto* view = viewShowing(docID, pageID);
     if (!view || !anno) return;
     if (!needsWholePage) return view->drawAnno(anno, page);
-    if (page->pageData) view->drawPage(page, docID);
+    if (page->pageData && !keepsPicture_) view->drawPage(page, docID);
 }
 
 void OVDocManager::removeAnno(qint64 annoID, quint32 docID, quint32 pageID) {
@@ -91,7 +93,8 @@ void OVDocManager::removeAnno(qint64 annoID, quint32 docID, quint32 pageID) {
     if (!page) return;
     if (annoID == 0) page->annos.clear();
     else page->annos.remove(annoID);
-    if (auto* view = viewShowing(docID, pageID)) view->drawPage(page, docID);
+    auto* view = viewShowing(docID, pageID);
+    if (view && !keepsPicture_) view->drawPage(page, docID);
 }
 
 std::shared_ptr<OVDocPage> OVDocManager::findPage(quint32 docID, quint32 pageID) const {
@@ -107,5 +110,14 @@ OVDocDisplay* OVDocManager::viewShowing(quint32 docID, quint32 pageID) const {
 
 void OVDocManager::redrawPage() {
     const auto page = findPage(currentDocID_, currentPageID_);
-    if (page && docView_()) docView_()->drawPage(page, currentStep_, currentDocID_);
+    if (!page || !docView_()) return;
+    keepsPicture_ = false;
+    redrawTimer_.stop();
+    docView_()->drawPage(page, currentStep_, currentDocID_);
+}
+
+void OVDocManager::clearWithoutDocuments() {
+    if (!documents_.empty()) return;
+    keepsPicture_ = false;
+    if (docView_()) docView_()->clearPageAndAnno();
 }

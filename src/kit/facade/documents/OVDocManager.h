@@ -27,6 +27,7 @@ private:
     std::shared_ptr<OVDocPage> findPage(quint32 docID, quint32 pageID) const;
     OVDocDisplay* viewShowing(quint32 docID, quint32 pageID) const; // null for any other page
     void redrawPage();
+    void clearWithoutDocuments();
 
     std::function<OVDocDisplay*()> docView_;
     bool hasJoined_ = false;
@@ -34,6 +35,7 @@ private:
     quint32 currentDocID_ = 0;
     quint32 currentPageID_ = 0;
     int currentStep_ = 0;
-    bool reconnected_ = false;
+    /// After a rejoin the old picture stays while its page and the annotations come in again.
+    bool keepsPicture_ = false;
     platform::Timer redrawTimer_;
 };

@@ -30,7 +30,7 @@ void OVDocPageDrawingView::drawAnno(std::shared_ptr<const OVAnnoBase> anno,
 
 void OVDocPageDrawingView::clearLastPageAndAnno() {
     if (docPage()) docPage()->annos.clear();
-    redrawAllAnnos();
+    drawPage(nullptr);
 }
 
 void OVDocPageDrawingView::layoutSubviews() {
