@@ -378,6 +378,10 @@ TEST_F(LiveClass, ShowsTheTeacherWhenAGuestHasGoneWhoWasTheMainPicture) {
     app.pass(1s);
     guest.VideoActive(hostId, true);
     awaitHost();
+    guest.VideoCloseCamera();
+    app.pass(1s);
+    guest.VideoOpenCamera();
+    awaitHost();
     leave();
     enter();
     awaitHost();

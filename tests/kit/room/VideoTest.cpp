@@ -63,6 +63,22 @@ TEST_P(Video, TheTeacherIsSeenByWhoAsksAlsoByALatecomer) {
     EXPECT_FALSE(teacher.camera);
 }
 
+TEST_P(Video, ALatecomerLearnsWhoseIsTheMainOneAlsoWhenTheCameraWasOpenedAgain) {
+    student->VideoOpenCamera();
+    deliver();
+    EXPECT_TRUE(teacher->VideoActive(studentId, true));
+    deliver();
+    student->VideoCloseCamera();
+    deliver();
+    student->VideoOpenCamera();
+    enterLatecomer();
+    EXPECT_THAT(latecomer.news(), IsSupersetOf({"video 2", "main 2 1"}));
+
+    EXPECT_TRUE(teacher->VideoActive(studentId, false));
+    for (Attendee* viewer : {&latecomer, &teacher})
+        EXPECT_THAT(news(*viewer), Contains("main 2 0"));
+}
+
 TEST_P(Video, TwoAreSeenAtOnce) {
     enterLatecomer();
     for (Attendee* shown : {&teacher, &student}) {

@@ -78,7 +78,6 @@ void ModuleVideo::OnUnRegister(int reason) {
     unannounced_.clear();
     pendingDisplay_.clear();
     request_ = Request::None;
-    activeChannel_ = 0;
     activeUser_ = {};
     if (myChannel_ == 0) return;
     cameraInterrupted_ = true;
@@ -211,22 +210,14 @@ void ModuleVideo::WhenActiveChange(uint32_t channel, bool active) {
     logInfo("ModuleVideo::WhenActiveChange, chan id: ", channel, ", active: ", active,
             " this=", this);
     if (channel == 0) return;
-    const UserId user = active ? SetActive(channel) : SetInactive(channel);
+    UserId user = sources_.GetUserIdByChanId(channel);
+    // A latecomer is told again what was said once: the user may have another channel by now.
+    if (user == UserId{}) user = UserId{GetResources().GetNumber(activeResource)};
+    if (!active && user != activeUser_) return;
+    activeUser_ = active ? user : UserId{};
+    if (activeUser_ == routine_.Me().id) RequestKeyFrame(false);
     if (const UserInfo* record = routine_.GetUser(user))
         routine_.Sink<IVideoEvent>()->OnVideoActive(UserInfo(*record), active);
-}
-
-UserId ModuleVideo::SetActive(uint32_t channel) {
-    activeUser_ = sources_.GetUserIdByChanId(channel);
-    activeChannel_ = channel;
-    if (channel == myChannel_) RequestKeyFrame(false);
-    return activeUser_;
-}
-
-UserId ModuleVideo::SetInactive(uint32_t channel) {
-    if (activeChannel_ != channel) return {};
-    activeChannel_ = 0;
-    return std::exchange(activeUser_, {});
 }
 
 bool ModuleVideo::SetAutoSync(bool on) {
@@ -288,7 +279,7 @@ void ModuleVideo::OnCommand(UserId sender, std::string_view bytes) {
     if (CVmAvModulePduBase::DecodePdu(package, pdu) != RESULT_OK || pdu.As<CVmAvModulePduEmpty>())
         return logError("Video.ModuleImpl.OnReceiveData: Error to create pdu ! this=", this);
 
-    const bool mineIsActive = activeChannel_ == myChannel_;
+    const bool mineIsActive = activeUser_ == routine_.Me().id;
     const bool hasSay = routine_.GetUserTable().HasSay(sender);
     const auto follow = [&](const auto& notice) {
         if (hasSay) WhenActiveChange(notice.channelId, notice.active);

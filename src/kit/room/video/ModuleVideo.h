@@ -63,8 +63,6 @@ private:
     void WhenNewVideo(UserId user, uint32_t channel);
     void WhenLostVideo(UserId user, uint32_t channel);
     void WhenActiveChange(uint32_t channel, bool active);
-    UserId SetActive(uint32_t channel);
-    UserId SetInactive(uint32_t channel); // the user who was active
     void WhenVideoSyncChanged();
     std::optional<UserInfo> RecordOf(UserId user) const;
 
@@ -77,8 +75,7 @@ private:
     CVideoSourceMgr sources_;
     std::set<UserId> unannounced_;    // their videos came before their records
     std::set<UserId> pendingDisplay_; // their videos were displayed before their records came
-    uint32_t activeChannel_ = 0;
-    UserId activeUser_{};
+    UserId activeUser_{};             // whose video is the main one
     std::optional<bool> reportedSync_;
 
     bool cameraAvailable_ = false;
