@@ -79,8 +79,20 @@ TEST(LiveCourse, LetsHerInAsSoonAsTheClassIsOnAirHoweverLongTheListWasThere) {
     app.tap("未开始");
     EXPECT_EQ(app.screenName(), "LXVideoLiveChatViewController");
 
-    service.answer(path, courseOf({3, 3}));
     if (app.shows("确定")) app.tap("确定");
+    app.screen()->popView();
+    app.pass(1s);
+    service.answer(path, "<html>");
+    app.tap("看直播");
+    EXPECT_EQ(app.screenName(), "LXVideoLiveChatViewController") << "it is on air, as far as known";
+    if (app.shows("确定")) app.tap("确定");
+    service.answer(path, courseOf({3, 1}));
+    app.screen()->popView();
+    app.pass(1s);
+    service.answer(path, courseOf({3, 3}));
+    app.tap("看直播");
+    EXPECT_EQ(app.screenName(), "LXVideoReplayChatViewController") << "the class is over";
+
     app.screen()->popView();
     EXPECT_FALSE(app.pass(1s).shows("看直播")) << "seen again, it is new";
     service.answer(path, courseOf({3, 2}));

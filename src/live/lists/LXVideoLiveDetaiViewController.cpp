@@ -47,8 +47,9 @@ void LXVideoLiveDetaiViewController::reloadData() {
 }
 
 void LXVideoLiveDetaiViewController::open(const LXLiveDetailSubSonData& lesson) {
-    if (lesson.state == ClassOnAir || lesson.state == ClassReplayable) return enter(lesson);
+    if (lesson.state == ClassReplayable) return enter(lesson); // it stays one
     const auto enterAsItStands = [this, lesson](auto* output, bool hasFailed) {
+        if (hasFailed && lesson.state == ClassOnAir) return enter(lesson);
         if (hasFailed) return toastFailure(output);
         chapters_->rows = output->liveList.sublist;
         reloadData();
