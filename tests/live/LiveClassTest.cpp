@@ -274,9 +274,20 @@ TEST_F(LiveClass, TellsTheStudentWhetherSheIsHeard) {
     EXPECT_EQ(app.pass(1s).toast(), "麦克风已打开，大家能听到你说话");
     teacher.RoomCloseUserMic(*student());
     EXPECT_EQ(app.pass(1s).toast(), "麦克风已关闭，大家听不到你说话");
-    teacher.RoomOpenUserMic(*student());
-    app.pass(1s).service().live().drop(*student());
-    EXPECT_EQ(app.pass(1s).toast(), "麦克风已关闭，大家听不到你说话");
+    const std::function<void()> ends[] = {[&] { teacher.RoomPublish(STATE_PAUSED); },
+                                          [&] { teacher.RoomPublish(STATE_STOPPED); },
+                                          [] { Reachability::shared().set(Reach::Cellular); },
+                                          [&] { app.service().live().drop(*student()); }};
+    for (const auto& end : ends) {
+        teacher.RoomPublish(STATE_RUNNING);
+        Reachability::shared().set(Reach::Wifi);
+        app.pass(2s);
+        teacher.RoomOpenUserMic(*student());
+        EXPECT_EQ(app.pass(1s).toast(), "麦克风已打开，大家能听到你说话");
+        end();
+        EXPECT_EQ(app.pass(1s).toast(), "麦克风已关闭，大家听不到你说话");
+        EXPECT_FALSE(sound.isRecording());
+    }
     EXPECT_FALSE(app.pass(5s).shows("麦克风已打开，大家能听到你说话"));
     EXPECT_FALSE(sound.isRecording());
 }

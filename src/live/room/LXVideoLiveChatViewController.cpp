@@ -182,10 +182,13 @@ void LXVideoLiveChatViewController::seekNewWay() {
     });
 }
 
-void LXVideoLiveChatViewController::didSetStatus(OVBroadcastManager&, OVBroadcastStatus status) {
+void LXVideoLiveChatViewController::didSetStatus(OVBroadcastManager& manager,
+                                                 OVBroadcastStatus status) {
     status_ = status;
     hasBegun_ |= status != OVBroadcastStatus::Stopped;
     showClass();
+    // Nobody expects to be heard below a tip that the class has ended or pauses.
+    if (status != OVBroadcastStatus::Running) manager.inactivateMicrophone();
 }
 
 void LXVideoLiveChatViewController::didSelfLeaveBroadcastFor(OVBroadcastManager&,
@@ -209,7 +212,7 @@ void LXVideoLiveChatViewController::didSelfLeaveBroadcastFor(OVBroadcastManager&
 
 void LXVideoLiveChatViewController::dropClass(Status tip) {
     if (phase_ == Phase::In && tip != Status::Ended) chatView_->lineWasLost();
-    manager().invalidate();
+    leaveManagersClass();
     forgetClass();
     showTip(tip);
 }

@@ -29,7 +29,7 @@ public:
     void saveSettingsInfoKeyStrValue(OVBroadcastManager&, const QString& key,
                                      const QString& value) override;
     void broadcastManagerWillStartReconnect(OVBroadcastManager&) override;
-    void didSetStatus(OVBroadcastManager&, OVBroadcastStatus status) override;
+    void didSetStatus(OVBroadcastManager& manager, OVBroadcastStatus status) override;
     void didSelfLeaveBroadcastFor(OVBroadcastManager&, OVBroadcastLeaveReason reason) override;
 
 private:
