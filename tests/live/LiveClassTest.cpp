@@ -612,11 +612,15 @@ TEST_F(LiveClass, AsksTheSiteForAWayToServersThatHaveMoved) {
 
     app.service().recover();
     passSeconds([&] { return asked() == 2; });
+    passSeconds([this] { return app.shows("点击重试"); }); // the site knows no new address yet
+    app.pass(20s);
+    EXPECT_EQ(asked(), 2) << "the kit's own try may take a minute";
+    passSeconds([&] { return asked() == 3; });
     app.service().live().recover();
     passSeconds([this] { return student() && !waits(); });
     EXPECT_FALSE(app.shows("点击重试"));
     app.pass(60s);
-    EXPECT_EQ(asked(), 2);
+    EXPECT_EQ(asked(), 3);
 }
 
 TEST_F(LiveClass, ThatCannotBeJoinedIsTriedAgain) {

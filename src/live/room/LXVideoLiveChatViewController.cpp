@@ -17,8 +17,9 @@ using Status = LXOVSwitchView::Status;
 /// How long the site and the kit's joins may take before a tip says that the network has failed.
 /// The joins have limits of their own, and are repeated.
 constexpr auto longestWait = 40s;
-/// How long the kit tries alone to come back to a class.
-constexpr auto longestReturn = 20s;
+/// When the site is asked for a new way in: after a loss, and after each tip that the network has
+/// failed. Its answer ends the kit's own try. That may take a minute, so both waits are longer.
+constexpr auto longestReturn = 25s;
 
 OVBroadcastManager& manager() { return OVBroadcastManager::sharedBroadcastManager(); }
 
@@ -166,16 +167,15 @@ void LXVideoLiveChatViewController::saveSettingsInfoKeyStrValue(OVBroadcastManag
 }
 
 void LXVideoLiveChatViewController::broadcastManagerWillStartReconnect(OVBroadcastManager&) {
+    if (phase_ == Phase::In) seekNewWay();
     enterPhase(Phase::Joining);
     videoView_->forgetDisplay();
     chatView_->lineWasLost();
     ui::toast(live::weakNetwork);
-    seekNewWay();
 }
 
 /// The servers of the class may have moved, and only the site knows where to.
 void LXVideoLiveChatViewController::seekNewWay() {
-    if (newWay_.isRunning()) return;
     newWay_.once(longestReturn, [this] {
         const bool isLost = phase_ == Phase::Joining && !isAsking_;
         if (isLost && platform::Reachability::shared().isReachable()) enterClass();
@@ -231,7 +231,10 @@ void LXVideoLiveChatViewController::enterPhase(Phase phase) {
     if (!waits) return patience_.stop();
     // The kit goes on trying below the tip.
     if (!patience_.isRunning())
-        patience_.once(longestWait, [this] { showTip(Status::NetworkFailed); });
+        patience_.once(longestWait, [this] {
+            showTip(Status::NetworkFailed);
+            seekNewWay();
+        });
 }
 
 void LXVideoLiveChatViewController::showClass() {
