@@ -93,11 +93,14 @@ struct LiveClass : testing::Test {
         app.pass(2s);
     }
     IRoutine& hostJoins(uint32_t role = ROLE_ORGANIZER) {
-        auto& routine = *host.emplace().routine;
-        routine.SetChatEvent(&*host);
-        routine.SetVideoEvent(&*host);
+        return joins(host.emplace(), hostId, role);
+    }
+    IRoutine& joins(Host& who, UserId id, uint32_t role) {
+        auto& routine = *who.routine;
+        routine.SetChatEvent(&who);
+        routine.SetVideoEvent(&who);
         routine.ConnectWithKeyValue(
-            local::launchText(app.service().live(), conference, hostId, "王老师", role));
+            local::launchText(app.service().live(), conference, id, "王老师", role));
         app.pass(1s);
         routine.RoomJoin();
         app.pass(2s);
@@ -406,6 +409,20 @@ TEST_F(LiveClass, ShowsTheTeacherWhenAGuestHasGoneWhoWasTheMainPicture) {
     leave();
     enter();
     awaitTeacher();
+}
+
+TEST_F(LiveClass, ShowsTheAssistantAsSoonAsSheLeadsTheClass) {
+    app.service().live().setSettings(
+        R"(<conf><video enable="true" maxsize="20" maxfps="5"/><chat enable="true"/></conf>)");
+    auto& assistant = hostJoins(ROLE_PANELIST);
+    assistant.VideoOpenCamera();
+    Host teacher;
+    joins(teacher, UserId{8}, ROLE_ORGANIZER).RoomPublish(STATE_RUNNING);
+    enter();
+    EXPECT_TRUE(app.pass(5s).shows("没有可以播放的视频"));
+    teacher.routine->RoomGrantRole2(hostId);
+    awaitHost();
+    EXPECT_FALSE(app.shows("没有可以播放的视频"));
 }
 
 TEST_F(LiveClass, SaysWhyThereIsNothingToSee) {

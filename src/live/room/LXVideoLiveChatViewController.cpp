@@ -191,6 +191,11 @@ void LXVideoLiveChatViewController::didSetStatus(OVBroadcastManager& manager,
     if (status != OVBroadcastStatus::Running) manager.inactivateMicrophone();
 }
 
+void LXVideoLiveChatViewController::didUpdateUserInfo(OVBroadcastManager& manager,
+                                                      const OVUserInfo& user, OVUserUpdateFlag) {
+    videoView_->followRole(manager, user);
+}
+
 void LXVideoLiveChatViewController::didSelfLeaveBroadcastFor(OVBroadcastManager&,
                                                              OVBroadcastLeaveReason reason) {
     using enum OVBroadcastLeaveReason;

@@ -30,6 +30,8 @@ public:
                                      const QString& value) override;
     void broadcastManagerWillStartReconnect(OVBroadcastManager&) override;
     void didSetStatus(OVBroadcastManager& manager, OVBroadcastStatus status) override;
+    void didUpdateUserInfo(OVBroadcastManager& manager, const OVUserInfo& user,
+                           OVUserUpdateFlag) override;
     void didSelfLeaveBroadcastFor(OVBroadcastManager&, OVBroadcastLeaveReason reason) override;
 
 private:

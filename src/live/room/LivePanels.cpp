@@ -96,6 +96,10 @@ void LXOVVideoLiveView::didUserJoinVideo(OVBroadcastManager& manager, const OVUs
     choose(manager);
 }
 
+void LXOVVideoLiveView::followRole(OVBroadcastManager& manager, const OVUserInfo& user) {
+    if (onAir_.contains(user.userID)) didUserJoinVideo(manager, user);
+}
+
 void LXOVVideoLiveView::didUserQuitVideo(OVBroadcastManager& manager, qint64 userID) {
     onAir_.erase(userID);
     choose(manager);

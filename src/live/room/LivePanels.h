@@ -27,6 +27,7 @@ public:
     void beginVisit() { awaitPicture(); } // the class reports who is on air, if anybody
     void showReason(bool shown);          // why it is empty
     void forgetDisplay();                 // a class that is left or lost reports no end of anything
+    void followRole(OVBroadcastManager& manager, const OVUserInfo& user); // the lead may pass on
 
     // The teacher may open and close the student's microphone.
     void isMicrophoneAvailable(OVBroadcastManager&, bool available) override;
