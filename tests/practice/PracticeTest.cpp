@@ -430,7 +430,9 @@ TEST_F(Practising, QuestionsOnOneTextOpenWhereSheWasInIt) {
         const auto* view = app.find(text);
         return view ? view->convertTo(nullptr, QPointF()).y() : 0;
     };
-    app.tap("开始做题").tap("下一题").tap("下一题").tap("下一题");
+    app.tap("开始做题");
+    for (int i = 0; i < 3; ++i) press("下一题"); // faster than the pages turn
+    app.pass(1s);
     const double before = top("第4题");
     hands::drag({180, 500}, {180, 480});
     app.pass(1s);

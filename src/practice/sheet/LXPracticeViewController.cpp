@@ -103,11 +103,12 @@ void LXPracticeViewController::addBars() {
         button->onTap = std::move(onTap);
         return button;
     };
-    previous_ = addThird(0, "上一题", [this] { pager_->turnTo(pager_->page() - 1, true); });
+    previous_ = addThird(0, "上一题", [this] { pager_->turnTo(pager_->heading() - 1, true); });
     progress_ = addThird(1, {}, [this] { showCard(); });
     progress_->setTitleColor(artwork::blue);
     next_ = addThird(2, {}, [this] {
-        if (pager_->page() + 1 < sheet_->pageCount()) pager_->turnTo(pager_->page() + 1, true);
+        const int next = pager_->heading() + 1;
+        if (next < sheet_->pageCount()) pager_->turnTo(next, true);
         else showCard();
     });
 }

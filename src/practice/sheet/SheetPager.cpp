@@ -9,6 +9,7 @@ SheetPager::SheetPager(const QRectF& frame, MakePage makePage)
     : ScrollView(frame), makePage_(std::move(makePage)) {
     setPaging(true);
     setShowsIndicators(false);
+    onScrollAnimationEnd = [this] { heading_.reset(); };
 }
 
 void SheetPager::reset(int count, int page) {
@@ -22,7 +23,9 @@ void SheetPager::reset(int count, int page) {
 }
 
 void SheetPager::turnTo(int page, bool animated) {
-    if (page >= 0 && page < count_) setOffset({width() * page, 0}, animated);
+    if (page < 0 || page >= count_) return;
+    setOffset({width() * page, 0}, animated);
+    if (animated) heading_ = page;
 }
 
 QuestionPage* SheetPager::view(int page) const {

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <map>
+#include <optional>
 
 #include "platform/view/scroll/ScrollView.h"
 #include "practice/sheet/QuestionPage.h"
@@ -15,6 +16,8 @@ public:
     void reset(int count, int page); // all pages are made anew
     void turnTo(int page, bool animated);
     int page() const { return page_; }
+    /// The page that it turns to, or shows: taps may be faster than pages.
+    int heading() const { return heading_.value_or(page_); }
     QuestionPage* view(int page) const; // null while it isn't in sight
     std::function<void()> onPage;
 
@@ -27,4 +30,5 @@ private:
     std::map<int, QuestionPage*> views_;
     int count_ = 0;
     int page_ = 0;
+    std::optional<int> heading_; // while it turns by itself
 };
