@@ -114,7 +114,7 @@ TEST_F(Paying, NobodyIsToldToPayAgainWithoutThePartnersWord) {
     auto* partner = new SlowPartner;
     platform::Partners::shared().alipay.reset(partner);
     EXPECT_TRUE(openPayScreen().tap("确认支付").pass(10s).shows("暂未查到支付结果"));
-    EXPECT_TRUE(app.tap("返回支付").shows("订单可能已付款"));
+    EXPECT_TRUE(tapTwice("返回支付").shows("订单可能已付款"));
     EXPECT_TRUE(app.tap("返回支付").shows("确认支付")) << "she knows";
     EXPECT_FALSE(app.shows("支付未完成，请重新支付"));
 
