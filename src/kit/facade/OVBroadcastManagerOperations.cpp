@@ -335,6 +335,7 @@ bool OVBroadcastManager::publishDocClose(quint32 docId) {
 
 bool OVBroadcastManager::publishDocAddAnnotation(quint32 docId, quint32 pageId, OVAnnoBase& anno) {
     const auto record = convertFromOVAnno(anno);
+    if (!record) return false;
     const bool isAdded = Operation(routine(), describe(docId, pageId))
                              .askIfThere(&IRoutine::DocAddAnno, docId, pageId, *record);
     anno.annoID = record->id;
@@ -345,8 +346,9 @@ bool OVBroadcastManager::publishDocAddAnnotation(quint32 docId, quint32 pageId, 
 
 bool OVBroadcastManager::publishDocRemoveAnnotation(quint32 docId, quint32 pageId,
                                                     const OVAnnoBase& anno) {
-    return Operation(routine(), describe(docId, pageId))
-        .askIfThere(&IRoutine::DocRemoveAnno, docId, pageId, *convertFromOVAnno(anno));
+    const auto record = convertFromOVAnno(anno);
+    return record && Operation(routine(), describe(docId, pageId))
+                         .askIfThere(&IRoutine::DocRemoveAnno, docId, pageId, *record);
 }
 
 bool OVBroadcastManager::publishDocRemoveAllAnnotation(quint32 docId, quint32 pageId) {

@@ -82,6 +82,18 @@ TEST(Models, AnAnnotationIsTheSameAfterItsWayThereAndBack) {
                      pointer, stroke, cleaner);
 }
 
+TEST(Models, WhatIsDerivedFromAnAnnotationIsSentAsThat) {
+    struct Arrow : OVAnnoLineEx {};
+    struct Unknown : OVAnnoStroked {
+        Unknown() : OVAnnoStroked(AnnoType::Line) {}
+    };
+    Arrow arrow;
+    arrow.lineType = OVAnnoLineEx::Arrow;
+    EXPECT_EQ(encodeAnno(*convertFromOVAnno(arrow)),
+              encodeAnno(*convertFromOVAnno(static_cast<OVAnnoLineEx>(arrow))));
+    EXPECT_FALSE(convertFromOVAnno(Unknown()));
+}
+
 TEST(Models, AVoteIsTheSameAfterItsWayThereAndBack) {
     const CVoteAnwser option{.correct = true, .total = 1, .id = "o", .users = {UserId{9}}};
     const CVoteGroup vote{.published = true,

@@ -2,7 +2,6 @@
 
 #include <array>
 #include <tuple>
-#include <typeinfo>
 
 #include "kit/facade-base/SiteValues.h"
 #include "kit/room/doc/KtDocument.h"
@@ -86,22 +85,22 @@ void match(auto& model, auto& record, auto copy) {
     }
 }
 
-/// The two classes of a kind of annotation.
+/// The two classes of a kind of annotation. What is derived from them converts as they do.
 template <class Model, class Record>
 struct Kind {
     static bool convert(const KtAnnoBase& from, std::shared_ptr<OVAnnoBase>& to) {
-        if (typeid(from) != typeid(Record)) return false;
+        const auto* record = dynamic_cast<const Record*>(&from);
+        if (!record) return false;
         const auto made = std::make_shared<Model>();
-        match(*made, static_cast<const Record&>(from),
-              [](auto&& model, const auto& record) { assign(model, record); });
+        match(*made, *record, [](auto&& model, const auto& record) { assign(model, record); });
         to = made;
         return true;
     }
     static bool convert(const OVAnnoBase& from, std::shared_ptr<KtAnnoBase>& to) {
-        if (typeid(from) != typeid(Model)) return false;
+        const auto* model = from.as<Model>();
+        if (!model) return false;
         const auto made = std::make_shared<Record>();
-        match(static_cast<const Model&>(from), *made,
-              [](const auto& model, auto& record) { assign(record, model); });
+        match(*model, *made, [](const auto& model, auto& record) { assign(record, model); });
         to = made;
         return true;
     }
@@ -113,9 +112,10 @@ std::shared_ptr<To> convertAnno(const auto& anno) {
     const auto tryEach = [&]<class... Kinds>(std::tuple<Kinds...>) {
         std::ignore = (Kinds::convert(anno, made) || ...);
     };
-    tryEach(std::tuple<Kind<OVAnnoPoint, KtAnnoPointer>, Kind<OVAnnoPointEx, KtAnnoPointerEx>,
-                       Kind<OVAnnoFreePen, KtAnnoFreepen>, Kind<OVAnnoFreePenEx, KtAnnoFreepenEx>,
-                       Kind<OVAnnoLine, KtAnnoLine>, Kind<OVAnnoLineEx, KtAnnoLineEx>,
+    // Each "Ex" is derived from the kind behind it.
+    tryEach(std::tuple<Kind<OVAnnoPointEx, KtAnnoPointerEx>, Kind<OVAnnoPoint, KtAnnoPointer>,
+                       Kind<OVAnnoFreePenEx, KtAnnoFreepenEx>, Kind<OVAnnoFreePen, KtAnnoFreepen>,
+                       Kind<OVAnnoLineEx, KtAnnoLineEx>, Kind<OVAnnoLine, KtAnnoLine>,
                        Kind<OVAnnoCircle, KtAnnoCircle>, Kind<OVAnnoRect, KtAnnoRect>,
                        Kind<OVAnnoText, KtAnnoText>, Kind<OVAnnoCleaner, KtAnnoCleaner>>());
     return made;

@@ -31,7 +31,7 @@ STATE convertFromOVBroadcastStatus(OVBroadcastStatus status);
 // Without annotations.
 std::shared_ptr<OVDocument> convertFromKtDoc(const KtDocument& document);
 std::shared_ptr<OVDocPage> convertFromPage(const KtPage& page);
-// The result has the class that belongs to the annotation's kind.
+// The result has the class that belongs to the annotation's kind; null where that has none.
 std::shared_ptr<OVAnnoBase> convertFromAnno(const KtAnnoBase& anno);
 std::shared_ptr<KtAnnoBase> convertFromOVAnno(const OVAnnoBase& anno);
 
