@@ -2,6 +2,7 @@
 
 #include "kit/replay-facade/FacadeTest.h"
 #include "kit/replay-facade/items/VodManage.h"
+#include "kit/replay-facade/items/VodRequireNet.h"
 #include "platform/core/Device.h"
 #include "support/WaitFor.h"
 
@@ -129,6 +130,17 @@ TEST_F(Site, TwoReplaysAtOnceKeepTheirOwnAnswers) {
         EXPECT_TRUE(store().findDownItem("vod-" + name).value().strURL.contains(name));
 }
 
+TEST_F(Site, CancelsAllThatItWasAskedSoFar) {
+    auto& net = VodRequireNet::shareNet();
+    const QString url = added("speex").strURL;
+    net.requireUrl(url, [this](const auto&) { heard << "cancelled"; });
+    net.requireUrlJson(url, [this](const auto&) { heard << "cancelled"; });
+    net.requestCancel();
+    net.requireUrl(url, [this](const auto&) { heard << "answered"; });
+    hands::settle();
+    EXPECT_EQ(heard, QStringList("answered"));
+}
+
 /// The database as another program has it open.
 class OtherConnection {
 public:
@@ -171,7 +183,7 @@ TEST_F(Store, TakesOverAnOldFileFromTheCaches) {
             "CREATE TABLE VODTABLE (ID INTEGER PRIMARY KEY, downloadid, donwloadurl, state, "
             "vodname,"
             "downloadpath, filesize, downsize, llSiteID, llUserID, strUserName, strAlbAddress,"
-            "sertype, domain, downFlag, starttime, endtime);"
+            "sertype, domain, downFlag, starttime, endtime, somebodyElses);"
             "INSERT INTO VODTABLE (downloadid, downloadpath, llUserID) VALUES ('old', 't', '12')");
 
     downItem old = store().findDownItem("old").value();
@@ -180,6 +192,8 @@ TEST_F(Store, TakesOverAnOldFileFromTheCaches) {
     old.sc = 3;
     EXPECT_TRUE(store().updateItem(old));
     EXPECT_EQ(store().findDownItem("old")->sc, 3);
+    EXPECT_TRUE(downloader.addItemToDataBase({.strDownloadID = "new", .sc = 4}));
+    EXPECT_EQ(store().findDownItem("new")->sc, 4);
     EXPECT_FALSE(QFile::exists(platform::cachesFolder() + "/vod.sqlite"));
 }
 

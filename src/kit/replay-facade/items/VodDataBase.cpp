@@ -17,7 +17,14 @@ constexpr auto createTable =
     "llSiteID TEXT , llUserID TEXT,strUserName TEXT,strAlbAddress TEXT,sertype INTEGER,"
     "domain TEXT,downFlag INTEGER,starttime TEXT,endtime TEXT, sc INTEGER)";
 
-/// In the order of the table, behind its row number. The columns' types turn numbers into texts.
+// A table may have more columns, and in another order.
+const QByteArray columnNames =
+    "downloadid,donwloadurl,state,vodname,downloadpath,filesize,downsize,llSiteID,llUserID,"
+    "strUserName,strAlbAddress,sertype,domain,downFlag,starttime,endtime,sc";
+const QByteArray columnValues = "?1,?2,?3,?4,?5,?6,?7,?8,?9,?10,?11,?12,?13,?14,?15,?16,?17";
+const QByteArray selectItems = "SELECT " + columnNames + " FROM VODTABLE ";
+
+/// In the order of their names. The columns' types turn numbers into texts.
 void columns(auto& item, auto&& column) {
     column(item.strDownloadID);
     column(item.strURL);
@@ -48,13 +55,13 @@ downItem itemOf(sqlite3_stmt* row) {
     downItem item;
     int index = 0;
     columns(item, [&]<class Value>(Value& value) {
-        ++index;
         if constexpr (std::is_integral_v<Value>) {
             value = Value(sqlite3_column_int64(row, index));
         } else {
             const auto* text = reinterpret_cast<const char*>(sqlite3_column_text(row, index));
             value = QString::fromUtf8(text, sqlite3_column_bytes(row, index));
         }
+        ++index;
     });
     return item;
 }
@@ -135,15 +142,13 @@ VodDataBase::Items VodDataBase::duceWithSql(const char* sql, const QVariantList&
 bool VodDataBase::insertVodItem(const downItem& item) {
     if (!updataVodItem(item)) return false;
     return sqlite3_changes(connection_.get()) > 0 ||
-           execSql("INSERT INTO VODTABLE VALUES (NULL,?,?,?,?,?,?,?,?,?,?,?,?,?,?,?,?,?)",
+           execSql("INSERT INTO VODTABLE (" + columnNames + ") VALUES (" + columnValues + ")",
                    valuesOf(item));
 }
 
 bool VodDataBase::updataVodItem(const downItem& item) {
     return execSql(
-        "UPDATE VODTABLE SET donwloadurl=?2,state=?3,vodname=?4,downloadpath=?5,filesize=?6,"
-        "downsize=?7,llSiteID=?8,llUserID=?9,strUserName=?10,strAlbAddress=?11,sertype=?12,"
-        "domain=?13,downFlag=?14,starttime=?15,endtime=?16,sc=?17 WHERE downloadid=?1",
+        "UPDATE VODTABLE SET (" + columnNames + ")=(" + columnValues + ") WHERE downloadid=?1",
         valuesOf(item));
 }
 
@@ -166,28 +171,28 @@ bool VodDataBase::deleteVod(const QString& id) {
 bool VodDataBase::deleteAllItems() { return execSql("DELETE FROM VODTABLE"); }
 
 std::optional<downItem> VodDataBase::searchVodItem(const QString& id) {
-    const Items found = duceWithSql("SELECT * FROM VODTABLE WHERE downloadid=?", {id});
+    const Items found = duceWithSql(selectItems + "WHERE downloadid=?", {id});
     return found.empty() ? std::nullopt : std::optional(found.back());
 }
 
-VodDataBase::Items VodDataBase::searchAllFiles() { return duceWithSql("SELECT * FROM VODTABLE "); }
+VodDataBase::Items VodDataBase::searchAllFiles() { return duceWithSql(selectItems); }
 
 VodDataBase::Items VodDataBase::searchUnDownloadItems() {
-    return duceWithSql("SELECT * FROM VODTABLE WHERE state < 3 OR state = 4 ");
+    return duceWithSql(selectItems + "WHERE state < 3 OR state = 4");
 }
 
 VodDataBase::Items VodDataBase::searchAllNeedDownloadItems() {
-    return duceWithSql("SELECT * FROM VODTABLE WHERE downFlag=1");
+    return duceWithSql(selectItems + "WHERE downFlag=1");
 }
 
 VodDataBase::Items VodDataBase::searchNeedDownloadItems() {
-    return duceWithSql("SELECT * FROM VODTABLE WHERE state in(0,1,2,4) and downFlag=1");
+    return duceWithSql(selectItems + "WHERE state in(0,1,2,4) and downFlag=1");
 }
 
 VodDataBase::Items VodDataBase::searchUnNeedDownloadItems() {
-    return duceWithSql("SELECT * FROM VODTABLE WHERE  downFlag=0");
+    return duceWithSql(selectItems + "WHERE downFlag=0");
 }
 
 VodDataBase::Items VodDataBase::searchFinishedItems() {
-    return duceWithSql("SELECT * FROM VODTABLE WHERE  state=3");
+    return duceWithSql(selectItems + "WHERE state=3");
 }

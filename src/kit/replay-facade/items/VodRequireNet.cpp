@@ -19,8 +19,8 @@ quint64 VodRequireNet::requireUrlImageData(const QString& url, Block<QByteArray>
     }
     return platform::HttpClient::shared().send(
         {.url = QUrl(url).toString(QUrl::FullyEncoded)},
-        [block = std::move(block)](const platform::HttpAnswer& answer) {
-            block(answer.ok ? std::optional(answer.body) : std::nullopt);
+        [this, cancels = cancels_, block = std::move(block)](const platform::HttpAnswer& answer) {
+            if (cancels == cancels_) block(answer.ok ? std::optional(answer.body) : std::nullopt);
         });
 }
 
@@ -42,3 +42,5 @@ void VodRequireNet::requireUrlJson(const QString& url, Block<QJsonValue> block) 
 void VodRequireNet::requestCancel(quint64 request) {
     platform::HttpClient::shared().cancel(request);
 }
+
+void VodRequireNet::requestCancel() { ++cancels_; }

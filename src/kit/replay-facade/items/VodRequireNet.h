@@ -22,4 +22,8 @@ public:
     quint64 requireUrl(const QString& url, Block<QString> block); // UTF-8
     void requireUrlJson(const QString& url, Block<QJsonValue> block);
     void requestCancel(quint64 request); // which never answers
+    void requestCancel();                // nothing that was asked for until now answers
+
+private:
+    int cancels_ = 0;
 };
