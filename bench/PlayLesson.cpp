@@ -1,7 +1,7 @@
 // The lesson player beside the mpv program, on the sample lesson of the local service and at the
 // same size: the time to the first picture, from a seek to its picture, and the processor time for
-// a played second. They take turns, and each figure is a median. Needs a screen; arguments go to
-// mpv.
+// a played second. They take turns, and each figure is a median. Then the memory that this program
+// has after twenty lessons, and once it has rested. Needs a screen; arguments go to mpv.
 
 #include <QElapsedTimer>
 #include <QGuiApplication>
@@ -198,4 +198,14 @@ int main(int count, char** arguments) {
         std::printf("%-16s %6.1f ms, mpv %6.1f ms: %.2f times\n", what, median(own[figure]),
                     median(theirs[figure]), median(own[figure]) / median(theirs[figure]));
     }
+
+    ours.open();
+    for (int lesson = 0; lesson < 20; ++lesson) {
+        ours.start();
+        run(300ms);
+    }
+    printMemory(20);
+    ours.stop();
+    run(12s);
+    printMemory(20);
 }

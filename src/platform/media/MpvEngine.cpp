@@ -1,7 +1,5 @@
 #include "platform/media/MpvEngine.h"
 
-#include <malloc.h>
-
 #include <QNetworkProxy>
 #include <QUrl>
 #include <span>
@@ -100,7 +98,6 @@ MpvEngine::~MpvEngine() {
     watch_.reset();
     if (renderer_) mpv_->render_context_free(renderer_);
     if (core_) mpv_->terminate_destroy(core_);
-    malloc_trim(0); // a film's buffers would stay with the program
 }
 
 bool MpvEngine::startCore() {

@@ -1,5 +1,7 @@
 #include "platform/media/Playback.h"
 
+#include <malloc.h>
+
 #include <clocale>
 
 #include "kit/base/thread/DeviceThread.h"
@@ -8,6 +10,29 @@
 #include "platform/media/MpvEngine.h"
 
 namespace platform {
+namespace {
+
+/// What films free stays with the program, so that the next one opens in it: new pages would take
+/// longer than all the rest. The system gets it back once none has been open for a while.
+class FilmMemory {
+public:
+    void opened() {
+        ++films_;
+        rest_.stop();
+    }
+    void closed() {
+        if (--films_ > 0) return;
+        rest_.once(10s, [] { inBackground([] { malloc_trim(0); }); });
+    }
+
+private:
+    int films_ = 0;
+    Timer rest_;
+};
+
+FilmMemory filmMemory;
+
+} // namespace
 
 class Playback::Work : public CDeviceTask, public std::enable_shared_from_this<Work> {
 public:
@@ -32,6 +57,7 @@ private:
 Playback::Playback() : work_(std::make_shared<Work>()) {
     // libmpv refuses to start in a process that writes numbers in the user's language.
     if (qstrcmp(std::setlocale(LC_NUMERIC, nullptr), "C") != 0) std::setlocale(LC_NUMERIC, "C");
+    filmMemory.opened();
     runWithDevice([work = work_] { work->run(); });
 }
 
@@ -39,6 +65,7 @@ Playback::~Playback() {
     work_->changed = {};
     work_->End();
     work_->wake();
+    filmMemory.closed();
 }
 
 void Playback::open(const QByteArray& source, std::function<void()> changed) {
