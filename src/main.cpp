@@ -11,6 +11,7 @@
 #include "platform/core/Device.h"
 #include "platform/core/Heaps.h"
 #include "platform/core/Settings.h"
+#include "platform/media/MoviePlayer.h"
 #include "platform/net/HttpClient.h"
 #include "platform/net/SingleInstance.h"
 #include "platform/view/base/Renderer.h"
@@ -29,6 +30,7 @@ static void finishRequests() {
 static void joinDesktop() {
     QGuiApplication::setWindowIcon(QPixmap::fromImage(ui::Image::named("application").pixels(2)));
     platform::registerSchemes({"velmar", platform::setting("wechatId")});
+    ui::MoviePlayer::loadAtRest();
 }
 
 /// application [ADDRESS]: one that is already running comes to the front and gets the address. A

@@ -9,6 +9,7 @@
 #include "platform/view/base/QuickWindow.h"
 #include "platform/view/base/Window.h"
 
+using namespace std::chrono_literals;
 using platform::Playback;
 
 namespace ui {
@@ -27,6 +28,17 @@ QByteArray sourceOf(const QUrl& url) {
 }
 
 } // namespace
+
+void MoviePlayer::loadAtRest() {
+    static const platform::Living listener;
+    static platform::Timer rest;
+    Window::shared().willDraw.connect(&listener, [] {
+        rest.once(1s, [] {
+            Window::shared().willDraw.disconnect(&listener);
+            Playback::load();
+        });
+    });
+}
 
 MoviePlayer::MoviePlayer(const QRectF& frame) : PictureSurface(frame), next_(new Playback) {
     sharedVolume.changed.connect(this, [this](double) { sendWishes(); });

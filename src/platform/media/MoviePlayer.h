@@ -19,6 +19,10 @@ public:
     enum class PlaybackState { Stopped, Playing, Paused };
     enum class Finish { Ended, Error };
 
+    /// Loads what plays movies once the window has stood still for a second. That may take as long
+    /// as twenty frames, and whoever starts a thread waits for it.
+    static void loadAtRest();
+
     explicit MoviePlayer(const QRectF& frame = {});
     ~MoviePlayer() override;
 

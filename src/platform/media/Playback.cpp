@@ -7,6 +7,7 @@
 #include "kit/base/thread/DeviceThread.h"
 #include "platform/core/Callback.h"
 #include "platform/core/Clock.h"
+#include "platform/media/Mpv.h"
 #include "platform/media/MpvEngine.h"
 
 namespace platform {
@@ -53,6 +54,10 @@ private:
     bool hasWork_ = true;
     bool isAnnounced_ = false; // a call of changed is on its way
 };
+
+void Playback::load() {
+    runWithDevice([] { loadLibrary<Mpv>(); });
+}
 
 Playback::Playback() : work_(std::make_shared<Work>()) {
     // libmpv refuses to start in a process that writes numbers in the user's language.

@@ -30,6 +30,9 @@ public:
         QImage picture{};
     };
 
+    /// So that the first movie needn't wait for libmpv.
+    static void load();
+
     Playback();
     ~Playback(); // closes it, and waits for nothing
     Playback(const Playback&) = delete;
