@@ -293,6 +293,11 @@ TEST_F(LiveClass, TellsTheStudentWhetherSheIsHeard) {
     }
     EXPECT_FALSE(app.pass(5s).shows("麦克风已打开，大家能听到你说话"));
     EXPECT_FALSE(sound.isRecording());
+
+    teacher.RoomOpenUserMic(*student());
+    app.pass(1s);
+    teacher.RoomEjectUser(*student(), false);
+    EXPECT_EQ(app.pass(1s).toast(), "您已被请出直播间");
 }
 
 TEST_F(LiveClass, FollowsTheNetwork) {

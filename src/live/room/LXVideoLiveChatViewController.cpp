@@ -209,7 +209,8 @@ void LXVideoLiveChatViewController::didSelfLeaveBroadcastFor(OVBroadcastManager&
             return dropClass(Status::NetworkFailed);
         case Ejected:
         case EjectedWithReason:
-            ui::toast("您已被请出直播间");
+            // It takes the place of the toast that her microphone is closed.
+            platform::later([] { ui::toast("您已被请出直播间"); });
             popToSelf(false); // what a link has opened goes too
             popView();
     }
