@@ -207,7 +207,7 @@ void AppDelegate::letIn(const QString& uid) {
         startVideoDownload(); // of her own lessons
     }
     startPostIAPData();
-    Outbox::ofStudent().send();
+    Outbox::ofStudent().sendAll();
 }
 
 void AppDelegate::showUpdateView() {

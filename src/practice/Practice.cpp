@@ -26,24 +26,26 @@ static void heard(const Outbox::Post& post) {
     if (!sheetID.isNull()) platform::notify(practice::changedNotify, sheetID);
 }
 
-/// Whether a paper that waits was handed in on another device since, or has arrived though its
+/// A paper that waits may have been handed in on another device since, or have arrived though its
 /// answer was lost. Sent again, it would take the place of that result.
-static void askForNewer(const Outbox::Post& post, Completion<> newer) {
+static void sendUnlessNewer(const Outbox::Post& post, const std::function<void()>& send,
+                            const Outbox::Outcome& outcome) {
     const auto isNewer = [post](const LXExerciseRecordData& record) {
         return record.sheetid == post.fields["id"] && record.state != 0 &&
                record.subtime >= post.time;
     };
-    const auto answered = [=, complete = newer.complete](auto* output, bool failed) {
-        complete(output, failed || std::ranges::none_of(output->list.list, isNewer));
+    const auto answered = [=](auto* output, bool failed) {
+        if (!failed && std::ranges::none_of(output->list.list, isNewer)) send();
+        else outcome(output, failed);
     };
     LXExerciseRecordListCommand records;
     records.input.psize = 100; // in place of several pages
-    records.getExerciseRecordListWith(post.fields["sid"].toString(), true, {answered, newer.ended});
+    records.getExerciseRecordListWith(post.fields["sid"].toString(), true, answered);
 }
 
 void addPractice(AppDelegate& delegate) {
     Outbox::heard.connect(&delegate, heard);
-    Outbox::beforeAgain[LXSubmitPracticeCommand().path] = askForNewer;
+    Outbox::beforeAgain[LXSubmitPracticeCommand().path] = sendUnlessNewer;
     // A paper that waits for a line goes out with it, though nobody taps.
     platform::Reachability::shared().changed.connect(&delegate,
                                                      [](auto) { Outbox::ofStudent().send(); });

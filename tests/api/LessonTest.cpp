@@ -183,30 +183,75 @@ TEST_F(PlayStateTest, NothingGoesTwiceAndWhatComesMeanwhileFollows) {
     EXPECT_EQ(requests_.size(), 3);
 }
 
-TEST_F(PlayStateTest, WhatTheServiceRefusesHoldsNothingUpAndGoesAgain) {
+TEST_F(PlayStateTest, WhatTheServiceRefusesHoldsNothingUpAndGoesAgainForAWeek) {
     answers_[path_] = {.body = R"({"state": 0})"};
+    const auto start = [this] {
+        Outbox::ofStudent().sendAll();
+        waitForRequests();
+    };
     watch("1");
     upload();
     watch("2");
     upload();
     EXPECT_EQ(reported(), (QStringList{"1", "2"}));
-    answers_.clear();
-    upload();
-    auto again = reported().mid(2);
-    again.sort();
-    EXPECT_EQ(again, (QStringList{"1", "2"}));
+    start();
+    EXPECT_EQ(reported().mid(2), (QStringList{"1", "2"}));
+
+    platform::Clock::hold(platform::Clock::date().addDays(8));
+    start();
+    start();
+    EXPECT_EQ(reported().mid(4), (QStringList{"1", "2"}));
+    EXPECT_TRUE(Outbox("").fields("1").isEmpty());
 }
 
-TEST_F(PlayStateTest, WhatFoundNoLineGoesOnceTheServiceAnswersAnything) {
-    answers_[path_] = {.body = "no answer of the service"};
-    watch("1");
-    upload();
-    answers_.clear();
-    for (int i = 0; i < 2; ++i) {
+TEST_F(PlayStateTest, WhatFoundNoLineGoesInItsOrderOnceTheServiceAnswersAnything) {
+    const auto whenAnythingIsAnswered = [this] {
+        requests_.clear();
         outcome(sends(&LXCorrectTypeCommand::getCorrectTypeList));
         waitForRequests();
+        return reported().mid(1);
+    };
+    platform::Clock::hold(platform::Clock::date());
+    answers_[path_] = {.body = "no answer of the service"};
+    for (const auto* lesson : {"2", "3", "1"}) {
+        watch(lesson);
+        platform::Clock::advance(std::chrono::seconds(1));
     }
-    EXPECT_EQ(reported(), (QStringList{"1", "", "1", ""}));
+    upload();
+    EXPECT_EQ(reported(), (QStringList{"2", "3", "1"}));
+    // A service that is half down isn't asked for everything each time.
+    EXPECT_EQ(whenAnythingIsAnswered(), QStringList("2"));
+    EXPECT_EQ(whenAnythingIsAnswered(), QStringList("3"));
+
+    upload();
+    answers_.clear();
+    EXPECT_EQ(whenAnythingIsAnswered(), (QStringList{"2", "3", "1"}));
+    EXPECT_TRUE(whenAnythingIsAnswered().isEmpty());
+}
+
+TEST_F(PlayStateTest, WhatComesLateGoesOnlyIfTheServiceHasNothingNewerAndEndsInAnyCase) {
+    Outbox::beforeAgain[path_] = [](const auto&, const auto& send, const auto& outcome) {
+        LXCorrectTypeCommand().getCorrectTypeList([=](auto* output, bool failed) {
+            if (failed) outcome(output, failed);
+            else send();
+        });
+    };
+    const auto post = [](Completion<> done) {
+        Outbox::ofStudent().post("1", LXPlayStateCommand(), std::move(done), std::chrono::hours(1));
+    };
+    const struct {
+        const char* answer;
+        QStringList outcome;
+        int requests;
+    } cases[] = {{R"({"state": 1})", {"ok"}, 2},
+                 {R"({"state": 0})", {"failed"}, 1},
+                 {R"({"state": -100000})", {}, 1}}; // the sign-in is over
+    for (const auto& example : cases) {
+        answers_["/course/debug/gettype"] = {.body = example.answer};
+        requests_.clear();
+        EXPECT_EQ(outcome(post), example.outcome) << example.answer;
+        EXPECT_EQ(requests_.size(), example.requests) << example.answer;
+    }
 }
 
 TEST_F(PlayStateTest, APostBearsTheServicesTimeWhateverThisDeviceShows) {

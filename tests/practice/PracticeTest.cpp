@@ -183,7 +183,11 @@ TEST_F(Practising, ASheetThatWasMadeForHerIsFoundAgainWhateverBreaksOff) {
     const routes::Practice exercise{.isCreatePractice = true,
                                     .collectionDic = {.stype = "2", .sid = "3"}};
     const auto cut = [this](const char* path) { app.service().trouble(path, {.refuse = true}); };
+    const auto refuse = [this](const QString& path) {
+        app.service().answer(path, R"({"state": 0, "errmsg": "系统繁忙"})");
+    };
     const auto leave = [this] { app.screen()->navigation()->popToRoot(); };
+    const auto handIn = [this] { app.tap(QPointF(187, 645)).tap("交卷并查看结果").tap("交卷"); };
     const struct {
         const char* name;
         std::function<void()> breakOff;
@@ -196,10 +200,25 @@ TEST_F(Practising, ASheetThatWasMadeForHerIsFoundAgainWhateverBreaksOff) {
              leave();
          },
          "继续做题"},
+        {"refused when it was left",
+         [&] {
+             refuse("/zode/action/pause");
+             leave();
+         },
+         "继续做题"},
         {"handed in without a line",
          [&] {
              cut(submitPath.toLatin1());
-             app.tap(QPointF(187, 645)).tap("交卷并查看结果").tap("交卷");
+             handIn();
+             leave();
+         },
+         "查看解析"},
+        {"refused when it had waited for a line",
+         [&] {
+             cut(submitPath.toLatin1());
+             handIn();
+             app.service().recover();
+             refuse(submitPath);
              leave();
          },
          "查看解析"},
@@ -241,6 +260,42 @@ TEST_F(Practising, WhatSheHandedInWithoutALineGoesOutLaterButNotOverNewerPicks) 
     EXPECT_EQ(last(submitPath)["answers"], "11_101|A_1,12_202|B_2");
 }
 
+TEST_F(Practising, APaperThatWaitsStaysHandedInWhenSheOnlyLooksAtItAgain) {
+    app.service().trouble(submitPath, {.refuse = true});
+    openSample().tap("开始做题").tap("下一题").tap("A").pass(1s);
+    app.tap(QPointF(187, 645)).tap("交卷并查看结果").tap("交卷").tap("返回题目");
+    app.service().recover();
+    app.service().answer(submitPath, R"({"state": 1})");
+    app.service().forgetRequests();
+    platform::Reachability::shared().set(platform::Reach::Cellular);
+    tapBarItem(1).tap("继续做题");
+    EXPECT_TRUE(app.service().requests(submitPath).isEmpty()) << "she may still change it";
+
+    app.screen()->navigation()->tapBack();
+    EXPECT_EQ(app.pass(1s).toast(), "联网后将自动交卷");
+    EXPECT_EQ(app.service().requests(submitPath).size(), 1);
+    EXPECT_TRUE(app.service().requests("/zode/action/pause").isEmpty());
+    EXPECT_EQ(saved().keys(), QStringList("time"));
+}
+
+TEST_F(Practising, APaperGoesOutOnceThoughSheHandsItInWhileItGoesByItself) {
+    app.service().trouble(submitPath, {.refuse = true});
+    openSample().tap("开始做题").tap("下一题").tap("A").pass(1s);
+    app.tap(QPointF(187, 645)).tap("交卷并查看结果").tap("交卷").pass(3s);
+    app.service().recover();
+    app.service().answer(submitPath, R"({"state": 1})");
+    app.service().trouble(submitPath, {.delay = 300});
+    app.service().forgetRequests();
+    platform::Reachability::shared().set(platform::Reach::Cellular);
+    press("交卷并查看结果");
+    press("交卷");
+    const auto isSent = [this] { return !app.service().requests(submitPath).isEmpty(); };
+    ASSERT_TRUE(happensWithin(5s, isSent));
+    EXPECT_TRUE(app.busy()) << "though it is known that nothing is newer";
+    EXPECT_EQ(app.settle().pass(1s).screenName(), "LXPracticeReportViewController");
+    EXPECT_EQ(app.service().requests(submitPath).size(), 1);
+}
+
 TEST_F(Practising, TheClockGoesOnWhenAPaperThatWaitedIsRefused) {
     app.service().trouble(submitPath, {.refuse = true});
     openSample().tap("开始做题").tap(QPointF(187, 645)).tap("交卷并查看结果").tap("交卷");
@@ -271,6 +326,9 @@ TEST_F(Practising, APaperThatWaitedLeavesANewerResultOfAnotherDeviceAsItIs) {
         app.service().answer(submitPath, R"({"state": 1})");
         app.service().trouble(recordsPath, {.refuse = true});
         app.service().forgetRequests();
+        app.restart();
+        app.service().recover();
+        app.service().answer(recordsPath, R"({"state": 0, "errmsg": "系统繁忙"})");
         app.restart();
         EXPECT_TRUE(app.service().requests(submitPath).isEmpty()) << "nobody knows what is newer";
         app.service().recover();

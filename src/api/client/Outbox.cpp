@@ -1,6 +1,5 @@
 #include "api/client/Outbox.h"
 
-#include <QUuid>
 #include <algorithm>
 #include <map>
 
@@ -9,6 +8,8 @@
 #include "platform/core/Clock.h"
 #include "platform/core/Files.h"
 #include "platform/core/Notifications.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -24,6 +25,18 @@ private:
 
 } // namespace
 
+/// The way of a post to the service and back.
+struct Outbox::Trip {
+    QString about;
+    Post post;
+    QList<Completion<>> callers{}; // who wait for the answer
+
+    /// None comes when the sign-in ends meanwhile.
+    ~Trip() {
+        for (const auto& caller : callers) call(caller.ended);
+    }
+};
+
 Outbox::Outbox(const QString& uid)
     : uid_(uid),
       file_(platform::documentsFolder() + "/Outbox-" + platform::pathComponent(uid) + ".plist"),
@@ -38,91 +51,143 @@ Outbox& Outbox::ofStudent() { return of(UserDataCenter::defaultCenter().uid); }
 
 void Outbox::post(const QString& about, const LXBaseCommand& command, Completion<> completion,
                   std::chrono::seconds ago) {
-    put(about, command, {}, false, ago);
-    send(about, std::move(completion), ago.count() > 0);
+    const auto trip = standings_.value(about).trip.lock();
+    if (trip && trip->post.path == command.path && trip->post.fields == command.form()) {
+        trip->callers << std::move(completion);
+        return;
+    }
+    keep(about, command, {}, ago);
+    send(about, std::move(completion), ago > 0s);
 }
 
-void Outbox::keep(const QString& about, const LXBaseCommand& command,
-                  const platform::Life& speaker) {
-    put(about, command, speaker);
-}
-
-void Outbox::insist(const QString& about, const LXBaseCommand& command,
-                    const platform::Life& speaker) {
-    put(about, command, speaker, true);
-}
-
-void Outbox::put(const QString& about, const LXBaseCommand& command, const platform::Life& speaker,
-                 bool staysWhenRefused, std::chrono::seconds ago) {
-    const qint64 time = platform::Clock::date().toSecsSinceEpoch() + ahead_ - ago.count();
-    entries_[about] = QVariantMap{{"path", command.path},
-                                  {"fields", command.form()},
-                                  {"time", time},
-                                  {"staysWhenRefused", staysWhenRefused}};
-    speakers_[about] = speaker;
+void Outbox::keep(const QString& about, const LXBaseCommand& command, const platform::Life& speaker,
+                  std::chrono::seconds ago) {
+    entries_[about] = QVariantMap{
+        {"path", command.path}, {"fields", command.form()}, {"time", now() - qint64(ago.count())}};
+    standings_[about] = {speaker};
     save();
 }
 
-/// One after the other, so that a service that is down is asked once. The next occasion begins
-/// behind what got no answer, which may be that entry's own fault.
+void Outbox::hold(const QString& about, const platform::Life& speaker) {
+    auto& standing = standings_[about];
+    standing.speaker = speaker;
+    standing.round = 0;
+    if (standing.answer == Standing::Refusal) standing.answer = Standing::Unknown;
+}
+
+void Outbox::sendAll() {
+    for (auto& standing : standings_) standing.answer = Standing::Unknown;
+    send();
+}
+
 void Outbox::send() {
-    if (!onItsWay_.isEmpty()) return;
-    auto abouts = entries_.keys();
-    std::ranges::rotate(abouts, std::ranges::upper_bound(abouts, last_));
-    const auto next = std::ranges::find_if(
-        abouts, [this](const QString& about) { return speakers_.value(about).expired(); });
-    if (next != abouts.end()) send(last_ = *next, {}, true);
+    if (!roundTrip_.expired()) return;
+    ++round_;
+    stopsAtSilence_ = false;
+    sendNext();
 }
 
-void Outbox::send(const QString& about, Completion<> completion, bool isAgain) {
-    if (UserDataCenter::defaultCenter().signedInUid() != uid_) return call(completion.ended);
-    const auto entry = entries_[about].toMap();
-    onItsWay_ << entry;
-    waitsForLine_ = false;
-    const auto complete = [=, this, complete = completion.complete](auto* output, bool failed) {
-        const bool isOver = output && !(failed && entry["staysWhenRefused"].toBool());
-        waitsForLine_ = !output;
-        if (output) answered(about, entry, failed);
-        call(complete, output, failed);
-        if (isOver) send();
-    };
-    const auto ended = [=, this, ended = completion.ended] {
-        onItsWay_.removeOne(entry);
-        call(ended);
-    };
-    const auto post = postOf(entry);
-    const auto ask = isAgain ? beforeAgain.value(post.path) : Question();
-    if (!ask) return Letter(post).startPostWithComplete({complete, ended});
-    const auto decide = [=, this](auto* output, bool failed) {
-        if (output && failed && entries_.value(about) == entry) send(about, {completion.complete});
-        else complete(output, failed);
-    };
-    ask(post, {decide, ended});
-}
-
-void Outbox::answered(const QString& about, const QVariantMap& entry, bool isRefused) {
-    if (entries_.value(about) != entry) return; // there is something newer
-    entries_.remove(about);
-    // Apart and behind all others, so that what comes later isn't refused with it.
-    if (isRefused && entry["staysWhenRefused"].toBool())
-        entries_[last_ = "refused-" + QUuid::createUuid().toString()] = entry;
-    save();
-    if (isRefused) return;
-    heard(postOf(entry));
-    platform::notify(coursesChangedNotify);
-}
-
-/// One without a time was written by an older version: nothing counts as newer.
-Outbox::Post Outbox::postOf(const QVariantMap& entry) const {
-    return {uid_, entry["path"].toString(), entry["fields"].toMap(),
-            entry.value("time", LLONG_MAX).toLongLong()};
-}
-
+/// The service has just answered, so what gets no answer now may itself be the reason. A round that
+/// begins here stops at that, and goes on behind it when the service answers something else: one
+/// that is half down isn't asked for everything again and again.
 void Outbox::lineIsBack(const QDateTime& sentAt) {
     if (sentAt.isValid()) ahead_ = platform::Clock::date().secsTo(sentAt);
     if (std::abs(ahead_) < 60) ahead_ = 0; // that may be the time that the answer took
-    if (waitsForLine_) send();
+    // The answer may be that of the round's last post, whose trip ends only behind this call.
+    if (!roundTrip_.expired()) return;
+    const auto waitsForLine = [this](const QString& about) {
+        return standings_[about].answer == Standing::Silence && mayGo(about);
+    };
+    if (std::ranges::none_of(standings_.keys(), waitsForLine)) return;
+    if (std::exchange(stopsAtSilence_, true) && sendNext()) return;
+    ++round_;
+    sendNext();
 }
+
+bool Outbox::mayGo(const QString& about) const {
+    const auto standing = standings_.value(about);
+    return standing.speaker.expired() && standing.trip.expired() &&
+           standing.answer != Standing::Refusal;
+}
+
+/// False when everything has gone out in this round.
+bool Outbox::sendNext() {
+    auto waiting = entries_.keys();
+    waiting.removeIf([this](const QString& about) {
+        return !mayGo(about) || standings_.value(about).round == round_;
+    });
+    if (waiting.isEmpty()) return false;
+    const auto timeOf = [this](const QString& about) {
+        return entries_[about].toMap()["time"].toLongLong();
+    };
+    const auto next = *std::ranges::min_element(waiting, {}, timeOf);
+    standings_[next].round = round_;
+    const auto goOn = [this](const auto* output, bool) {
+        if (output || !stopsAtSilence_) sendNext();
+    };
+    roundTrip_ = send(next, {goOn}, true);
+    return true;
+}
+
+std::weak_ptr<Outbox::Trip> Outbox::send(const QString& about, Completion<> completion,
+                                         bool isLate) {
+    const auto isSignedIn = [this] {
+        return UserDataCenter::defaultCenter().signedInUid() == uid_;
+    };
+    const auto entry = entries_[about].toMap();
+    // One without a time was written by an older version: nothing counts as newer.
+    const Post post{uid_, entry["path"].toString(), entry["fields"].toMap(),
+                    entry.value("time", LLONG_MAX).toLongLong()};
+    const std::shared_ptr<Trip> trip(new Trip{about, post, {std::move(completion)}});
+    if (!isSignedIn()) return {};
+    standings_[about].trip = trip;
+    const Outcome complete = [this, trip](auto* output, bool failed) {
+        answered(*trip, output, failed);
+    };
+    const auto sendIt = [=, this] {
+        if (!isSignedIn()) return;
+        // While the service was asked, she may have opened the sheet again, or changed it.
+        if (isCurrent(*trip) && standings_[about].speaker.expired())
+            Letter(post).startPostWithComplete({complete});
+        else complete(nullptr, true);
+    };
+    const auto ask = isLate ? beforeAgain.value(post.path) : Question();
+    if (ask) ask(post, sendIt, complete);
+    else sendIt();
+    return trip;
+}
+
+void Outbox::answered(Trip& trip, LXBaseCommand_output* output, bool failed) {
+    constexpr qint64 week = 7 * 24 * 60 * 60;
+    const bool isAccepted = isCurrent(trip) && !failed;
+    if (isCurrent(trip)) {
+        auto& standing = standings_[trip.about];
+        standing.trip.reset();
+        standing.answer = output ? Standing::Refusal : Standing::Silence;
+        if (isAccepted || (output && now() - trip.post.time > week)) {
+            entries_.remove(trip.about);
+            standings_.remove(trip.about);
+            save();
+        }
+    }
+    const auto callers = std::exchange(trip.callers, {});
+    for (const auto& caller : callers) call(caller.ended);
+    if (isAccepted) heard(trip.post);
+    for (const auto& caller : callers) call(caller.complete, output, failed);
+
+    // Pages load again at this, so a round of many posts tells it once, at its end.
+    hasNews_ |= isAccepted;
+    const auto next = roundTrip_.lock();
+    if ((!next || next.get() == &trip) && std::exchange(hasNews_, false))
+        platform::notify(coursesChangedNotify);
+}
+
+/// Nothing newer is to be said about the same thing.
+bool Outbox::isCurrent(const Trip& trip) const {
+    return standings_.value(trip.about).trip.lock().get() == &trip;
+}
+
+qint64 Outbox::now() const { return platform::Clock::date().toSecsSinceEpoch() + ahead_; }
 
 QVariantMap Outbox::fields(const QString& about) const {
     return entries_.value(about).toMap()["fields"].toMap();

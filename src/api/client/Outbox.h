@@ -6,27 +6,37 @@
 #include "api/client/LXBaseCommand.h"
 #include "platform/core/Signal.h"
 
-/// What the service must hear of a student, though the line breaks or the program ends. Each post
-/// stands in a file of hers before it goes out, and until the service has answered it. Whatever
-/// still waits goes out again after the start, after signing in, when another one was heard, and
-/// when the service answers anything again.
+/// What the service must hear of a student though the line breaks or the program ends: that she has
+/// left a sheet, handed it in, or watched a lesson. Each of these posts is written into a file of
+/// hers before it is sent. It leaves the file once the service has accepted it, or when it is
+/// refused and more than a week old. A newer post about the same sheet or lesson takes its place.
+///
+/// The posts that wait in the file are sent in rounds: one after the other, the oldest first, each
+/// once in a round, whatever the service answers.
 class Outbox {
 public:
     static Outbox& of(const QString& uid);
     static Outbox& ofStudent(); // of the one who is signed in, or was last
 
-    /// Sends it, in place of what was to be said about the same thing. What she did some time `ago`
-    /// goes out only as something that has waited does.
+    /// Writes the command down and sends it at once. While an equal one is on its way, nothing is
+    /// sent: both complete with its answer. If the student has done some time `ago` what it
+    /// reports, it is sent as one that has waited: only when the service knows of nothing newer.
     void post(const QString& about, const LXBaseCommand& command, Completion<> completion,
               std::chrono::seconds ago = {});
-    /// The same when the speaker is gone, unless there is something newer by then.
-    void keep(const QString& about, const LXBaseCommand& command, const platform::Life& speaker);
-    /// The same, and again after a refusal.
-    void insist(const QString& about, const LXBaseCommand& command, const platform::Life& speaker);
-    void send();                              // all that waits
-    void lineIsBack(const QDateTime& sentAt); // the service has answered something, then
+    /// Writes the command down, to be sent in a round once the speaker is gone: the screen or
+    /// player that may still change what there is to say.
+    void keep(const QString& about, const LXBaseCommand& command, const platform::Life& speaker,
+              std::chrono::seconds ago = {});
+    /// Leaves the post that waits as it is, to be sent once this speaker is gone, also if the
+    /// service has refused it before.
+    void hold(const QString& about, const platform::Life& speaker);
 
-    QVariantMap fields(const QString& about) const; // of what waits or is on its way
+    void sendAll(); // a round, as the program starts or a student signs in
+    void send();    // a round without what the service has refused since; nothing during a round
+    void lineIsBack(const QDateTime& sentAt); // the service has answered any request, then
+
+    /// What the waiting post about this sheet or lesson says; empty when there is none.
+    QVariantMap fields(const QString& about) const;
 
     struct Post {
         QString uid;
@@ -35,27 +45,40 @@ public:
         qint64 time; // when she did it, by the service's clock
     };
     static inline platform::Signal<Post> heard; // the service has accepted it
-    /// By path: asks the service whether it has something newer. That is a success, and the post is
-    /// over; otherwise it goes out again.
-    using Question = std::function<void(const Post&, Completion<>)>;
-    static inline QHash<QString, Question> beforeAgain;
+
+    using Outcome = std::function<void(LXBaseCommand_output* output, bool failed)>;
+    /// Asks the service whether it knows of something newer than a post that has waited, and calls
+    /// `send` only if it doesn't. Any other outcome becomes the post's own: if there is something
+    /// newer, the post counts as accepted.
+    using Question =
+        std::function<void(const Post&, const std::function<void()>& send, const Outcome&)>;
+    static inline QHash<QString, Question> beforeAgain; // by the path of the post
 
     explicit Outbox(const QString& uid);
 
 private:
-    void put(const QString& about, const LXBaseCommand& command, const platform::Life& speaker,
-             bool staysWhenRefused = false, std::chrono::seconds ago = {});
-    void send(const QString& about, Completion<> completion, bool isAgain = false);
-    void answered(const QString& about, const QVariantMap& entry, bool isRefused);
-    Post postOf(const QVariantMap& entry) const;
+    struct Trip;
+    struct Standing { // of a post, while the program runs
+        platform::Life speaker;
+        std::weak_ptr<Trip> trip{}; // while it is on its way
+        int round = 0;              // the last one in which it was sent
+        enum { Unknown, Silence, Refusal } answer = Unknown;
+    };
+    std::weak_ptr<Trip> send(const QString& about, Completion<> completion, bool isLate);
+    bool mayGo(const QString& about) const;
+    bool sendNext();
+    void answered(Trip& trip, LXBaseCommand_output* output, bool failed);
+    bool isCurrent(const Trip& trip) const;
+    qint64 now() const;
     void save() const;
 
     QString uid_;
     QString file_;
-    QVariantMap entries_; // by what they are about
-    QHash<QString, platform::Life> speakers_;
-    QList<QVariantMap> onItsWay_;
-    bool waitsForLine_ = false;
-    qint64 ahead_ = 0; // seconds by which the service's clock is ahead
-    QString last_;     // that was sent again
+    QVariantMap entries_; // the posts as they stand in the file, by what they are about
+    QHash<QString, Standing> standings_;
+    int round_ = 0;
+    std::weak_ptr<Trip> roundTrip_; // of the round's present post; expired between rounds
+    bool stopsAtSilence_ = false;   // the round ends at a post that gets no answer
+    bool hasNews_ = false;          // the service has accepted something, and no page knows yet
+    qint64 ahead_ = 0;              // seconds by which the service's clock is ahead
 };

@@ -13,5 +13,5 @@ void LXPlayerStatic::add(const QString& student, const QString& subject, const L
     LXPlayStateCommand report;
     report.input.data =
         QJsonDocument(QJsonArray{QJsonObject{{subject, records}}}).toJson(QJsonDocument::Compact);
-    Outbox::of(student).insist(about, report, player);
+    Outbox::of(student).keep(about, report, player);
 }

@@ -69,10 +69,17 @@ void LXPracticeViewController::begunIn(const LXPracticeViewController& other) {
 }
 
 void LXPracticeViewController::runClock() {
-    LXPracticePauseCommand().pauseAfter(life(), sheet_->header().sheetID);
+    // A paper that waits for a line stays handed in, unless she changes it.
+    if (isHandedIn()) Outbox::ofStudent().hold(sheet_->header().sheetID, life());
+    else takeBack();
     sheet_->run();
     tick_.every(250ms, [this] { tick(); }); // so that the seconds change evenly after a pause
     tick();
+}
+
+/// From here on the sheet is unfinished, also for the service if the program is killed.
+void LXPracticeViewController::takeBack() {
+    LXPracticePauseCommand().pauseAfter(life(), sheet_->header().sheetID);
 }
 
 void LXPracticeViewController::stopClock() {
@@ -96,6 +103,7 @@ void LXPracticeViewController::tick() {
 void LXPracticeViewController::pick(int page, int option) {
     if (!sheet_->pick(page, option)) return;
     lastDeed_ = platform::Clock::now();
+    if (isHandedIn()) takeBack();
     const auto& question = *sheet_->question(page);
     pager_->view(page)->showPicks(question);
     save();
@@ -125,6 +133,7 @@ void LXPracticeViewController::pause() {
 }
 
 void LXPracticeViewController::tellService(bool isPaused) {
+    if (isPaused && isHandedIn()) return;
     LXPracticePauseCommand().pauseCurrentPractice(isPaused ? 1 : 2, sheet_->header().sheetID, {});
 }
 
@@ -133,6 +142,7 @@ void LXPracticeViewController::viewDidDisappear(bool animated) {
     goAway();
     if (!isHandedIn() || isSubmitting_ || isOnStack()) return;
     ui::toast("联网后将自动交卷");
+    Outbox::ofStudent().hold(sheet_->header().sheetID, {});
     Outbox::ofStudent().send();
 }
 
@@ -152,10 +162,14 @@ void LXPracticeViewController::goAway() {
 }
 
 void LXPracticeViewController::goOn() {
-    if (!isShown() || ui::Window::shared().isMinimised()) return;
+    if (!isSeen()) return;
     if (!std::exchange(goesOnWhenSeen_, false)) return;
     tellService(false);
     runClock();
+}
+
+bool LXPracticeViewController::isSeen() const {
+    return isShown() && !ui::Window::shared().isMinimised();
 }
 
 void LXPracticeViewController::confirmSubmission() {
@@ -176,7 +190,8 @@ void LXPracticeViewController::submit() {
     const auto answered = [this](const LXBaseCommand_output* output, bool failed) {
         if (!failed) return;
         toastFailure(output);
-        if (isHandedIn() || sheet_->hasRunOut()) return;
+        if (!output || sheet_->hasRunOut()) return; // it goes out by itself
+        if (isSeen()) takeBack();
         goesOnWhenSeen_ = true;
         goOn();
     };

@@ -45,9 +45,11 @@ private:
     // Answering, in LXPracticeAnswering.cpp
     void showCover();
     void begunIn(const LXPracticeViewController& other);
+    bool isSeen() const;
     void goOn();
     void goAway();
     void runClock();
+    void takeBack();
     void stopClock();
     void tick();
     void pick(int page, int option);
