@@ -18,7 +18,7 @@ static QNetworkCookie copyOf(const QNetworkCookie& original, const QString& doma
     copy.setDomain(domain);
     copy.setPath("/");
     copy.setHttpOnly(original.isHttpOnly());
-    copy.setSecure(onlyEncrypted || original.isSecure());
+    copy.setSecure(onlyEncrypted);
     return copy;
 }
 

@@ -181,9 +181,9 @@ TEST_F(WebPage, TheSignInIsNotSentInTheClearWhereTheServiceIsEncrypted) {
         config["apiUrl"] = "https://api." + domain;
         config["domain"] = domain;
         platform::writePropertyList(serverConfigPath(), config);
-        QNetworkCookie cookie("YFE_pfyp", "secret");
-        cookie.setDomain("api." + domain);
-        store.set(cookie);
+        const QUrl service(config["apiUrl"].toString());
+        store.setCookiesFromUrl({QNetworkCookie("YFE_pfyp", "secret")}, service);
+        EXPECT_EQ(store.value(QUrl("http://" + service.host()), "YFE_pfyp"), QString());
 
         open(url("/user/look", "www." + domain));
         EXPECT_EQ(store.value(QUrl("https://www." + domain), "YFE_pfyp"), "secret");
@@ -191,6 +191,18 @@ TEST_F(WebPage, TheSignInIsNotSentInTheClearWhereTheServiceIsEncrypted) {
         EXPECT_EQ(store.value(QUrl("http://www." + domain), "YFE_pfyp"),
                   domain == "plain.localhost" ? "secret" : QString());
     }
+}
+
+TEST_F(WebPage, ARenewedSignInStaysSecure) {
+    auto& store = platform::CookieStore::shared();
+    auto cookie = store.all().first();
+    cookie.setSecure(true);
+    store.set(cookie);
+    app.service().answer(
+        "/page", local::Answer{.headers = {{"Set-Cookie", "YFE_pfyp=renewed; Max-Age=86400"}}});
+    open(url("/page"));
+    app.until([&] { return store.all().first().value() == "renewed"; });
+    EXPECT_TRUE(store.all().first().isSecure());
 }
 
 TEST_F(WebPage, ANewWindowShowsOnlyWebPages) {

@@ -63,7 +63,11 @@ void CookieStore::remove(const QUrl& url, const QString& name) {
 
 bool CookieStore::setCookiesFromUrl(const QList<QNetworkCookie>& cookies, const QUrl& url) {
     QList<QNetworkCookie> complete;
-    for (const auto& cookie : cookies) complete << forWholeHost(cookie);
+    for (auto cookie : cookies) {
+        // Services forget to say so, and any http picture of their host took the sign-in along.
+        if (url.scheme() == "https") cookie.setSecure(true);
+        complete << forWholeHost(cookie);
+    }
     return QNetworkCookieJar::setCookiesFromUrl(complete, url);
 }
 

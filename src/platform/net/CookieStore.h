@@ -11,7 +11,8 @@ namespace platform {
 
 /// The one cookie store of the process: HTTP client and web pages share it. Cookies with a date of
 /// expiry are kept on disk, readable by the owner only, soon after they change: the scripts of a
-/// page may set thousands a second. One without a path counts for the whole host.
+/// page may set thousands a second. One without a path counts for the whole host, and one that came
+/// encrypted is never sent in the clear.
 class CookieStore : public QNetworkCookieJar {
 public:
     static CookieStore& shared();

@@ -1,5 +1,7 @@
 #include "platform/view/web/WebCookies.h"
 
+#include <algorithm>
+
 #include "platform/core/Clock.h"
 #include "platform/net/CookieStore.h"
 #include "platform/view/web/WebEngine.h"
@@ -40,8 +42,15 @@ void WebCookies::added(const QNetworkCookie& cookie) {
         if (!given_[i].hasSameIdentifier(cookie) || given_[i].value() != cookie.value()) continue;
         return given_.removeAt(i);
     }
-    taking_ = true;
-    CookieStore::shared().set(cookie);
+    // The engine lets only encrypted pages replace a secure cookie, and these may forget to say
+    // that the new one is secure, too.
+    const auto known = CookieStore::shared().all();
+    const bool wasSecure = std::ranges::any_of(
+        known, [&](const auto& each) { return each.isSecure() && each.hasSameIdentifier(cookie); });
+    auto taken = cookie;
+    taken.setSecure(wasSecure || cookie.isSecure());
+    taking_ = taken == cookie; // otherwise the engine takes it over
+    CookieStore::shared().set(taken);
     taking_ = false;
 }
 
