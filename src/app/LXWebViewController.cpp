@@ -67,7 +67,7 @@ void LXWebViewController::viewDidLoad() {
     webView_->shouldLoad = weakly(this, [this](const QUrl& url) { return shouldLoad(url); });
     webView_->onTitle = weakly(this, [this](const QString& title) { setTitle(title); });
     webView_->onProgress = weakly(this, [this](double fraction) { showProgress(fraction); });
-    webView_->onFinish = weakly(this, [this] { closeButton_->setHidden(!webView_->canGoBack()); });
+    webView_->onHistory = weakly(this, [this] { closeButton_->setHidden(!webView_->canGoBack()); });
 
     const double barBottom = ui::navigationBarHeight - ui::statusBandHeight;
     progressBar_ = new ui::View({0, barBottom - barHeight, 0, barHeight});

@@ -205,6 +205,20 @@ TEST_F(WebPage, ARenewedSignInStaysSecure) {
     EXPECT_TRUE(store.all().first().isSecure());
 }
 
+TEST_F(WebPage, APageThatLeadsBackToItselfCanBeClosed) {
+    openHtml(
+        "<title>活动</title><script>const stay = () => history.pushState(0, '');"
+        "onpopstate = stay; onclick = stay</script>");
+    const auto depth = app.screen()->navigation()->screens().size();
+    waitForTitle("活动");
+    const auto isClosed = [&] { return app.screen()->navigation()->screens().size() < depth; };
+    tapUntil([&] {
+        app.tap(QPointF(60, 42)); // the button that closes, once it is there
+        return isClosed();
+    });
+    EXPECT_TRUE(isClosed());
+}
+
 TEST_F(WebPage, ANewWindowShowsOnlyWebPages) {
     openHtml(
         "<script>let taps = 0; onclick = () => ++taps <= 2 "

@@ -16,11 +16,37 @@ namespace ui {
 namespace {
 
 // Links into new windows open in the same one, as there is no other; what a script opens without a
-// touch, also one of a frame, would replace the page. Other schemes are allowed so that they are
-// asked for at all.
+// touch, also one of a frame, would replace the page. A request for a new window has lost what a
+// form sends, so such a form is led into this one before. Other schemes are allowed so that they
+// are asked for at all.
 constexpr auto pageText = R"(
+import QtQml
 import QtWebEngine
 WebEngineView {
+    Component.onCompleted: userScripts.collection = [{
+        name: "forms",
+        injectionPoint: WebEngineScript.DocumentCreation,
+        worldId: WebEngineScript.MainWorld,
+        runsOnSubFrames: true,
+        sourceCode: `(() => {
+            const isFrame = name => {
+                for (let page = self;; page = page.parent) {
+                    try { if (page[name]?.window) return true } catch {}
+                    if (page === top) return /^_(self|parent|top)$/i.test(name)
+                }
+            }
+            const stay = (form, button) => {
+                const base = document.querySelector('base[target]')?.target
+                const name = button?.formTarget || form.getAttribute('target') || base
+                if (!name || isFrame(name) || !navigator.userActivation.isActive) return
+                form.setAttribute('target', '_top')
+                button?.removeAttribute('formtarget')
+            }
+            addEventListener('submit', event => stay(event.target, event.submitter), true)
+            const submit = HTMLFormElement.prototype.submit
+            HTMLFormElement.prototype.submit = function() { stay(this); submit.call(this) }
+        })()`
+    }]
     settings.localContentCanAccessFileUrls: false
     settings.unknownUrlSchemePolicy: WebEngineSettings.AllowAllUnknownUrlSchemes
     settings.showScrollBars: false
@@ -48,6 +74,8 @@ bool isContent(const QUrl& url) {
 
 class Page;
 
+bool isOver = false; // the engine has gone, though its pages are still there
+
 /// The page that has asked last whether it may load something is the one that loads it.
 Page* loading = nullptr;
 
@@ -63,6 +91,10 @@ public:
                 SLOT(loadingChanged(QWebEngineLoadingInfo)));
         connect(view, SIGNAL(loadProgressChanged()), SLOT(progressChanged()));
         connect(view, SIGNAL(titleChanged()), SLOT(titleChanged()));
+        connect(view, SIGNAL(canGoBackChanged()), SLOT(canGoBackChanged()));
+        connect(view, &QQuickItem::visibleChanged, this, [view] {
+            if (!isOver) view->setProperty("audioMuted", !view->isVisible());
+        });
         connect(view, SIGNAL(message(QString, bool)), SLOT(message(QString, bool)));
     }
     ~Page() override {
@@ -104,6 +136,7 @@ private slots:
 
     void progressChanged() { call(onProgress, view_->property("loadProgress").toInt() / 100.0); }
     void titleChanged() { call(onTitle); }
+    void canGoBackChanged() { call(onHistory); }
     void message(const QString& text, bool isQuestion) { call(onMessage, text, isQuestion); }
 
 private:
@@ -139,6 +172,7 @@ public:
         connect(cookies, &QWebEngineCookieStore::cookieAdded, this, setup.cookieAdded);
         connect(cookies, &QWebEngineCookieStore::cookieRemoved, this, setup.cookieRemoved);
         page_.setData(pageText, {});
+        qAddPostRoutine([] { isOver = true; }); // runs before that of the engine
     }
 
     std::unique_ptr<WebPage> makePage(QQuickItem* parent) override {

@@ -51,6 +51,14 @@ struct WebViewTest : testing::Test {
         web->load(url(path));
         waitFor([&] { return finished > before; });
     }
+    /// The engine drops what comes before it has drawn the page.
+    void touchUntil(const std::function<bool()>& happened) {
+        for (int tries = 0; tries < 50 && !happened(); ++tries) {
+            window.touchBegan({100, 100});
+            window.touchEnded({100, 100});
+            happensWithin(300ms, happened);
+        }
+    }
     const local::Request& request(const QString& path) {
         for (const auto& each : requests)
             if (each.path == path) return each;
@@ -111,12 +119,7 @@ TEST_F(WebViewTest, AsksBeforeItFollowsALink) {
         web->load(url("/page?link=" + link));
         waitFor([&] { return web->title() == "/page to " + link; });
         asked.clear();
-        // The engine drops what comes before it has drawn the page.
-        for (int tries = 0; tries < 50 && asked.isEmpty(); ++tries) {
-            window.touchBegan({100, 100});
-            window.touchEnded({100, 100});
-            happensWithin(300ms, [&] { return !asked.isEmpty(); });
-        }
+        touchUntil([&] { return !asked.isEmpty(); });
         return asked.join(", ").toStdString();
     };
     EXPECT_FALSE(web->canGoBack());
@@ -157,13 +160,35 @@ TEST_F(WebViewTest, AFrameOpensNothingInPlaceOfThePageWithoutATouch) {
         happensWithin(500ms, [&] { return web->title() != "page"; });
         EXPECT_EQ(web->title(), "page") << target.toStdString();
 
-        for (int tries = 0; tries < 50 && web->title() == "page"; ++tries) {
-            window.touchBegan({100, 100});
-            window.touchEnded({100, 100});
-            happensWithin(300ms, [&] { return web->title() != "page"; });
-        }
+        touchUntil([&] { return web->title() != "page"; });
         waitFor([&] { return web->title() == "/ad"; });
     }
+}
+
+TEST_F(WebViewTest, AFormForANewWindowBringsItsFieldsAndLeadsBack) {
+    const QByteArray whole = " style='position:fixed;inset:0'>";
+    for (const auto* form : {
+             " target=_blank><input name=a value=1><button",
+             " target=pay><input name=a value=1><button",
+             "><input name=a value=1><button formtarget=_blank",
+             " target=_blank><input name=a value=1></form><a onclick='document.forms[0].submit()'",
+         }) {
+        pages["/page"] = "<title>page</title><form method=post action=/sent" + (form + whole);
+        open("/page");
+        touchUntil([&] { return web->title() == "/sent"; });
+        EXPECT_EQ(request("/sent")["a"], "1") << form;
+        requests.clear();
+        web->goBack();
+        waitFor([&] { return web->title() == "page"; });
+    }
+
+    pages["/page"] =
+        "<title>page</title><iframe name=part></iframe>"
+        "<form method=post action=/sent target=part><button" +
+        whole;
+    open("/page");
+    touchUntil([&] { return !request("/sent").path.isEmpty(); });
+    EXPECT_EQ(web->title(), "page") << "the form is for a frame";
 }
 
 } // namespace

@@ -37,6 +37,7 @@ public:
 
     std::function<void(double fraction)> onProgress;
     std::function<void()> onFinish;
+    std::function<void()> onHistory;
     std::function<void()> onTitle;
 };
 

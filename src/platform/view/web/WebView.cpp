@@ -93,12 +93,15 @@ void WebView::makePage() {
     };
     page_->onProgress = [this](double fraction) { call(onProgress, fraction); };
     page_->onFinish = [this] { call(onFinish); };
+    page_->onHistory = [this] { call(onHistory); };
     page_->onTitle = [this] { call(onTitle, title()); };
     layoutSubviews();
 }
 
 void WebView::touchEnded(const Touch& touch) {
-    if ((touch.inWindow - touchedAt_).manhattanLength() <= widestTap) tap_.once(tapCounts, [] {});
+    if ((touch.inWindow - touchedAt_).manhattanLength() > widestTap) return;
+    messages_ = 0;
+    tap_.once(tapCounts, [] {});
 }
 
 bool WebView::takeTap() {

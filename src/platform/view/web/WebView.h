@@ -35,7 +35,8 @@ public:
     /// or a frame in it; those are never opened.
     std::function<bool(const QUrl&)> shouldLoad;
     std::function<void(double fraction)> onProgress;
-    std::function<void()> onFinish; // also when it failed, and the page before it stays
+    std::function<void()> onFinish;  // also when it failed, and the page before it stays
+    std::function<void()> onHistory; // canGoBack() has changed
     std::function<void(const QString& title)> onTitle;
 
     /// True once for a tap on the page a moment ago. What the engine calls a tapped link may
@@ -52,7 +53,7 @@ private:
     void showMessage(const QString& text, bool isQuestion);
 
     std::unique_ptr<WebPage> page_; // from the first address on
-    int messages_ = 0;
+    int messages_ = 0;              // since the last tap on the page
     QPointF touchedAt_;
     platform::Timer tap_; // runs while a tap counts
 };
