@@ -1,5 +1,7 @@
 #include "shop/LXCouponListViewController.h"
 
+#include <algorithm>
+
 #include "api/shop/LXAddCouponCommand.h"
 #include "app/Failure.h"
 #include "app/Waiting.h"
@@ -67,7 +69,7 @@ void LXCouponListViewController::viewDidLoad() {
     table->setSeparators(false);
     table->setRowHeight(gap + cardHeight);
     table->setInsets({0, 0, 0, gap});
-    if (picking_) addBottomButton("不使用优惠券", [this] { call(picking_->onPick, std::nullopt); });
+    if (picking_) addBottomButton("不使用优惠券", [this] { pick({}); });
     if (isOwn) {
         addCodeBar();
         addBottomButton("查看过期优惠券", [this] {
@@ -112,7 +114,11 @@ void LXCouponListViewController::addBottomButton(const QString& title,
 QList<LXCouponData> LXCouponListViewController::rowsOf(const LXCouponListData& coupons) {
     showLinkInBar(this, "使用规则", coupons.ruleData.url);
     auto rows = coupons.list;
-    if (picking_) rows.removeIf([this](const auto& row) { return !row.isUsable(picking_->goods); });
+    if (!picking_) return rows;
+    rows.removeIf([this](const auto& row) { return !row.isUsable(picking_->goods); });
+    const bool isThere = std::ranges::any_of(
+        rows, [this](const auto& row) { return row.coupon_id == picking_->pickedId; });
+    if (!isThere) call(picking_->onPick, std::nullopt); // used or taken back meanwhile
     return rows;
 }
 
@@ -124,7 +130,12 @@ ui::TableCell* LXCouponListViewController::cellForRow(ui::TableView& table, ui::
 }
 
 void LXCouponListViewController::didSelectRow(ui::TableView&, ui::IndexPath path) {
-    if (picking_) call(picking_->onPick, list_->rows[path.row]);
+    if (picking_) pick(list_->rows[path.row]);
+}
+
+void LXCouponListViewController::pick(const std::optional<LXCouponData>& coupon) {
+    call(picking_->onPick, coupon);
+    popView();
 }
 
 void LXCouponListViewController::addCode() {

@@ -18,7 +18,8 @@ public:
     struct Picking {
         QList<LXShopCartData> goods;
         QString pickedId;
-        std::function<void(const std::optional<LXCouponData>&)> onPick; // nothing: without a coupon
+        /// Nothing: without a coupon, also when the picked one can't be used any more.
+        std::function<void(const std::optional<LXCouponData>&)> onPick;
     };
 
     LXCouponListViewController() = default;
@@ -36,6 +37,7 @@ private:
     void addCodeBar();
     void addBottomButton(const QString& title, std::function<void()> onTap);
     QList<LXCouponData> rowsOf(const LXCouponListData& coupons);
+    void pick(const std::optional<LXCouponData>& coupon);
     void addCode();
 
     bool showsExpired_ = false;

@@ -93,7 +93,6 @@ void LXOrderAddViewController::pickCoupon() {
     const auto picked = [this](const std::optional<LXCouponData>& coupon) {
         coupon_ = coupon;
         showAmounts();
-        popToSelf();
     };
     pushView(std::make_shared<LXCouponListViewController>(LXCouponListViewController::Picking{
         order_.goodsArray, coupon_ ? coupon_->coupon_id : QString(), weakly(this, picked)}));
@@ -148,7 +147,9 @@ void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, boo
     if (isLost) return lookForOrder([](auto&) { toastFailure(nullptr); });
     if (isFree) return tellOfOrder("提交报名成功");
     if (failed) return toastFailure(output);
-    giveWayTo(std::make_shared<LXPayViewController>(id, output->res["ordersn"].toString()));
+    giveWayTo(std::make_shared<LXPayViewController>(
+        id, output->res["ordersn"].toString(),
+        isPriced(order_.goodsArray) ? toPay().text() : QString()));
 }
 
 /// Asks the service for an earlier order like this one whose answer was lost. Goes on with `ifNone`

@@ -27,11 +27,13 @@ static QVariantMap weChatRequest(const LXWXPayData& prepared) {
             {"sign", prepared.sign}};
 }
 
-LXPayViewController::LXPayViewController(QString oid, QString ordersn)
+LXPayViewController::LXPayViewController(QString oid, QString ordersn, const QString& price)
     : oid_(std::move(oid)),
       ordersn_(std::move(ordersn)),
       entry_(ledger::nameOf(ordersn_)),
-      way_(LXStartupCommand::defaultCommand().output->iospay ? Way::Store : Way::Alipay) {}
+      way_(LXStartupCommand::defaultCommand().output->iospay ? Way::Store : Way::Alipay) {
+    order_.info.price = price;
+}
 
 void LXPayViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
@@ -59,15 +61,21 @@ void LXPayViewController::loadOrder(const std::function<void()>& ifUnpaid) {
         const auto shown = std::exchange(order_, output->orderDetailData).info.price;
         if (order_.info.state != orders::Unpaid)
             return orders::settled(ordersn_, order_.info.state);
-        const auto payments = ledger::find(entry_);
-        if (payments && payments != knownPayments_) return show(Step::Unconfirmed);
+        if (tellsOfPayment()) return;
         show(Step::Choosing);
-        if (!ifUnpaid) return;
-        if (Money(shown) != Money(order_.info.price))
+        if (!shown.isNull() && Money(shown) != Money(order_.info.price))
             return ui::toast("订单金额有变动，请确认后再支付");
-        ifUnpaid();
+        call(ifUnpaid);
     };
     LXOrderDetailCommand().getOrderDetailWith(oid_, waiting(this, loaded));
+}
+
+/// Whether the order may be paid by now and the student doesn't know it yet: then she reads it.
+bool LXPayViewController::tellsOfPayment() {
+    const auto payments = ledger::find(entry_);
+    if (!payments || payments == knownPayments_) return false;
+    show(Step::Unconfirmed);
+    return true;
 }
 
 void LXPayViewController::show(Step step) {
@@ -161,8 +169,11 @@ void LXPayViewController::pay() {
     });
 }
 
-bool LXPayViewController::hasLeft() const {
-    return !navigation() || signIn_ != UserDataCenter::signIn();
+/// Whether nothing has come between her tap and the payment: she may have left the page, her
+/// sign-in may have ended, or the order may have been paid on another page.
+bool LXPayViewController::isStillWanted() {
+    const bool offersToPay = step_ == Step::Choosing || step_ == Step::Failed;
+    return offersToPay && navigation() && signIn_ == UserDataCenter::signIn() && !tellsOfPayment();
 }
 
 void LXPayViewController::preparePayment() {
@@ -176,7 +187,7 @@ void LXPayViewController::preparePayment() {
 }
 
 void LXPayViewController::handOver(const LXOrderPayCommand_output& prepared) {
-    if (hasLeft()) return;
+    if (!isStillWanted()) return;
     show(Step::Paying);
     const auto payment = ledger::beginPayment(entry_);
     if (payment.isNull()) return;
@@ -200,7 +211,7 @@ void LXPayViewController::handOver(const LXOrderPayCommand_output& prepared) {
 }
 
 void LXPayViewController::buyInStore() {
-    if (hasLeft()) return;
+    if (!isStillWanted()) return;
     show(Step::Paying);
     LXStoreObserver::buy(ordersn_, Money(order_.info.price).text());
 }

@@ -10,7 +10,8 @@
 /// Pays an order. Whatever a partner reports, only the service can say that it is paid.
 class LXPayViewController : public LXViewController, public platform::PaymentReceiver {
 public:
-    LXPayViewController(QString oid, QString ordersn);
+    /// `price`: what she has seen, if anything.
+    LXPayViewController(QString oid, QString ordersn, const QString& price = {});
 
     void viewDidLoad() override;
     void load() override { loadOrder(); }
@@ -29,13 +30,14 @@ private:
 
     void loadOrder(const std::function<void()>& ifUnpaid = {});
     bool isLoaded() const { return !order_.info.order_id.isNull(); }
+    bool tellsOfPayment();
     void show(Step step);
     void showWays();
     void addWay(Way way, const QString& picture, const QString& name);
     void showResult(const QString& picture, const QString& title, const QString& hint);
 
     void pay();
-    bool hasLeft() const; // the student has left the page, or her sign-in has ended
+    bool isStillWanted();
     void preparePayment();
     void handOver(const LXOrderPayCommand_output& prepared);
     void buyInStore();

@@ -27,7 +27,10 @@ ui::Button* addBox(ui::View* parent, const QRectF& frame, const QString& title =
 }
 
 ui::StyledText priceOf(const LXShopCartData& goods) {
-    if (goods.state != 1) return {"课程无法购买或已下架", ui::systemFont(13), artwork::gray};
+    if (!goods.canBeBought()) {
+        return {goods.state == 1 ? "您已购买该课程" : "课程无法购买或已下架", ui::systemFont(13),
+                artwork::gray};
+    }
     const bool isReduced = !platform::isBlank(goods.oprice);
     ui::StyledText text(isReduced ? "活动价 " : "现价 ", ui::systemFont(12), artwork::gray);
     text.append(priceText(goods.price), {.font = ui::systemFont(16), .color = artwork::priceRed});
@@ -39,7 +42,7 @@ class CartCell : public ui::TableCell {
 public:
     void fill(const LXShopCartData& goods) {
         name_->setText(goods.name);
-        name_->setTextColor(goods.state == 1 ? artwork::ink : artwork::gray);
+        name_->setTextColor(goods.canBeBought() ? artwork::ink : artwork::gray);
         price_->setStyledText(priceOf(goods));
     }
 

@@ -23,7 +23,7 @@ private:
     void addBar();
     void showCart();
     void toggleEditing();
-    bool canPick(const LXShopCartData& goods) const { return isEditing_ || goods.state == 1; }
+    bool canPick(const LXShopCartData& goods) const { return isEditing_ || goods.canBeBought(); }
     bool isPicked(const LXShopCartData& goods) const;
     void pick(const QList<LXShopCartData>& goods, bool picked);
     QList<LXShopCartData> picked() const;

@@ -1,7 +1,6 @@
 #include "shop/Ledger.h"
 
 #include <QUuid>
-#include <algorithm>
 
 #include "api/client/UserDataCenter.h"
 #include "platform/core/Files.h"
@@ -35,11 +34,13 @@ std::optional<QStringList> find(const QString& name) {
     return all[name].toString().split(',', Qt::SkipEmptyParts);
 }
 
-bool hasOther(const QString& name) {
-    const auto names = entries().keys();
-    return std::ranges::any_of(names, [&](const auto& other) {
-        return other != name && other.startsWith(name.section(':', 0, 0) + ':');
+QStringList openOrders() {
+    auto names = entries().keys();
+    // What is sent has a blank behind its goods, and a number has none.
+    names.removeIf([mine = nameOf({})](const auto& name) {
+        return !name.startsWith(mine) || name.contains(' ');
     });
+    return names;
 }
 
 void note(const QString& name, const QStringList& details) {

@@ -17,7 +17,7 @@ QString nameOf(const QString& order);
 /// What the entry lists. Before the order has a number: the orders that were there before. After
 /// that: its payments that may have been made.
 std::optional<QStringList> find(const QString& name);
-bool hasOther(const QString& name); // of the same student
+QStringList openOrders(); // the entries of the student's orders that may be paid
 void note(const QString& name, const QStringList& details);
 void end(const QString& name);
 

@@ -1,9 +1,11 @@
 #include "shop/Orders.h"
 
+#include <QSet>
 #include <algorithm>
 
 #include "api/client/UserDataCenter.h"
 #include "api/shop/LXOrderCancelCommand.h"
+#include "api/shop/LXOrderListCommand.h"
 #include "app/Failure.h"
 #include "app/Waiting.h"
 #include "shop/LXPayViewController.h"
@@ -12,6 +14,42 @@
 #include "ui/LXAlertView.h"
 
 namespace orders {
+namespace {
+
+/// What lookForPayment is after.
+struct Search {
+    LXViewController* screen;
+    QStringList open; // entries of the ledger whose orders haven't come yet
+    QStringList goods;
+    std::function<void(bool isFound)> answer;
+    QSet<QString> seen{};
+    LXOrderListCommand pages{};
+};
+
+constexpr int mostOrders = 1000; // some services never end their list
+
+void look(const std::shared_ptr<Search>& search, bool isFirst) {
+    const auto loaded = [search](auto* output, bool failed) {
+        if (failed) return toastFailure(output);
+        const auto& page = output->list.list;
+        const auto known = search->seen.size();
+        for (const auto& order : page) {
+            search->seen.insert(order.order_id);
+            if (!search->open.removeOne(ledger::nameOf(order.ordersn))) continue;
+            const bool isWanted = std::ranges::any_of(
+                order.goods, [&](const auto& item) { return search->goods.contains(item.gid); });
+            if (isWanted && isBeingConfirmed({order.ordersn, order.state}))
+                return search->answer(true);
+        }
+        const bool isEnd = page.size() < search->pages.input.psize || search->seen.size() == known;
+        if (isEnd || search->open.isEmpty() || search->seen.size() >= mostOrders)
+            return search->answer(false);
+        look(search, false);
+    };
+    search->pages.getOrderListWith(Unpaid, isFirst, waiting(search->screen, loaded));
+}
+
+} // namespace
 
 void settled(const QString& ordersn, int state) {
     ledger::end(ledger::nameOf(ordersn));
@@ -33,26 +71,11 @@ bool isBeingConfirmed(const Order& order) {
 }
 
 void lookForPayment(LXViewController* screen, const QString& entry, const QStringList& goods,
-                    const std::function<void(bool isFound)>& answer,
-                    std::shared_ptr<LXOrderListCommand> pages, const QString& last) {
-    if (!ledger::hasOther(entry)) return answer(false);
-    const bool isFirst = !pages;
-    if (isFirst) pages = std::make_shared<LXOrderListCommand>();
-    const auto isWanted = [=](const auto& item) { return goods.contains(item.gid); };
-    const auto loaded = [=](auto* output, bool failed) {
-        if (failed) return toastFailure(output);
-        const auto& page = output->list.list;
-        const bool isFound = std::ranges::any_of(page, [&](const auto& order) {
-            return ledger::nameOf(order.ordersn) != entry &&
-                   isBeingConfirmed({order.ordersn, order.state}) &&
-                   std::ranges::any_of(order.goods, isWanted);
-        });
-        // Some services repeat a page behind the last one.
-        if (isFound || page.size() < pages->input.psize || page.last().order_id == last)
-            return answer(isFound);
-        lookForPayment(screen, entry, goods, answer, pages, page.last().order_id);
-    };
-    pages->getOrderListWith(Unpaid, isFirst, waiting(screen, loaded));
+                    const std::function<void(bool isFound)>& answer) {
+    const auto search = std::make_shared<Search>(screen, ledger::openOrders(), goods, answer);
+    search->open.removeOne(entry);
+    if (search->open.isEmpty()) return answer(false);
+    look(search, true);
 }
 
 QString stateText(const Order& order) {

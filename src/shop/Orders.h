@@ -1,6 +1,5 @@
 #pragma once
 
-#include "api/shop/LXOrderListCommand.h"
 #include "app/LXViewController.h"
 #include "platform/core/Notifications.h"
 
@@ -21,8 +20,7 @@ bool isBeingConfirmed(const Order& order);
 /// the one of this entry in the ledger. Without its answer the student reads why, and nothing goes
 /// on.
 void lookForPayment(LXViewController* screen, const QString& entry, const QStringList& goods,
-                    const std::function<void(bool isFound)>& answer,
-                    std::shared_ptr<LXOrderListCommand> pages = {}, const QString& last = {});
+                    const std::function<void(bool isFound)>& answer);
 QString stateText(const Order& order);
 QColor stateColor(int state);
 

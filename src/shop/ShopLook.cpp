@@ -30,9 +30,12 @@ ui::StyledText sum(const QString& caption, const QString& amount) {
     return text;
 }
 
+bool isPriced(const QList<LXShopCartData>& goods) {
+    return std::ranges::all_of(goods, Money::isAmount, &LXShopCartData::price);
+}
+
 QString amountText(Money amount, const QList<LXShopCartData>& countedFrom) {
-    const bool isKnown = std::ranges::all_of(countedFrom, Money::isAmount, &LXShopCartData::price);
-    return isKnown ? "¥" + amount.text() : "待确认";
+    return isPriced(countedFrom) ? "¥" + amount.text() : "待确认";
 }
 
 void addGoods(Form& form, const QString& name, const QString& price, std::function<void()> onTap) {

@@ -21,7 +21,8 @@ ui::Button* addPill(ui::View* parent, const QString& title, bool isMain,
 void showLinkInBar(LXViewController* screen, const QString& title, const QString& url);
 /// "合计：" and the amount in red.
 ui::StyledText sum(const QString& caption, const QString& amount);
-/// The amount as a text, which says that it isn't known while one of the prices is missing.
+bool isPriced(const QList<LXShopCartData>& goods); // false while a price is missing
+/// The amount as a text, which says when it isn't known.
 QString amountText(Money amount, const QList<LXShopCartData>& countedFrom);
 void addGoods(Form& form, const QString& name, const QString& price, std::function<void()> onTap);
 

@@ -50,6 +50,31 @@ TEST_F(Ordering, TheCartCountsWhatIsPickedAndOnSale) {
     EXPECT_EQ(app.screen()->title(), "购物车");
 }
 
+TEST_F(Ordering, ACourseThatSheOwnsSaysSoAndStaysInTheCart) {
+    app.service().answer("/shop/cart/get", R"({"state": 1, "res": {"list": [
+        {"id": "108", "name": "全程班", "price": "9", "state": 1, "isbuy": "1"},
+        {"id": "106", "name": "长难句", "price": "99", "state": 1, "isbuy": "0"}]}})");
+    EXPECT_TRUE(app.open(routes::Cart{}).shows("您已购买该课程"));
+    EXPECT_TRUE(app.tap("全选").tap("全选").shows("合计：¥99.00"));
+    EXPECT_TRUE(app.tap("编辑").tap("全程班").shows("删除(1)"));
+}
+
+TEST_F(Ordering, TellsWhenAnOfferHasEndedSinceTheFormWasOpened) {
+    LXShopCartData goods;
+    goods.good_id = "106";
+    goods.price = "9";
+    app.open(routes::OrderForm{.goodsArray = {goods}}).type("请输入真实姓名", "林");
+    EXPECT_EQ(app.tap("提交订单").toast(), "订单金额有变动，请确认后再支付");
+    EXPECT_TRUE(app.shows("¥99.00"));
+}
+
+TEST_F(Ordering, ACouponThatIsGoneLeavesTheForm) {
+    app.open(routes::Cart{}).tap("去结算(2)").tap("选择优惠券").tap("数学满1000减100");
+    app.service().answer("/shop/coupon/list", R"({"state": 1, "res": {"list": []}})");
+    app.tap("数学满1000减100").screen()->popView();
+    EXPECT_TRUE(app.pass(1s).shows("应付：¥1779.00"));
+}
+
 TEST_F(Ordering, APriceThatIsNoNumberIsNeverShownAsFree) {
     app.service().answer("/shop/cart/get", R"({"state": 1, "res": {"list": [
         {"id": "108", "name": "全程班", "price": "", "state": 1}]}})");

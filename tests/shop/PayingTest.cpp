@@ -14,6 +14,7 @@
 #include "platform/partners/LocalStore.h"
 #include "platform/partners/Partners.h"
 #include "shop/LXStoreObserver.h"
+#include "shop/Ledger.h"
 #include "shop/ShopTest.h"
 #include "support/WaitFor.h"
 
@@ -433,12 +434,32 @@ TEST_F(Paying, ACourseThatMayBePaidIsFoundBehindManyNewerOrders) {
     app.open(routes::OrderDetail{"8019"}).tap("去付款").tap("确认支付");
     EXPECT_EQ(app.toast(), "课程可能已付款，请先确认其他订单");
 
-    while (orders.size() > 10) orders.removeLast();
-    const QJsonObject page{{"state", 1}, {"res", QJsonObject{{"list", orders}}}};
-    app.service().answer("/shop/order/list", QJsonDocument(page).toJson());
+    // The order isn't listed any more, and the list begins anew behind 13 others, or never ends.
     goods.good_id = "111";
-    app.open(routes::OrderForm{.goodsArray = {goods}}).type("请输入真实姓名", "林");
-    EXPECT_TRUE(app.tap("提交订单").shows("确认支付")) << "though the list never ends";
+    for (const int others : {13, INT_MAX}) {
+        app.service().handle("/shop/order/list", [&, row = 0](auto&) mutable {
+            QJsonArray page;
+            while (page.size() < 10) {
+                newer["id"] = newer["ordersn"] = QString::number(row++ % others);
+                page << newer;
+            }
+            return local::success({}, {{"list", page}});
+        });
+        app.service().forgetRequests();
+        app.open(routes::OrderForm{.goodsArray = {goods}}).type("请输入真实姓名", "林");
+        EXPECT_TRUE(app.tap("提交订单").shows("确认支付"));
+        EXPECT_LT(sent("/shop/order/list"), others == 13 ? 5 : 105);
+    }
+}
+
+TEST_F(Paying, ALateAnswerBeginsNoSecondPaymentOfAnOrder) {
+    openPayScreen().service().trouble("/shop/pay/add", {.delay = 200});
+    touch("确认支付");
+    waitFor([&] { return sent("/shop/pay/add") > 0; });
+    const auto number = app.service().users().first()["orders"][0]["ordersn"].toString();
+    ledger::beginPayment(ledger::nameOf(number)); // on another page
+    EXPECT_TRUE(app.settle().shows("暂未查到支付结果"));
+    EXPECT_EQ(sent("/partner/pay"), 0);
 }
 
 TEST_F(Paying, AQuestionThatStandsOpenKnowsWhatOtherPagesHaveDone) {

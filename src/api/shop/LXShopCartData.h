@@ -20,6 +20,8 @@ struct LXShopCartData {
         field(NAMED(name, isbuy, price, oprice, state));
         field("template", m.good_template);
     }
+
+    bool canBeBought() const { return state == 1 && isbuy != "1"; }
 };
 
 inline Money totalOf(const QList<LXShopCartData>& goods) {
