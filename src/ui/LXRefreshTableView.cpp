@@ -9,7 +9,8 @@ namespace {
 constexpr int releaseFrames = 37;
 constexpr double releaseSeconds = 1.2;
 
-/// Calls the action that is set by then, which may itself set another one.
+/// A function that runs whatever `action` holds when it is called: screens set the table's
+/// onRefresh after its header was made, and may set another one from inside it.
 std::function<void()> runs(const std::function<void()>& action) {
     return [&action] { call(action); };
 }

@@ -116,8 +116,9 @@ std::shared_ptr<LXBaseCommand_output> receive(const Call& call, const HttpAnswer
     return isLate ? nullptr : output;
 }
 
-/// By their sign-in, so that none waits for one of another student. The first one is under way.
-/// What its end begins comes behind the others.
+/// The requests that go out one after the other (LXBaseCommand::isInTurn). Each sign-in has a queue
+/// of its own, so that no student waits for another one's. The first of a queue is under way; what
+/// is requested while its answer is handled comes behind those that wait.
 std::map<int, std::deque<Call>> callsInTurn;
 
 void sendFirst(int signIn) {

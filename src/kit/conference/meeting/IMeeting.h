@@ -15,7 +15,8 @@ public:
     /// See isJoinSuccess; the result may carry CONF_RESULT_FAILOVER.
     virtual void OnJoinConfirm(int result, const std::vector<MeetingResource>& resources) = 0;
     virtual void OnLeaveConfirm(int reason) = 0;
-    /// I am out without having asked. After a lost connection (7, 8) Join works again.
+    /// I am out without having asked. Where the reason is CONF_RESULT_CANT_CONNECT or
+    /// CONF_RESULT_CONNECTION_LOST, Join works again.
     virtual void OnLeaveIndication(int reason) = 0;
 
     /// Whether to believe the sender what he tells of the user.
