@@ -51,6 +51,29 @@ TEST_F(MyZone, TheLastPickCountsWhicheverAnswerComesLast) {
     EXPECT_EQ(app.service().requests(changePath).last()["year"], "2020");
 }
 
+TEST_F(MyZone, WhatSheHasPickedIsThereWhenSheComesBackBeforeTheAnswer) {
+    const auto before = user.year;
+    const auto pickAndComeBack = [&](const QString& year) {
+        app.service().trouble(changePath, {.delay = 1000});
+        dynamic_cast<LXProfileViewController&>(*app.screen())
+            .selectPickerWith(nullptr, nullptr, year);
+        app.screen()->popViewWithoutAnimation();
+        platform::Clock::advance(1s);
+        app.screen()->pushView(std::make_shared<LXProfileViewController>());
+        platform::Clock::advance(1s);
+        EXPECT_TRUE(app.shows(year + "年"));
+    };
+    openProfile().service().answer(changePath, R"({"state": 0, "errmsg": "不能修改"})");
+    pickAndComeBack("2015");
+    EXPECT_EQ(app.settle().toast(), "不能修改");
+    EXPECT_TRUE(app.shows(before + "年"));
+
+    app.service().recover();
+    pickAndComeBack("2016");
+    EXPECT_TRUE(app.settle().shows("2016年"));
+    EXPECT_EQ(user.year, "2016");
+}
+
 TEST_F(MyZone, StoredSchoolsStayWhenTheServiceIsAway) {
     openProfile().tap("本科院校").screen()->popView();
     app.pass(1s).service().trouble("", {.refuse = true});

@@ -19,6 +19,19 @@ using platform::isBlank;
 
 static UserDataCenter& user() { return UserDataCenter::defaultCenter(); }
 
+namespace {
+
+/// What a student has changed, until the service has answered all of it. She may leave the page
+/// meanwhile, and come back.
+struct Changes {
+    QVariantMap fields;
+    int underWay = 0; // requests with them
+};
+std::map<QString, Changes> changesOf; // by uid
+constexpr auto changesAnsweredNotify = "ProfileChangesAnsweredNotify";
+
+} // namespace
+
 class LXProfileTableViewCell : public ui::TableCell {
 public:
     struct Row {
@@ -92,6 +105,7 @@ void LXProfileViewController::viewDidLoad() {
     profileTableView_->setSectionHeights(10, 0);
     platform::observe(this, userUpdatedNotify, [this] { constructData(); });
     platform::observe(this, uploadAvatarNotify, [this] { constructData(); });
+    platform::observe(this, changesAnsweredNotify, [this] { constructData(); });
 }
 
 void LXProfileViewController::viewWillAppear(bool animated) {
@@ -101,7 +115,7 @@ void LXProfileViewController::viewWillAppear(bool animated) {
 
 void LXProfileViewController::constructData() {
     auto me = user();
-    fillParameters(me, changes_);
+    fillParameters(me, changesOf[me.uid].fields);
     profileTableView_->setRows({
         {{.title = "头像",
           .info = {},
@@ -194,13 +208,14 @@ void LXProfileViewController::sendChangeUserInfoRequestWith(
         if (failed) return toastFailure(output);
         if (user().uid == uid) user().updateUserDataToFileWith(change);
     };
-    const auto ended = [this] {
-        if (--underWay_ > 0) return;
-        changes_.clear();
-        constructData();
+    const auto ended = [uid = user().uid] {
+        if (--changesOf[uid].underWay > 0) return;
+        changesOf.erase(uid);
+        platform::notify(changesAnsweredNotify);
     };
-    LXChangeUserDataCommand().requestWithUserInfo(fields, {answered, weakly(this, ended)});
-    ++underWay_;
-    changes_.insert(change);
+    LXChangeUserDataCommand().requestWithUserInfo(fields, {answered, ended});
+    auto& changes = changesOf[user().uid];
+    ++changes.underWay;
+    changes.fields.insert(change);
     constructData();
 }

@@ -36,6 +36,4 @@ private:
         const QVariantMap& names = {}); // as the student's record has them
 
     LXProfileTableView* profileTableView_ = nullptr;
-    QVariantMap changes_; // the service hasn't answered them all
-    int underWay_ = 0;    // requests with changes
 };
