@@ -29,7 +29,8 @@ bool Writing::isBegun() const {
 
 Draft::Draft(const QString& page) : page_(page) {
     platform::observe(this, letGoNotify, [this] {
-        if (!writing_->isBegun() && !isInHand && !ui::InputPanel::shared().input()) next();
+        const bool isBusy = isInHand || ui::InputPanel::shared().isComposing();
+        if (!writing_->isBegun() && !isBusy) next();
     });
     platform::observe(this, userUpdatedNotify, [this] { // a guest may have signed in
         if (writing_->uid.isEmpty()) writing_->uid = signedInUid();

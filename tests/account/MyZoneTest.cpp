@@ -123,6 +123,31 @@ TEST_F(MyZone, APhoneIsBoundAndAFailedUploadIsSaid) {
     EXPECT_EQ(app.pass(1s).toast(), "网络链接失败");
 }
 
+TEST_F(MyZone, RefusedFeedbackStandsInTheEmptyFormThatWasOpenedMeanwhile) {
+    const auto sendAndComeBack = [&](const QString& text) {
+        hands::type(text);
+        hands::press(Qt::Key_Return);
+        hands::type("7");
+        app.service().trouble("/misc/feedback/add", {.delay = 1000});
+        dynamic_cast<ui::Button&>(*app.find("提交反馈")).onTap();
+        app.screen()->popViewWithoutAnimation();
+        platform::Clock::advance(1s);
+        dynamic_cast<ui::Button&>(*app.find("意见反馈")).onTap();
+        platform::Clock::advance(1s);
+        EXPECT_FALSE(app.shows(text));
+    };
+    openSettings().tap("帮助与反馈").tap("意见反馈");
+    app.service().answer("/misc/feedback/add", R"({"state": 0})");
+    sendAndComeBack("字太小");
+    EXPECT_EQ(app.settle().toast(), "发送失败");
+    EXPECT_TRUE(app.shows("字太小"));
+
+    sendAndComeBack("了");
+    QInputMethodEvent composing("zi", {});
+    QCoreApplication::sendEvent(QGuiApplication::focusObject(), &composing);
+    EXPECT_FALSE(app.settle().shows("字太小了")) << "it would take away what she composes";
+}
+
 TEST_F(MyZone, ClearingTheCacheFollowsNoLink) {
     const auto kept = platform::documentsFolder() + "/lesson";
     platform::replaceFile(kept, "bytes");

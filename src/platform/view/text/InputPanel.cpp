@@ -32,6 +32,11 @@ void InputPanel::settle() {
     input_->takeComposed();
 }
 
+bool InputPanel::isComposing() const {
+    const auto* editor = QGuiApplication::focusObject();
+    return input_ && editor && editor->property("inputMethodComposing").toBool();
+}
+
 void InputPanel::show(TextInput* input) {
     const bool appears = !input_;
     input_ = input;

@@ -23,6 +23,7 @@ public:
     void setHardwareKeyboard(bool present); // false: a panel of 216 points is assumed. For tests
     void dismiss();                         // whoever types stops
     void settle();                          // what an input method composes is taken over
+    bool isComposing() const;               // an input method shows what is no text yet
     TextInput* input() const { return input_; }
 
 private:
