@@ -30,7 +30,8 @@ bool Writing::isBegun() const {
 Draft::Draft(const QString& page) : page_(page) {
     platform::observe(this, letGoNotify, [this] {
         const bool isBusy = isInHand || ui::InputPanel::shared().isComposing();
-        if (!writing_->isBegun() && !isBusy) next();
+        if (writing_->isBegun() || isBusy) call(onShow);
+        else next();
     });
     platform::observe(this, userUpdatedNotify, [this] { // a guest may have signed in
         if (writing_->uid.isEmpty()) writing_->uid = signedInUid();
@@ -68,12 +69,20 @@ void Draft::next() {
     call(onShow);
 }
 
+bool Draft::isSending() const {
+    return std::ranges::any_of(all, [&](const auto& other) {
+        return other->isOnItsWay && other->page == page_ && other->uid == writing_->uid;
+    });
+}
+
 Completion<> Draft::sending(Completion<> done) const {
+    writing_->isOnItsWay = true;
     return {[writing = writing_, complete = std::move(done.complete)](auto* output, bool failed) {
                 if (!failed) std::erase(all, writing);
                 call(complete, output, failed);
             },
-            [ended = std::move(done.ended)] {
+            [writing = writing_, ended = std::move(done.ended)] {
+                writing->isOnItsWay = false;
                 letGo();
                 call(ended);
             }};

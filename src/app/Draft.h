@@ -15,7 +15,8 @@ struct Writing {
     QString content;
     QString contact;
     ui::Image picture;
-    QString onpic; // the picture's address, once it is uploaded
+    QString onpic;           // the picture's address, once it is uploaded
+    bool isOnItsWay = false; // to the service
 
     bool isBegun() const; // a subject alone is nothing yet
 };
@@ -31,7 +32,7 @@ public:
     Writing* operator->() const { return writing_.get(); }
     const std::shared_ptr<Writing>& writing() const { return writing_; } // for later answers
     void keep(QString Writing::*part, ui::TextInput* input); // the input edits that part
-    std::function<void()> onShow;                            // shows what the inputs don't
+    std::function<void()> onShow; // shows what the inputs don't; also after each answer
     QString about; // what comes next; what was begun before the page knew is about the first one
     void next();   // shows what she has begun, or else what waits
     bool isInHand = false; // she picks something for it, so that nothing else may take its place
@@ -39,6 +40,8 @@ public:
     /// The completion of the request that sends the writing, also when the page closes or the
     /// sign-in ends meanwhile.
     Completion<> sending(Completion<> done) const;
+    /// Whether anything that she wrote here is on its way, also from a page that she has left.
+    bool isSending() const;
 
 private:
     QString page_;

@@ -16,6 +16,7 @@ static int sectionOf(const QString& commentId, const LXStudyCommentTableView& ta
 CommentThread::CommentThread(const QRectF& frame, ui::View* screenView, Kind kind,
                              const QString& draft)
     : View(frame),
+      kind_(kind),
       list_(add<LXStudyCommentTableView>()),
       panel_(screenView->add<LXStudyCommentTableView>()),
       bar_(add<LXStudyAskInputView>(
@@ -73,11 +74,12 @@ void CommentThread::addCommentWith(const QString& text, bool isNewComment) {
     post.content = text;
     post.pic = bar_->draft->onpic;
 
-    const auto answered = [this, post](LXBaseCommand_output* output, bool failed) {
-        if (failed) toastFailure(output);
-        else accepted(post, *output);
+    auto show = weakly(this, [this, post](const auto& output) { accepted(post, output); });
+    const auto answered = [show, kind = kind_](LXBaseCommand_output* output, bool failed) mutable {
+        if (failed || kind == Kind::Comments) toastAnswer(output, failed);
+        if (!failed) show(*output);
     };
-    sendAddCommentRequest(post, bar_->draft.sending(weakly(this, answered)));
+    sendAddCommentRequest(post, bar_->draft.sending(answered));
     bar_->draft.next();
 }
 

@@ -41,6 +41,7 @@ protected:
     /// Adds to a post where it belongs, when its target is chosen. Null: a new comment.
     virtual void address(Post& /*post*/, const Comment* /*repliedTo*/) const {}
     virtual void sendAddCommentRequest(const Post& post, Completion<> done) = 0;
+    /// Shows what the service has taken, while the page is open.
     virtual void accepted(const Post& post, const LXBaseCommand_output& output) = 0;
 
     LXStudyAskInputView* askInputView() const { return bar_; }
@@ -54,6 +55,7 @@ private:
     void updatePanel();
     void raiseLayers();
 
+    const Kind kind_;
     LXStudyCommentTableView* list_;
     LXStudyCommentTableView* panel_;
     LXStudyAskInputView* bar_;

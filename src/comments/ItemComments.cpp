@@ -60,7 +60,6 @@ void ItemComments::sendAddCommentRequest(const Post& post, Completion<> done) {
 }
 
 void ItemComments::accepted(const Post& post, const LXBaseCommand_output& output) {
-    ui::toast(output.errmsg);
     if (post.isReply()) changeCommentDataWith(post, QString::number(output.state));
     else beginRefreshing();
 }

@@ -21,7 +21,8 @@ void frameInWhite(ui::View& field) {
 LXStudyAskButtonCell::LXStudyAskButtonCell(Style style)
     : View({0, 0, ui::screenWidth(), stripHeight}),
       cameraButton(add<ui::Button>(QRectF(3, 0, stripHeight, stripHeight))),
-      askButton(add<ui::Button>()) {
+      askButton(add<ui::Button>()),
+      invitation_(style == TextOnly ? "我来说几句" : "我来说两句...") {
     setBackgroundColor(ui::rgb(243, 243, 243));
     plain::addFill(this, {0, 0, width(), 0.5}, artwork::borderGray);
     cameraButton->setHidden(style == TextOnly);
@@ -30,8 +31,12 @@ LXStudyAskButtonCell::LXStudyAskButtonCell(Style style)
     askButton->setFrame(left, 7, width() - left - 10, 30);
     frameInWhite(*askButton);
     askButton->add<ui::ImageView>(ui::Image::named("dayi_ask"))->setCenter({13, 15});
-    plain::addText(askButton, askButton->bounds().adjusted(28, 0, 0, 0),
-                   style == TextOnly ? "我来说几句" : "我来说两句...", 11, artwork::gray);
+    prompt_ = plain::addText(askButton, askButton->bounds().adjusted(28, 0, 0, 0), invitation_, 11,
+                             artwork::gray);
+}
+
+void LXStudyAskButtonCell::setSending(bool isSending) {
+    prompt_->setText(isSending ? "正在发送…" : invitation_);
 }
 
 LXStudyAskInputView::LXStudyAskInputView(Style style, ui::View* superView, const QString& page)
@@ -46,7 +51,10 @@ LXStudyAskInputView::LXStudyAskInputView(Style style, ui::View* superView, const
     strip_->cameraButton->onTap = [this] {
         if (myDelegate) myDelegate->cameraMethodWith(*strip_->cameraButton);
     };
-    draft.onShow = [this] { updateCameraViewWith(draft->picture); };
+    draft.onShow = [this] {
+        updateCameraViewWith(draft->picture);
+        strip_->setSending(draft.isSending());
+    };
     draft.onShow();
 
     inputGrayBgView_->onTap = [] { ui::InputPanel::shared().dismiss(); };

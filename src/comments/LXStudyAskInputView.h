@@ -5,6 +5,7 @@
 #include "app/Draft.h"
 #include "platform/core/Weak.h"
 #include "platform/view/controls/Button.h"
+#include "platform/view/text/Label.h"
 
 class LXStudyAskInputViewDelegate {
 public:
@@ -25,6 +26,11 @@ public:
 
     ui::Button* const cameraButton;
     ui::Button* const askButton;
+    void setSending(bool isSending); // says so in place of the invitation
+
+private:
+    QString invitation_;
+    ui::Label* prompt_;
 };
 
 /// The bar at the bottom of a thread, and the entry that it opens above the keyboard.

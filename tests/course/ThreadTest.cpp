@@ -23,6 +23,16 @@ struct Thread : CourseTest {
         return app.pass(1s).pass(1s);
     }
     static ui::TextInput* entry() { return ui::InputPanel::shared().input(); }
+    /// As a quick hand does, while a request is under way.
+    void leave() {
+        app.screen()->popViewWithoutAnimation();
+        platform::Clock::advance(1s);
+    }
+    template <class Route>
+    void openAtOnce(const Route& route) {
+        app.screen()->pushView(screens::make(route));
+        platform::Clock::advance(1s);
+    }
 };
 
 struct Comments : Thread {
@@ -118,6 +128,26 @@ TEST_F(Comments, WhatWasRefusedWaitsBehindWhatSheHasBegun) {
     send("");
     EXPECT_EQ(posted(), "9 6 0 0 第二句");
     EXPECT_EQ(entry->text(), "第一句");
+}
+
+TEST_F(Comments, SayThatTheyAreSentAndWhatBecameOfThemAlsoOnceSheHasLeft) {
+    const auto writeAndLeave = [&] {
+        app.service().trouble(addComment, {.delay = 1000});
+        app.tap("我来说几句");
+        write("想问一句");
+        EXPECT_TRUE(app.shows("正在发送…"));
+        leave();
+    };
+    writeAndLeave();
+    EXPECT_EQ(app.settle().toast(), "评论成功");
+
+    refuse(addComment);
+    app.open(routes::QuestionComments{"9"});
+    writeAndLeave();
+    openAtOnce(routes::QuestionComments{"9"});
+    EXPECT_TRUE(app.shows("正在发送…")) << "or she writes it again";
+    EXPECT_EQ(app.settle().toast(), "服务繁忙");
+    EXPECT_TRUE(app.tap("我来说几句").shows("想问一句"));
 }
 
 TEST_F(Comments, GoOnAfterAShortPageUntilAnEmptyOne) {

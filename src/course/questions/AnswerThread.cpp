@@ -40,7 +40,8 @@ void AnswerThread::sendAddCommentRequest(const Post& post, Completion<> done) {
         {aid_, post.pid, post.spid, post.content, post.pic}, std::move(done));
 }
 
-void AnswerThread::accepted(const Post& post, const LXBaseCommand_output&) {
-    if (post.isReply()) getAskDetail();
-    else beginRefreshing();
+void AnswerThread::accepted(const Post& post, const LXBaseCommand_output& output) {
+    if (!post.isReply()) return beginRefreshing();
+    changeCommentDataWith(post, QString::number(output.state));
+    getAskDetail();
 }
