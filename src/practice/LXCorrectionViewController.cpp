@@ -1,5 +1,6 @@
 #include "practice/LXCorrectionViewController.h"
 
+#include "api/client/UserDataCenter.h"
 #include "api/course/LXAskAddCommand.h"
 #include "api/misc/LXUploadPicCommand.h"
 #include "api/practice/LXCorrectAddCommand.h"
@@ -105,15 +106,18 @@ void LXCorrectionViewController::submit() {
     ui::InputPanel::shared().dismiss();
     if (draft_->picture.isNull() || !draft_->onpic.isEmpty()) return send();
 
-    const auto uploaded = [this](auto* output, bool failed) {
+    // The form lives until its picture is there, as the student may leave it meanwhile. After
+    // another sign-in it would go out under the wrong name.
+    const auto uploaded = [this, form = shared_from_this(), signIn = UserDataCenter::signIn()](
+                              auto* output, bool failed) {
         if (failed) return toastFailure(output);
         const auto url = output->res["url"].toString();
         if (isBlank(url)) return ui::toast("图片上传失败");
         draft_->onpic = url;
-        if (isOnStack()) send(); // a student who has gone back sends nothing
+        if (signIn == UserDataCenter::signIn()) send();
     };
     LXUploadPicCommand().startPostUploadPictureWith(draft_->picture.jpeg(1), asks() ? "1" : "3",
-                                                    waiting(this, uploaded));
+                                                    {uploaded, busy(this)});
 }
 
 /// The list of questions hears of a new one also when the student has left the form meanwhile.

@@ -1,4 +1,5 @@
 #include "CourseTest.h"
+#include "api/client/UserDataCenter.h"
 #include "app/routes/PracticeRoutes.h"
 #include "app/routes/ShopRoutes.h"
 #include "comments/ItemComments.h"
@@ -242,6 +243,43 @@ TEST_F(Questions, AreListedBySubjectAndAskedForAgainAfterANewOne) {
     EXPECT_FALSE(app.tap("全部").pass(1s).shows("已解决") || app.shows("您暂时没有答疑"));
     EXPECT_EQ(last(askList, {"sid"}), "0");
     EXPECT_EQ(app.tap("+ 添加答疑").screen()->title(), "提问");
+}
+
+TEST_F(Questions, GoOutWithTheirPictureAlsoWhenSheLeavesWhileItUploads) {
+    constexpr auto addQuestion = "/course/ask/add";
+    constexpr auto upload = "/img/up/add";
+    const routes::Correction question{.correctType = routes::Correction::Question,
+                                      .sidArray = {{"1", "政治"}}};
+    const auto ask = [&](const QString& title) {
+        app.open(question).type("用一句话概括你的问题", title).type("请详细描述你的问题", "见图");
+        attachPicture();
+    };
+    const auto submitAndLeave = [&] {
+        app.service().trouble(upload, {.delay = 1000});
+        dynamic_cast<ui::Button&>(*app.find("提交")).onTap();
+        leave();
+    };
+    ask("第一问");
+    submitAndLeave();
+    openAtOnce(question);
+    EXPECT_FALSE(app.shows("第一问")) << "she would send it twice";
+    EXPECT_EQ(app.settle().toast(), "提问成功");
+    EXPECT_EQ(last(addQuestion, {"title"}), "第一问");
+    EXPECT_FALSE(last(addQuestion, {"onpic"}).empty());
+    leave();
+
+    ask("第二问");
+    refuse(upload);
+    submitAndLeave();
+    openAtOnce(question);
+    EXPECT_EQ(app.settle().toast(), "服务繁忙");
+    EXPECT_TRUE(app.shows("第二问"));
+
+    app.service().recover();
+    submitAndLeave();
+    UserDataCenter::endSession();
+    app.settle();
+    EXPECT_EQ(sent(addQuestion), 1) << "nobody else asks it";
 }
 
 TEST_F(Questions, NeedABoughtCourse) {
