@@ -220,6 +220,8 @@ void AppDelegate::showUpdateView() {
                              }});
 }
 
+void AppDelegate::tell(const QString& words) { ui::toast(words); }
+
 void AppDelegate::observeLifecycle() {
     auto& lifecycle = platform::Lifecycle::shared();
     lifecycle.didBecomeActive.connect(this, [this] { didBecomeActive(); });

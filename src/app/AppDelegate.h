@@ -38,6 +38,7 @@ public:
     // What the service client asks for
     void addUserLoginStateObserver() override; // the sign-in gate
     void showUpdateView() override;
+    void tell(const QString& words) override;
     void submitTokenInfo() override;
     QString token() const override { return token_; }
 

@@ -186,7 +186,8 @@ TEST_F(Gate, ARefusalLeadsToSigningInWhateverPageIsInFront) {
     home->pushView(orders);
     orders->popViewWithoutAnimation();
     EXPECT_EQ(app.screen(), home);
-    app.settle().pass(1s);
+    EXPECT_EQ(app.settle().toast(), "请重新登录") << "she hears why";
+    app.pass(1s);
     EXPECT_TRUE(isAtSignIn());
 
     signIn();

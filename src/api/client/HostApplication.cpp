@@ -10,7 +10,8 @@ void HostApplication::setCurrent(HostApplication* application) {
     host = application ? application : &none;
 }
 
-void HostApplication::whenRefused() {
+void HostApplication::whenRefused(const QString& reason) {
     UserDataCenter::endSession();
     addUserLoginStateObserver();
+    tell(reason);
 }

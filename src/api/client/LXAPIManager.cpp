@@ -107,7 +107,7 @@ std::shared_ptr<LXBaseCommand_output> receive(const Call& call, const HttpAnswer
     if (!output || output->state != sessionExpired) {
         call.completion.complete(output.get(), !output || output->state <= 0);
     } else if (!isLate) {
-        HostApplication::current().whenRefused();
+        HostApplication::current().whenRefused(output->errmsg);
     }
     const bool isUpload = call.request.method == Method::Upload;
     if (output && !isUpload && platform::intValue(output->version) > interfaceVersion)
