@@ -18,6 +18,7 @@ void Paging::restart() {
     hasMore_ = true;
     showRows(0);
     showFooter();
+    table_->setOffset({});
     refresh();
 }
 

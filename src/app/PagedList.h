@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QList>
+#include <algorithm>
 #include <functional>
 #include <optional>
 
@@ -73,11 +74,30 @@ public:
 private:
     void ask(bool refresh) override {
         ask_(refresh, completion(refresh, [this, refresh](LXBaseCommand_output& output) {
-                 const auto page = rowsOf_(static_cast<Output&>(output));
+                 auto page = rowsOf_(static_cast<Output&>(output));
+                 const auto size = int(page.size());
                  if (refresh) rows.clear();
+                 page.removeIf([this](const Row& row) { return isThere(row); });
                  rows += page;
-                 return int(page.size());
+                 return size;
              }));
+    }
+    /// What others add at the top meanwhile moves rows that have come to the next page.
+    bool isThere(const Row& row) const {
+        const auto id = idOf(row);
+        const auto hasIt = [&id](const Row& other) { return idOf(other) == id; };
+        return !id.isEmpty() && std::ranges::any_of(rows, hasIt);
+    }
+    /// What the service knows a row by; empty for rows that it doesn't number.
+    static QString idOf(const Row& row) {
+        QString id;
+        if constexpr (mapper::Record<const Row>) {
+            mapper::forEachField(row, [&id](std::string_view name, const auto& field) {
+                if constexpr (std::is_same_v<decltype(field), const QString&>)
+                    if (name == "id") id = field;
+            });
+        }
+        return id;
     }
     int count() const override { return int(rows.size()); }
     void clear() override { rows.clear(); }

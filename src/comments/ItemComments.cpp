@@ -60,6 +60,8 @@ void ItemComments::sendAddCommentRequest(const Post& post, Completion<> done) {
 }
 
 void ItemComments::accepted(const Post& post, const LXBaseCommand_output& output) {
-    if (post.isReply()) changeCommentDataWith(post, QString::number(output.state));
-    else beginRefreshing();
+    if (!post.isReply()) return beginRefreshing();
+    changeCommentDataWith(post, QString::number(output.state));
+    // A refresh that is under way may come without the reply.
+    if (commentTableView()->refreshHeader()->isRefreshing()) pages_.refresh();
 }

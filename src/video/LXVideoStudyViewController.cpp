@@ -171,6 +171,7 @@ void LXVideoStudyViewController::scrollToIndex(int index) {
 
 void LXVideoStudyViewController::pagesCameToRest() {
     const int page = qRound(bottomScrollView_->offset().x() / bottomScrollView_->width());
+    if (page == segmentView_->selectIndex()) return; // a thumb has slipped
     segmentView_->setSelectIndex(page);
     if (page == TestPoints && !testSiteWebView_) showTestPoints();
     if (page == Comments) comments_->beginRefreshing();

@@ -12,10 +12,12 @@ using State = ui::RefreshBand::State;
 
 class Paged : public testing::Test {
 protected:
-    void answerWith(int rows) {
-        const auto list = QByteArray(R"({"id": "1"},)").repeated(rows);
-        app.service().answer(
-            path, R"({"state": 1, "res": {"list": [)" + list.left(list.size() - 1) + "]}}");
+    void answerWith(int rows, int firstId = 1) {
+        QStringList list;
+        for (int id = firstId; id < firstId + rows; ++id)
+            list << QString(R"({"id": "%1"})").arg(id);
+        app.service().answer(path,
+                             R"({"state": 1, "res": {"list": [)" + list.join(',').toUtf8() + "]}}");
     }
     void refuse() { app.service().answer(path, R"({"state": 0, "errmsg": "服务繁忙"})"); }
     void pull(ui::RefreshBand* band) {
@@ -44,13 +46,23 @@ TEST_F(Paged, AFailureKeepsTheRowsAndTheSamePageIsAskedAgain) {
     EXPECT_EQ(app.toast(), "服务繁忙");
     EXPECT_EQ(list.rows.size(), 10);
 
-    answerWith(3);
+    answerWith(3, 11);
     pull(table->loadMoreFooter());
     EXPECT_EQ(lastSkip(), "10");
     refuse();
     pull(table->refreshHeader());
     EXPECT_EQ(list.rows.size(), 13);
     EXPECT_EQ(table->loadMoreFooter()->state(), State::NoMoreData);
+}
+
+TEST_F(Paged, WhatOthersAddMeanwhileBringsNoRowASecondTime) {
+    answerWith(10);
+    pull(table->refreshHeader());
+    answerWith(10, 8);
+    pull(table->loadMoreFooter());
+    ASSERT_EQ(list.rows.size(), 17);
+    EXPECT_EQ(list.rows[10].cid, "11");
+    EXPECT_EQ(table->loadMoreFooter()->state(), State::Idle) << "the page was full";
 }
 
 TEST_F(Paged, NothingHereIsSaidOnlyAfterASuccess) {

@@ -101,6 +101,20 @@ TEST_F(Comments, ALateAnswerPutsTheReplyUnderTheCommentThatItWasFor) {
     EXPECT_EQ(comments[1].son.size(), 2);
 }
 
+TEST_F(Comments, AReplyStaysWhenAnOlderRefreshEndsAfterIt) {
+    app.service().recover();
+    app.screen()->popViewWithoutAnimation();
+    app.open(routes::QuestionComments{"9"});
+    auto* thread = dynamic_cast<CommentThread*>(app.screen()->view()->subviews().front());
+    ASSERT_TRUE(thread);
+    const auto& comments = thread->commentTableView()->sourceDataArray();
+    app.tap(comments[0].content);
+    app.service().trouble(commentList, {.delay = 300});
+    thread->beginRefreshing();
+    platform::Clock::advance(1s); // it is under way
+    EXPECT_TRUE(send("好").shows("小雨回复" + comments[0].uname + ":好"));
+}
+
 TEST_F(Comments, NothingBlankIsSentAndNothingRefusedIsLost) {
     app.tap("我来说几句");
     write("  ");
@@ -280,6 +294,21 @@ TEST_F(Questions, GoOutWithTheirPictureAlsoWhenSheLeavesWhileItUploads) {
     UserDataCenter::endSession();
     app.settle();
     EXPECT_EQ(sent(addQuestion), 1) << "nobody else asks it";
+}
+
+TEST_F(Questions, ANewListStandsAtItsTop) {
+    QStringList rows;
+    for (int id = 1; id <= 20; ++id) rows << QString(R"({"id": "%1", "title": "第%1问"})").arg(id);
+    answer(askList,
+           R"({"subject": [{"id": "1", "name": "政治"}], "list": [)" + rows.join(',') + "]}");
+    const auto scrolled = [&] { return !wheel(-900).shows("第1问"); };
+    app.open(routes::MyQuestions{});
+    EXPECT_TRUE(scrolled());
+    app.tap("+ 添加答疑");
+    platform::notify(routes::askSuccessNotify);
+    EXPECT_TRUE(back().shows("第1问")) << "where the new one stands";
+    EXPECT_TRUE(scrolled());
+    EXPECT_TRUE(app.tap("政治").pass(1s).shows("第1问"));
 }
 
 TEST_F(Questions, NeedABoughtCourse) {

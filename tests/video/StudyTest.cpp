@@ -63,6 +63,20 @@ TEST_F(Studying, LessonsFollowEachOtherAreReportedAndTheNextVisitOpensAtTheLastO
     EXPECT_EQ(store.watchState("v3"), InPart);
 }
 
+TEST_F(Studying, AThumbThatSlipsSidewaysLeavesTheCommentsAsTheyAre) {
+    const auto asked = [this] { return app.service().requests("/course/comment/list").size(); };
+    study().tap("交流").pass(1s).pass(1s);
+    ASSERT_EQ(asked(), 1);
+    hands::drag({200, 450}, {170, 450});
+    app.pass(1s).pass(1s);
+    EXPECT_EQ(asked(), 1);
+    hands::drag({100, 450}, {340, 450});
+    app.pass(1s).pass(1s);
+    hands::drag({340, 450}, {100, 450});
+    app.pass(1s).pass(1s);
+    EXPECT_EQ(asked(), 2) << "she has come back to them";
+}
+
 TEST_F(Studying, APushedScreenPausesAndAPopFromElsewhereStillReports) {
     study().tap("数列");
     untilPlaying().tap("纠错").pass(1s);

@@ -71,6 +71,6 @@ void LXFeedBackListViewController::viewDidLoad() {
 
 ui::TableCell* LXFeedBackListViewController::cellForRow(ui::TableView& table, ui::IndexPath path) {
     auto* cell = table.dequeue<FeedbackCell>("FeedbackListCell");
-    cell->updateWithObject(dataArray_->rows[path.row].feedback);
+    cell->updateWithObject(dataArray_->rows[path.row]);
     return cell;
 }

@@ -21,8 +21,7 @@ public:
     }
 
 private:
-    struct Entry {
-        LXFeedListData feedback;
+    struct Entry : LXFeedListData {
         double height; // measured once
     };
     LXFeedBackCommand feedBackCommand_;

@@ -15,7 +15,10 @@ void LXMyAskListViewController::viewDidLoad() {
     setTitle("我的答疑");
     addList();
     addAskButton();
-    platform::observe(this, routes::askSuccessNotify, [this] { loadAgain(); });
+    platform::observe(this, routes::askSuccessNotify, [this] {
+        myAskTableView_->setOffset({}); // where the new question will stand
+        loadAgain();
+    });
 }
 
 void LXMyAskListViewController::addList() {
