@@ -1,4 +1,5 @@
 #include <QJsonArray>
+#include <QRandomGenerator>
 
 #include "local-service/site/Pages.h"
 #include "local-service/world/Pictures.h"
@@ -54,7 +55,9 @@ QJsonObject registerUser(Service& service, const Request& request) {
     if (findUser(service, {"uname"}, request["uname"])) return refusal("用户名已被使用");
     if (!isLinked && findUser(service, {"phone"}, request["phone"]))
         return refusal("手机号已被注册");
-    QJsonObject user{{"uid", QString::number(2001 + service.users().size())},
+    // Applications know those whom the service has forgotten in a restart: nobody gets their ids.
+    const int uid = QRandomGenerator::global()->bounded(1'000'000, 1'000'000'000);
+    QJsonObject user{{"uid", QString::number(uid)},
                      {"uname", request["uname"]},
                      {"phone", request["phone"]},
                      {"passwd", request["passwd"]},

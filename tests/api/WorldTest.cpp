@@ -187,6 +187,16 @@ TEST_F(WorldTest, ANewStudentKeepsWhatSheTellsAboutHerself) {
     EXPECT_TRUE(ask(&LXFeedBackCommand::getFeedBackListWithRefresh, true)->list.isEmpty());
 }
 
+TEST_F(WorldTest, ARestartedServiceGivesNobodyTheIdOfAnEarlierStudent) {
+    const auto idOfANewStudent = [] {
+        local::Request request;
+        request.path = "/user/register";
+        request.fields = {{"uname", "阿文"}, {"phone", "13900001111"}, {"code", "1234"}};
+        return local::Service().ask(request)["res"].toObject()["uid"].toString();
+    };
+    EXPECT_NE(idOfANewStudent(), idOfANewStudent());
+}
+
 TEST_F(WorldTest, LongListsComeInPagesWithoutARowTwice) {
     for (const QString list :
          {"/course/comment/list?fid=1&ftype=3", "/course/comment/list?fid=1&ftype=6",
