@@ -301,6 +301,20 @@ TEST_F(TextInputTest, SheGoesOnBehindWhatStandsThereWhenItOpens) {
     EXPECT_EQ(opened->text(), "写到一半");
 }
 
+TEST_F(TextInputTest, ALongLineAtRestShowsItsStartAndEndsInDots) {
+    field->focus();
+    hands::type(QString(60, u'长'));
+    window.renderNow();
+    second->focus();
+    window.renderNow();
+    const View* label = field->subviews().front();
+    EXPECT_FALSE(label->isHidden());
+    hands::tap({25, 40});
+    EXPECT_TRUE(label->isHidden());
+    hands::type("很");
+    EXPECT_EQ(field->text().indexOf("很"), 0) << "the tap was on the first letter";
+}
+
 TEST_F(TextInputTest, AnAreaShowsItsLettersAsALabelDoes) {
     area->focus();
     for (const char* text : {"It’s “so”", "他说“好”", "☀️"}) {

@@ -135,6 +135,7 @@ public:
             this->setVAlign(QQuickTextInput::AlignVCenter);
             this->setPasswordCharacter("●");
             this->setPasswordMaskDelay(0);
+            this->setAutoScroll(false);
         }
         this->componentComplete();
         const auto changed = [this] { changed_ = true; };
@@ -147,6 +148,11 @@ public:
         });
         QObject::connect(this, &QQuickItem::activeFocusChanged, this, [this](bool focused) {
             this->setSelectByMouse(focused);
+            if constexpr (!severalLines) {
+                // At rest the start is seen. The scrolling that ends here wouldn't paint it.
+                if (!focused) this->ensureVisible(0);
+                this->setAutoScroll(focused);
+            }
             deadKey_ = 0;
             call(onFocus, focused);
         });
@@ -195,6 +201,8 @@ public:
     }
 
     QRectF cursorRect() const override { return this->cursorRectangle(); }
+
+    double contentWidth() const override { return Item::contentWidth(); }
 
     /// The item itself doesn't count what is still composed.
     double contentHeight() const override {

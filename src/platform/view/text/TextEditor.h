@@ -48,6 +48,7 @@ public:
     virtual Selection selection() const = 0;
     virtual void select(const Selection& selection) = 0;
     virtual QRectF cursorRect() const = 0;
+    virtual double contentWidth() const = 0;
     virtual double contentHeight() const = 0;
     virtual int lines() const = 0;
 

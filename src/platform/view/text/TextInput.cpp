@@ -53,7 +53,7 @@ void TextInput::setText(const QString& text) {
     if (!p.editor) return;
     p.editor->setText(p.text);
     p.editor->select({0, 0, int(p.text.size())});
-    p.showPlaceholder();
+    p.showLabel();
     textChanged();
 }
 
@@ -123,7 +123,7 @@ void TextInput::layoutSubviews() {
     const QRectF place = bounds().marginsRemoved(textMargins());
     p.editor->item().setPosition(place.topLeft());
     p.editor->item().setSize(place.size());
-    p.showPlaceholder();
+    p.showLabel();
     p.showCursor();
 }
 
@@ -177,25 +177,30 @@ void TextInput::Private::showLook() {
     view.setNeedsLayout();
 }
 
-void TextInput::Private::showPlaceholder() {
-    const bool shown = text.isEmpty() && !placeholder.isEmpty() && !editor->isComposing();
-    if (!shown && !placeholderLabel) return;
-    if (!placeholderLabel) {
-        placeholderLabel = view.add<Label>();
-        placeholderLabel->setTouchable(false);
-        if (!severalLines) placeholderLabel->setShrinksToWidth(0.75);
+/// A label stands for the text while there is none, and while a line at rest has no room for all of
+/// it: so that ends in dots.
+void TextInput::Private::showLabel() {
+    const bool isCut = !severalLines && !focused && !look.isHidden &&
+                       editor->contentWidth() > editor->item().width();
+    const bool isEmpty = text.isEmpty() && !placeholder.isEmpty() && !editor->isComposing();
+    editor->item().setOpacity(isCut ? 0 : 1);
+    if (!isCut && !isEmpty && !label) return;
+    if (!label) {
+        label = view.add<Label>();
+        label->setTouchable(false);
     }
-    placeholderLabel->setHidden(!shown);
-    placeholderLabel->setText(placeholder);
-    placeholderLabel->setFont(look.font);
-    placeholderLabel->setTextColor(placeholderColor);
+    label->setHidden(!isCut && !isEmpty);
+    label->setText(isCut ? text : placeholder);
+    label->setFont(look.font);
+    label->setTextColor(isCut ? Qt::black : placeholderColor);
+    if (!severalLines) label->setShrinksToWidth(isCut ? 1 : 0.75);
     QRectF place = view.bounds().marginsRemoved(view.textMargins());
     if (severalLines) { // on the base line of what will be typed
         const double ascent = TextLayout(StyledText("x", look.font), 0).lines().front().ascent;
         place.translate(0, std::round(QFontMetricsF(look.font).ascent() - ascent));
-        place.setHeight(placeholderLabel->sizeThatFits(place.size()).height());
+        place.setHeight(label->sizeThatFits(place.size()).height());
     }
-    placeholderLabel->setFrame(place);
+    label->setFrame(place);
 }
 
 /// The cursor is steady while it moves, then it blinks.
@@ -222,7 +227,7 @@ void TextInput::Private::showCursor() {
 void TextInput::Private::edited() {
     const QString now = editor->text();
     if (now == text) { // only what is still composed has changed
-        showPlaceholder();
+        showLabel();
         return view.textChanged();
     }
     const QString before = text;
@@ -233,7 +238,7 @@ void TextInput::Private::edited() {
     editor->setText(text);
     const int end = int(text.size());
     editor->select(text == before ? selection : TextEditor::Selection{end, end, end});
-    showPlaceholder();
+    showLabel();
 }
 
 /// The delegate may have set another text instead: that one counts.
@@ -257,7 +262,7 @@ void TextInput::Private::replace(const Change& change) {
 
 void TextInput::Private::accept(const QString& now) {
     text = now;
-    if (editor) showPlaceholder();
+    if (editor) showLabel();
     view.textChanged();
     call(view.onChange);
 }
@@ -268,6 +273,7 @@ void TextInput::Private::begin() {
     auto& panel = InputPanel::shared();
     if (auto* other = panel.input()) other->private_->end(true);
     panel.show(&view);
+    showLabel();
     showCursor();
     call(view.onBegin);
 }
@@ -280,7 +286,10 @@ void TextInput::Private::end(bool handsOver) {
         if (editor) editor->item().setFocus(false);
         InputPanel::shared().hide(&view);
     }
-    if (editor) showCursor();
+    if (editor) {
+        showLabel();
+        showCursor();
+    }
     call(view.onEnd);
 }
 

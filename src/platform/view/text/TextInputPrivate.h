@@ -21,7 +21,7 @@ struct TextInput::Private {
 
     void makeEditor();
     void showLook();
-    void showPlaceholder();
+    void showLabel();
     void showCursor();
     void edited();
     bool agrees(const Change& change) const;
@@ -37,7 +37,7 @@ struct TextInput::Private {
     QString text{""};
     QString placeholder;
     QColor placeholderColor;
-    Label* placeholderLabel = nullptr;
+    Label* label = nullptr;
     View* cursor = nullptr;
     platform::Timer blink;
     platform::Weak<View> inputView;
