@@ -211,9 +211,10 @@ void LXPlayerControlView::showProgressView(const QString& picture, const QString
     progressView_->setCornerRadius(4);
     progressView_->setBackgroundColor(ui::rgb(0, 0, 0, 0.6));
     auto* image = progressView_->add<ui::ImageView>(Image::named(picture));
-    image->setLeft(10);
+    const double width = ui::measure(text, ui::systemFont(10)).width();
+    image->setLeft(std::round((progressView_->width() - image->width() - 5 - width) / 2));
     image->setCenterY(19);
-    plain::addText(progressView_, {32, 13, progressView_->width() - 32, 12}, text, 10, Qt::white);
+    plain::addText(progressView_, {image->right() + 5, 13, width, 12}, text, 10, Qt::white);
 }
 
 void LXPlayerControlView::hideProgressView() {

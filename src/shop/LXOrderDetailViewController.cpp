@@ -102,7 +102,8 @@ void LXOrderDetailViewController::addAmounts() {
     if (!info.paytype.isNull()) form_->addValue("支付方式", payTypeText(info.paytype));
     const auto off = Money::isAmount(info.price) ? Money(info.oprice) - Money(info.price) : Money();
     form_->addValue("优惠金额", "-¥" + off.text());
-    form_->addValue({}, {})->setStyledText(sum("实付款：", priceText(info.price, "¥")));
+    form_->addValue({}, {})->setStyledText(
+        sum(info.state == orders::Paid ? "实付款：" : "合计：", priceText(info.price, "¥")));
 }
 
 void LXOrderDetailViewController::showState(int state) {

@@ -80,6 +80,13 @@ TEST_F(MyZone, StoredSchoolsStayWhenTheServiceIsAway) {
     EXPECT_TRUE(app.tap("本科院校").pass(1s).shows("北京"));
 }
 
+TEST_F(MyZone, ASearchWithoutAMatchSaysSo) {
+    openProfile().tap("本科院校").tap("在该版块内搜索");
+    hands::type("查无此校");
+    hands::press(Qt::Key_Return);
+    EXPECT_TRUE(app.pass(1s).shows("这里什么都没有"));
+}
+
 TEST_F(MyZone, RegionsThatFailedToComeAreAskedForAgain) {
     openProfile().service().trouble("/misc/region/list", {.refuse = true});
     app.tap("所在地区").service().recover();

@@ -43,6 +43,13 @@ TEST_F(Detail, IntroducesAGoodsWithItsTeachersAndItsPage) {
     EXPECT_TRUE(reported("good_topicno", "intro", "查看图\u2F42详情"));
 }
 
+TEST_F(Detail, NoHeadingStandsOverNothing) {
+    openWith(R"({"header": {}, "body": {"attribute": {"title": "课程特色", "list": []},
+                 "teachers": {"title": "授课老师"}, "intro": {"title": "课程介绍"}}})");
+    EXPECT_TRUE(app.shows("课程介绍"));
+    EXPECT_FALSE(app.shows("课程特色") || app.shows("授课老师"));
+}
+
 TEST_F(Detail, AnEndlessPictureLeavesWhatComesBelowItInReach) {
     openWith(R"({"header": {}, "body": {"intro": {"w": 1, "h": 5000000}}})");
     EXPECT_TRUE(wheel(-20000).shows("查看图文详情"));

@@ -289,7 +289,7 @@ TEST_F(Ordering, DeletingAnOrderFarDownLeavesTheListWhereItIs) {
 TEST_F(Ordering, AnOrderRunsOutWhileItIsShown) {
     platform::Clock::advance(300ms);
     app.open(routes::OrderDetail{"7012"});
-    EXPECT_TRUE(app.shows("-¥20.00"));
+    EXPECT_TRUE(app.shows("-¥20.00") && app.shows("合计：¥179.00"));
     EXPECT_EQ(app.texts().filter("请在00:21:").size(), 1);
     EXPECT_TRUE(app.pass(22min).shows("已关闭"));
     EXPECT_FALSE(app.shows("去付款"));

@@ -10,17 +10,26 @@ namespace {
 
 constexpr int columns = 3;
 constexpr double lineHeight = 60;
+constexpr double besideName = 22; // the tick and some air
+
+/// Smaller where a long name would be cut once it is chosen.
+QFont fontFor(const QString& name, double width) {
+    const double needed = ui::measure(name, ui::systemFont(12)).width() / (width - besideName);
+    return ui::systemFont(std::clamp(12 / needed, 9.0, 12.0));
+}
 
 class LXChangeSubjectButton : public ui::Button {
 public:
     LXChangeSubjectButton(const QRectF& frame, const QString& name, bool isChosen)
-        : Button(frame, name, ui::systemFont(12), isChosen ? artwork::deepBlue : artwork::ink) {
+        : Button(frame, name, fontFor(name, frame.width()),
+                 isChosen ? artwork::deepBlue : artwork::ink) {
         setBackgroundColor(Qt::white);
         setCornerRadius(4);
         setBorder(0.5, isChosen ? artwork::deepBlue : artwork::borderGray);
         setImage(ui::Image::named("icon_subject_check"), Selected);
-        setImageInsets({-10, 0, 0, 0});
         setSelected(isChosen);
+        const double air = width() - sizeThatFits({}).width();
+        setImageInsets({-std::clamp(air - 8, 0.0, 10.0), 0, 0, 0});
     }
 };
 

@@ -61,13 +61,18 @@ void LXSearchProfileViewController::sendSearchRequest(const QString& keyword) {
     searchBar_->field()->unfocus();
     nodeTableView_->showSchools({});
     content().clear();
+    const auto show = [this](auto method, const auto& found) {
+        (nodeTableView_->*method)(found);
+        if (found.isEmpty()) showTipsViewWithType(Tips::Empty, view());
+    };
+    using Table = LXNodeTableView;
     if (type_ == Majors) {
         return LXMajorCommand().getMajorWithWd(
-            keyword, loading([this](auto& found) {
-                nodeTableView_->showMajors(found.majorArray.value_or(QList<LXMajorObject>()));
+            keyword, loading([=](auto& output) {
+                show(&Table::showMajors, output.majorArray.value_or(QList<LXMajorObject>()));
             }));
     }
     LXSchoolCommand().getSchoolsWithType(
         type_ == UndergraduateSchools, keyword,
-        loading([this](auto& found) { nodeTableView_->showSchools(found.list); }));
+        loading([=](auto& output) { show(&Table::showSchools, output.list); }));
 }

@@ -44,7 +44,6 @@ public:
     };
 
     LXProfileTableViewCell() {
-        setAccessory(Accessory::Arrow);
         setHighlightColor(Qt::transparent);
         avasterImageView_->setBackgroundColor(artwork::pageGray);
         avasterImageView_->setContentMode(ui::ContentMode::Fill);
@@ -53,6 +52,7 @@ public:
     }
 
     void cellForDic(const Row& row) {
+        setAccessory(row.open ? Accessory::Arrow : Accessory::None);
         titleLabel_->setText(row.title);
         infoLabel_->setText(row.info);
         infoLabel_->setTextColor(row.infoColor);
@@ -63,8 +63,9 @@ public:
     void layoutSubviews() override {
         TableCell::layoutSubviews();
         titleLabel_->setFrame(20, 0, 65, height());
-        infoLabel_->setFrame(titleLabel_->right() + 10, 0,
-                             content()->width() - titleLabel_->right() - 15, height());
+        const double left = titleLabel_->right() + 10;
+        const double right = std::min(content()->width() - 5, width() - plain::margin);
+        infoLabel_->setFrame(left, 0, right - left, height());
         avasterImageView_->setFrame(infoLabel_->right() - 40, height() / 2 - 20, 40, 40);
     }
 
@@ -116,6 +117,7 @@ void LXProfileViewController::viewWillAppear(bool animated) {
 void LXProfileViewController::constructData() {
     auto me = user();
     fillParameters(me, changesOf[me.uid].fields);
+    const bool hasPhone = !isBlank(me.phone);
     profileTableView_->setRows({
         {{.title = "头像",
           .info = {},
@@ -128,8 +130,8 @@ void LXProfileViewController::constructData() {
           [=, this] { showYearPicker(view(), this, me.year); }},
          {"报考专业", me.spename, [=, this] { pickMajor(me.speid); }},
          {"报考院校", me.schnames, [=, this] { editTargetSchools(me); }}},
-        {{"手机号", me.phone.isEmpty() ? "未绑定" : me.phone, [this] { bindPhone(false); },
-          artwork::noteGray},
+        {{"手机号", hasPhone ? me.phone : "未绑定",
+          hasPhone ? std::function<void()>() : [this] { bindPhone(false); }, artwork::noteGray},
          {"修改密码", {}, [this] { changePassword(); }}},
     });
 }
@@ -188,7 +190,6 @@ void LXProfileViewController::editTargetSchools(const UserDataCenter& me) {
 
 void LXProfileViewController::bindPhone(bool forPassword) {
     using Bind = LXBindPhoneViewController;
-    if (!isBlank(user().phone)) return;
     const auto updateUserInfo = [] { LXUserDataCommand().getMyInfo([](auto*, bool) {}); };
     pushView(
         std::make_shared<Bind>(forPassword ? Bind::BindForPassword : Bind::Bind, updateUserInfo));

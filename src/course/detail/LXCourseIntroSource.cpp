@@ -92,13 +92,14 @@ void LXCourseIntroSource::setGoods(const LXCourseDetailData& goods) {
     body_ = goods.courseBody;
     offers_ = goods.nohitlbactivity;
     introArray_ = {{Kind::Tabs, {}, 0}};
-    if (const auto& part = body_.attribute)
-        introArray_.append({Kind::Attributes, part->title, part->list.size()});
-    if (const auto& part = body_.teachers)
-        introArray_.append({Kind::Teachers, part->title, part->list.size()});
+    const auto add = [this](Kind kind, const QString& title, qsizetype rows) {
+        if (rows > 0) introArray_.append({kind, title, rows});
+    };
+    if (const auto& part = body_.attribute) add(Kind::Attributes, part->title, part->list.size());
+    if (const auto& part = body_.teachers) add(Kind::Teachers, part->title, part->list.size());
     if (const auto& part = body_.intro) // its picture comes last
-        introArray_.append({Kind::Introduction, part->title, part->list.size() + 1});
-    if (!offers_.isEmpty()) introArray_.append({Kind::Offers, "联报活动", offers_.size()});
+        add(Kind::Introduction, part->title, part->list.size() + 1);
+    add(Kind::Offers, "联报活动", offers_.size());
 }
 
 int LXCourseIntroSource::numberOfRows(ui::TableView&, int section) {

@@ -7,7 +7,8 @@
 using platform::isBlank;
 
 LXStudyHomeHeadView::LXStudyHomeHeadView()
-    : View({0, 0, ui::screenWidth(), ui::screenWidth() * 160 / 375}),
+    // Whole points, or thin lines in the rows below it would fall between two pixels.
+    : View({0, 0, ui::screenWidth(), std::round(ui::screenWidth() * 160 / 375)}),
       carousel_(add<LXCarouselView>(bounds())) {
     carousel_->datasource = this;
     carousel_->delegate = this;

@@ -22,14 +22,12 @@ void LXStudyMainViewController::viewDidLoad() {
     view()->setClips(true);
     homeTableView_ = view()->add<LXStudyHomeTableView>();
     recommandTableView_ = view()->add<LXStudyRecommandTableViewV2>();
-    recommended_.emplace(recommandTableView_, [this] { loadRecommandData(); });
     addRightNavButton();
     addTableEvent();
     for (const auto name : {userUpdatedNotify, coursesChangedNotify})
         platform::observe(this, name, [this] { loadAgain(); });
     platform::observe(this, subjectsChangedNotify,
                       [this] { scrollViewSetPage(Page::Recommended); });
-    creatMoreButton();
 }
 
 void LXStudyMainViewController::viewWillAppear(bool animated) {
@@ -107,7 +105,9 @@ void LXStudyMainViewController::loadHomeData(bool isWaitedFor) {
 void LXStudyMainViewController::reloadHomeData(const LXPurchasedData& data) {
     courseCentre_ = data.h5url.url;
     rightButton_->setTitle(data.h5url.name);
+    const bool hadNone = homeTableView_->count() == 0;
     if (data.list.size() > homeTableView_->count()) currentPage_ = Page::Purchased; // new purchase
+    if (hadNone) placePages(); // her first courses are there at once, later ones slide in
     homeTableView_->setHomeTableData(data);
     isShowADs_ |= data.list.isEmpty();
     scrollViewSetPage(data.list.isEmpty() ? Page::Recommended
@@ -116,6 +116,10 @@ void LXStudyMainViewController::reloadHomeData(const LXPurchasedData& data) {
 
 void LXStudyMainViewController::loadRecommandData() {
     content().filled(); // the recommendations say themselves what failed
+    if (!recommended_) {
+        recommended_.emplace(recommandTableView_, [this] { loadRecommandData(); });
+        creatMoreButton();
+    }
     const auto show = [this](auto& output) {
         const auto& answer = output.recommandList;
         recommandTableView_->show(answer.list, isShowADs_ ? answer.ads : QList<LXAdvObject>());

@@ -89,5 +89,5 @@ void LXStudyOpenClassTableViewCell::layoutSubviews() {
     const double left = width() - side - 200;
     price_->setFrame(left, height() - (timeLabel_->isHidden() ? 10 : 25) - 22, 200, 22);
     timeLabel_->setFrame(left, height() - 10 - 12, 200, 12);
-    line_->setFrame(0, height() - 0.5, width(), 0.5);
+    line_->setFrame(0, height() - 1, width(), 1); // half of that comes and goes as the list rolls
 }
