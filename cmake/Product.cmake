@@ -9,7 +9,9 @@ endif()
 set(CMAKE_CXX_FLAGS_OPTIMISED "-O2 -g1 -D_FORTIFY_SOURCE=2")
 set(CMAKE_C_FLAGS_OPTIMISED "-O2 -g1 -D_FORTIFY_SOURCE=2")
 
-add_compile_options(-Wall -Wextra -Werror -fpch-preprocess)
+# Another compiler may warn wrongly, so only ./test takes warnings for errors.
+option(STRICT "Take warnings for errors" OFF)
+add_compile_options(-Wall -Wextra $<$<BOOL:${STRICT}>:-Werror> -fpch-preprocess)
 if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
     add_compile_options("SHELL:-Xclang -fno-pch-timestamp") # or ccache knows no file again
 endif()

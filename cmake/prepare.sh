@@ -24,9 +24,9 @@ check_format() {
         xargs -P "$(nproc)" -n 50 clang-format --dry-run -Werror
 }
 
-# configure FOLDER [CMake option...]
+# configure FOLDER [CMake option...]: without options, a folder that was configured stays as it is.
 configure() {
-    [ -f "$1/build.ninja" ] || cmake -S . -B "$@" -G Ninja >/dev/null
+    [ $# = 1 ] && [ -f "$1/build.ninja" ] || cmake -S . -B "$@" -G Ninja >/dev/null
 }
 
 # build FOLDER [target...]
