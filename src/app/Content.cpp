@@ -43,8 +43,7 @@ void Content::setNotice(ui::View* notice) {
 }
 
 void Content::failed(const LXBaseCommand_output* output) {
-    if (isThere_ || output) toastFailure(output);
-    if (isThere_) return;
+    if (isThere_) return toastFailure(output);
     auto tips = Tips::of(Tips::NetworkFailure);
     if (output && !output->errmsg.isEmpty()) tips = {output->errmsg, tips.hint, {}};
     setNotice(view_->add<TipsView>(tips, view_->size(), weakly(this, load_)));

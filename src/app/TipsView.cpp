@@ -28,22 +28,29 @@ TipsView::TipsView(const Tips& tips, const QSizeF& room, std::function<void()> o
     auto* image = page->add<ui::ImageView>(
         ui::Image::named(tips.imageName.isNull() ? empty.imageName : tips.imageName));
     image->setCenterX(width() / 2);
+    auto* words = page->add<ui::View>();
+    words->setTouchable(false);
     const auto addLine = [&](double top, const QString& text, const QColor& color, double size) {
         // A little higher than the text's own 14 points, so that no letter is cut.
         const double spare = 4;
         const double room = width() - 2 * plain::margin;
-        auto* label = plain::addText(page, {plain::margin, top - spare, room, 14 + 2 * spare}, text,
-                                     size, color, ui::Alignment::Center);
+        auto* label = plain::addText(words, {plain::margin, top - spare, room, 14 + 2 * spare},
+                                     text, size, color, ui::Alignment::Center);
         label->setLines(0);
         const double oneLine = std::ceil(ui::measure(text, label->font()).height());
         label->setHeight(label->height() + label->heightForWidth(room) - oneLine);
         return label->bottom() - spare;
     };
-    const double titleBottom = addLine(
-        image->bottom() + 30, tips.title.isNull() ? empty.title : tips.title, artwork::ink, 16);
+    const double titleBottom =
+        addLine(0, tips.title.isNull() ? empty.title : tips.title, artwork::ink, 16);
     const double hintBottom = addLine(titleBottom + 10, tips.hint, artwork::gray, 12);
+    words->setFrame(0, image->bottom() + 30, width(), hintBottom + 10);
+    if (words->bottom() > room.height()) { // the words matter more
+        image->setHidden(true);
+        words->setY(10);
+    }
 
-    page->setHeight(hintBottom + 10);
+    page->setHeight(words->bottom());
     setContentSize(page->size());
     setHeight(std::min(page->height(), room.height()));
     setY(std::max(0.0, (room.height() - height()) / 2 - 32));

@@ -91,6 +91,14 @@ TEST_F(MyZone, RegionsThatFailedToComeAreAskedForAgain) {
     openProfile().service().trouble("/misc/region/list", {.refuse = true});
     app.tap("所在地区").service().recover();
     EXPECT_TRUE(app.tap("点击加载重试").shows("天津"));
+
+    const QString reason(60, u'忙');
+    app.tap("取消").service().answer(
+        "/misc/region/list", QString(R"({"state": 0, "errmsg": "%1"})").arg(reason).toUtf8());
+    QDir(platform::cachesFolder() + "/location").removeRecursively();
+    const auto* words = app.tap("所在地区").find(reason);
+    ASSERT_TRUE(words);
+    EXPECT_LT(words->convertTo(nullptr, words->bounds()).bottom(), 667);
 }
 
 TEST_F(MyZone, TargetSchoolsAreDraggedIntoOrderDeletedAndAdded) {

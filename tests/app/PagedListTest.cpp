@@ -69,6 +69,7 @@ TEST_F(Paged, NothingHereIsSaidOnlyAfterASuccess) {
     refuse();
     pull(table->refreshHeader());
     EXPECT_FALSE(app.shows("这里什么都没有"));
+    EXPECT_TRUE(app.shows("服务繁忙") && app.toast().isNull()) << "once is enough";
     answerWith(0);
     app.tap("点击加载重试");
     EXPECT_TRUE(app.shows("这里什么都没有"));

@@ -58,7 +58,7 @@ TEST_F(Detail, AnEndlessPictureLeavesWhatComesBelowItInReach) {
 TEST_F(Detail, ShowsTheServicesToEverybodyAndOpensThemToBuyers) {
     constexpr auto service = "/shop/goods/getserver";
     refuse(service);
-    EXPECT_EQ(open("108").tap("课程服务").toast(), "服务繁忙");
+    EXPECT_TRUE(open("108").tap("课程服务").shows("服务繁忙"));
     app.service().recover();
     app.tap("点击加载重试").tap("课程简介").tap("课程服务");
     EXPECT_EQ(sent(service), 2) << "what has come is kept";

@@ -323,7 +323,7 @@ TEST_F(Studying, ACourseWithoutLessonsSaysWhy) {
           {R"({"state": 1, "res": {"list": []}})", "无数据"}}) {
         app.service().answer("/course/video/get", QByteArray(answer));
         app.screen()->pushView(screens::make(routes::VideoStudy{"7"}));
-        EXPECT_EQ(app.pass(1s).toast(), message);
+        EXPECT_TRUE(app.pass(1s).shows(message) || app.toast() == message) << message;
         EXPECT_EQ(app.tap("纠错").toast(), "请选择一个视频");
         EXPECT_TRUE(pressPlay().shows("没有可以播放的视频"));
         app.tap("OK");

@@ -88,6 +88,12 @@ TEST_F(DialogsTest, AToastGoesByItselfAndANewOneReplacesIt) {
     Clock::advance(1s);
     EXPECT_TRUE(window.layer(Window::Layer::Dialogs)->subviews().empty());
 
+    toast(QString(40, u'长'));
+    Clock::advance(5s);
+    EXPECT_FALSE(shownToast().isNull()) << "nobody has read it yet";
+    Clock::advance(1s);
+    EXPECT_TRUE(shownToast().isNull());
+
     window.leadLifecycle();
     window.quickWindow()->showMinimized();
     toast("三");

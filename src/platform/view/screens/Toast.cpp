@@ -11,7 +11,6 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr auto shownFor = 2s;
 constexpr double fadeSeconds = 0.25;
 constexpr double widest = 280;
 constexpr double margin = 16;
@@ -43,6 +42,11 @@ struct Shown {
     platform::Timer end;
 };
 
+/// Long enough to read it. Nobody waits for the end of an endless one.
+platform::Clock::duration timeFor(const QString& text) {
+    return std::clamp<platform::Clock::duration>(text.size() * 150ms, 2s, 10s);
+}
+
 Shown& shown() {
     static auto* shown = new Shown;
     return *shown;
@@ -71,7 +75,7 @@ void toast(const QString& text) {
     shown().toast = toast;
     shown().end.stop();
     // Nobody reads it in a minimised window. It waits there for the student to be back.
-    const auto beSeen = [] { shown().end.once(shownFor, hide); };
+    const auto beSeen = [time = timeFor(text)] { shown().end.once(time, hide); };
     platform::Lifecycle::shared().didBecomeActive.connect(toast, beSeen);
     if (!Window::shared().isMinimised()) beSeen();
 }
