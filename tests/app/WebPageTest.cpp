@@ -221,10 +221,9 @@ TEST_F(WebPage, APageThatLeadsBackToItselfCanBeClosed) {
 
 TEST_F(WebPage, ANewWindowShowsOnlyWebPages) {
     openHtml(
-        "<script>let taps = 0; onclick = () => ++taps <= 2 "
-        "? link.click() : location = '/find/calendar'</script>"
-        "<a id=link target=_blank onclick='event.stopPropagation()' "
-        "href='data:text/html,<title>冒充</title>'></a>");
+        "<script>const links = ['javascript:;', 'data:text/html,<title>冒充</title>'];"
+        "onclick = () => { link.href = links.pop() ?? '/find/calendar'; link.click() }</script>"
+        "<a id=link target=_blank onclick='event.stopPropagation()'></a>");
     tapUntil([&] { return !app.screen()->title().isEmpty(); });
     EXPECT_EQ(app.screen()->title(), "备考日历");
 }

@@ -27,31 +27,44 @@ WebEngineView {
         name: "forms",
         injectionPoint: WebEngineScript.DocumentCreation,
         worldId: WebEngineScript.MainWorld,
-        runsOnSubFrames: true,
+        runOnSubframes: true,
         sourceCode: `(() => {
             const isFrame = name => {
                 for (let page = self;; page = page.parent) {
-                    try { if (page[name]?.window) return true } catch {}
+                    try { if ([].includes.call(page, page[name])) return true } catch {}
                     if (page === top) return /^_(self|parent|top)$/i.test(name)
                 }
             }
+            const isTapped = () => navigator.userActivation.isActive
             const stay = (form, button) => {
                 const base = document.querySelector('base[target]')?.target
                 const name = button?.formTarget || form.getAttribute('target') || base
-                if (!name || isFrame(name) || !navigator.userActivation.isActive) return
+                if (!name || isFrame(name) || !isTapped()) return
                 form.setAttribute('target', '_top')
                 button?.removeAttribute('formtarget')
             }
-            addEventListener('submit', event => stay(event.target, event.submitter), true)
+            for (const isFirst of [true, false]) // the page's own listeners may name a window
+                addEventListener('submit', event => stay(event.target, event.submitter), isFirst)
             const submit = HTMLFormElement.prototype.submit
             HTMLFormElement.prototype.submit = function() { stay(this); submit.call(this) }
+
+            // Pages open an empty window first, and then name its address or send a form there.
+            const open = window.open
+            window.open = (url, name, ...others) => {
+                const isEmpty = !url || url == 'about:blank'
+                if (!isEmpty || isFrame(name)) return open(url, name, ...others)
+                return isTapped() ? top : null
+            }
         })()`
     }]
     settings.localContentCanAccessFileUrls: false
     settings.unknownUrlSchemePolicy: WebEngineSettings.AllowAllUnknownUrlSchemes
     settings.showScrollBars: false
     settings.errorPageEnabled: false
-    onNewWindowRequested: request => { if (request.userInitiated) url = request.requestedUrl }
+    onNewWindowRequested: request => {
+        const isEmpty = request.requestedUrl.toString().startsWith("about:")
+        if (request.userInitiated && !isEmpty) url = request.requestedUrl
+    }
     onContextMenuRequested: request => request.accepted = true
 
     property var dialog

@@ -169,9 +169,14 @@ TEST_F(WebViewTest, AFormForANewWindowBringsItsFieldsAndLeadsBack) {
     const QByteArray whole = " style='position:fixed;inset:0'>";
     for (const auto* form : {
              " target=_blank><input name=a value=1><button",
-             " target=pay><input name=a value=1><button",
+             " target=pay><input name=a value=1><input name=target><input name=submit><button",
+             " onsubmit=\"window.open('', 'pay'); this.target = 'pay'\">"
+             "<input name=a value=1><button",
              "><input name=a value=1><button formtarget=_blank",
              " target=_blank><input name=a value=1></form><a onclick='document.forms[0].submit()'",
+             "></form><iframe width=300 height=300 srcdoc='<form method=post action=/sent "
+             "target=_blank><input name=a value=1><button style=position:fixed;inset:0>'>"
+             "</iframe><p hidden",
          }) {
         pages["/page"] = "<title>page</title><form method=post action=/sent" + (form + whole);
         open("/page");
