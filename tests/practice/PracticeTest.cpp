@@ -552,12 +552,13 @@ TEST_F(Practising, AQuestionKeepsItsTextAndItsUploadedPictureWhenSendingFails) {
 
 TEST_F(Practising, AQuestionGoesOutAsItsFormShowsItAndARefusedOneWaitsBehindTheNext) {
     const QString askPath = "/course/ask/add";
-    const auto isAsked = [&](const QString& path) {
-        return [=, this] { return !app.service().requests(path).isEmpty(); };
+    const auto isAsked = [&](const QString& path, int times) {
+        return [=, this] { return app.service().requests(path).size() == times; };
     };
     auto* below = app.screen();
     const routes::Correction question{.correctType = routes::Correction::Question,
                                       .sidArray = {{"1", "政治"}}};
+    app.service().answer(askPath, R"({"state": 0, "errmsg": "服务繁忙"})");
     app.open(question)
         .type("用一句话概括你的问题", "定语从句")
         .type("请详细描述你的问题", "如何断句");
@@ -566,16 +567,15 @@ TEST_F(Practising, AQuestionGoesOutAsItsFormShowsItAndARefusedOneWaitsBehindTheN
 
     app.service().trouble("/img/up/add", {.delay = 200});
     press("提交");
-    ASSERT_TRUE(happensWithin(5s, isAsked("/img/up/add")));
+    ASSERT_TRUE(happensWithin(5s, isAsked("/img/up/add", 1)));
     app.screen()->navigation()->tapBack(); // it still slides away when the upload ends
-    app.pass(1s);
-    EXPECT_FALSE(isAsked(askPath)());
+    EXPECT_EQ(app.pass(1s).toast(), "服务繁忙");
+    EXPECT_TRUE(isAsked(askPath, 1)()) << "though she has left";
 
-    app.service().answer(askPath, R"({"state": 0, "errmsg": "服务繁忙"})");
     app.service().trouble(askPath, {.delay = 200});
     app.open(question);
     press("提交");
-    ASSERT_TRUE(happensWithin(5s, isAsked(askPath)));
+    ASSERT_TRUE(happensWithin(5s, isAsked(askPath, 2)));
     app.screen()->popViewWithoutAnimation();
     below->pushView(screens::make(question));
     dynamic_cast<ui::TextInput&>(*app.find("用一句话概括你的问题")).focus();
