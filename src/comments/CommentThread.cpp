@@ -31,6 +31,10 @@ CommentThread::CommentThread(const QRectF& frame, ui::View* screenView, Kind kin
     panel_->setBackgroundColor(Qt::white);
     panel_->setHidden(true);
     bar_->myDelegate = this;
+    bar_->draft.onShow = [this, showDraft = bar_->draft.onShow] {
+        showDraft();
+        fitPanel();
+    };
     CommentThread::layoutSubviews();
     platform::later(this, [this] { raiseLayers(); }); // once the screen has added all its views
 }
@@ -110,11 +114,18 @@ void CommentThread::changeCommentDataWith(const Post& reply, const QString& repl
 
 void CommentThread::openPanel(const Comment& comment) {
     const auto room = panel_->superview()->size();
-    panel_->setFrame(0, room.height(), room.width(), room.height() - panelTop);
+    panel_->setFrame(0, room.height(), room.width(), 0);
+    fitPanel();
     panel_->setSourceDataArray({comment});
     panel_->setOffset({});
     panel_->setHidden(false);
     ui::animate(0.2, [this] { panel_->setY(panelTop); }, {.curve = ui::Curve::EaseOut});
+}
+
+/// While something is being sent, the bar below the panel says so.
+void CommentThread::fitPanel() {
+    const double bar = bar_->draft.isSending() ? bar_->height() : 0;
+    panel_->setHeight(panel_->superview()->height() - panelTop - bar);
 }
 
 void CommentThread::updatePanel() {

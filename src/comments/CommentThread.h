@@ -52,6 +52,7 @@ protected:
 private:
     void replyTo(const Comment& comment, const CommentFields& target, const QString& spid);
     void openPanel(const Comment& comment);
+    void fitPanel();
     void updatePanel();
     void raiseLayers();
 

@@ -59,8 +59,12 @@ TEST_F(Comments, AReplyGoesToItsTargetAndShowsFirstAlsoInThePanel) {
 
     EXPECT_FALSE(app.tap("查看全部回复").shows("第一条"));
     app.service().answer(addComment, R"({"state": 78})");
+    app.service().trouble(addComment, {.delay = 1000});
     app.tap("乙:补充");
-    EXPECT_TRUE(send("再问").shows("小雨回复乙:再问"));
+    write("再问");
+    EXPECT_TRUE(app.shows("正在发送…"));
+    EXPECT_TRUE(app.settle().shows("小雨回复乙:再问"));
+    EXPECT_FALSE(app.shows("我来说几句")) << "the panel covers the bar again";
     EXPECT_EQ(posted(), "9 6 2 22 再问");
     EXPECT_TRUE(app.tap(QPointF(355, 79)).shows("第一条") && app.shows("小雨回复乙:再问"));
     EXPECT_EQ(sent(commentList), 1);
