@@ -174,9 +174,11 @@ TEST_F(WebPage, AScriptCannotReadTheCopyOfAHiddenCookie) {
 }
 
 TEST_F(WebPage, TheSignInIsNotSentInTheClearWhereTheServiceIsEncrypted) {
-    platform::setSetting("mobileSite", "http://m.plain.localhost");
+    // Names that end in "localhost" won't do: the engine trusts them also without encryption.
+    qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--host-resolver-rules=\"MAP *.test 127.0.0.1\"");
+    platform::setSetting("mobileSite", "http://m.plain.test");
     auto& store = platform::CookieStore::shared();
-    for (const QString domain : {"plain.localhost", "safe.localhost"}) {
+    for (const QString domain : {"plain.test", "safe.test"}) {
         auto config = LXGetConfig();
         config["apiUrl"] = "https://api." + domain;
         config["domain"] = domain;
@@ -185,11 +187,9 @@ TEST_F(WebPage, TheSignInIsNotSentInTheClearWhereTheServiceIsEncrypted) {
         store.setCookiesFromUrl({QNetworkCookie("YFE_pfyp", "secret")}, service);
         EXPECT_EQ(store.value(QUrl("http://" + service.host()), "YFE_pfyp"), QString());
 
-        open(url("/user/look", "www." + domain));
+        const auto request = open(url("/user/look", "www." + domain));
+        EXPECT_EQ(request.cookie("YFE_pfyp"), domain == "plain.test" ? "secret" : "");
         EXPECT_EQ(store.value(QUrl("https://www." + domain), "YFE_pfyp"), "secret");
-        // Not asked of the page: the engine trusts this machine also without encryption.
-        EXPECT_EQ(store.value(QUrl("http://www." + domain), "YFE_pfyp"),
-                  domain == "plain.localhost" ? "secret" : QString());
     }
 }
 

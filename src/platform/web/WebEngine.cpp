@@ -215,9 +215,10 @@ private:
         return cookie;
     }
 
+    /// Encrypted, or the engine refuses a cookie for http beside a secure one of the same name.
     static QUrl origin(const QNetworkCookie& cookie) {
         QUrl url;
-        url.setScheme(cookie.isSecure() ? "https" : "http");
+        url.setScheme("https");
         url.setHost(cookie.domain().startsWith('.') ? cookie.domain().mid(1) : cookie.domain());
         url.setPath("/");
         return url;
