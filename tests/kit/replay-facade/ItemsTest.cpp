@@ -136,9 +136,11 @@ TEST_F(Site, CancelsAllThatItWasAskedSoFar) {
     net.requireUrl(url, [this](const auto&) { heard << "cancelled"; });
     net.requireUrlJson(url, [this](const auto&) { heard << "cancelled"; });
     net.requestCancel();
-    net.requireUrl(url, [this](const auto&) { heard << "answered"; });
+    const auto answer = [this](const auto&) { heard << "answered"; };
+    net.requireUrl(url, answer);
+    std::make_unique<VodRequireNet>()->requireUrl(url, answer); // which is gone by then
     hands::settle();
-    EXPECT_EQ(heard, QStringList("answered"));
+    EXPECT_EQ(heard, QStringList({"answered", "answered"}));
 }
 
 /// The database as another program has it open.

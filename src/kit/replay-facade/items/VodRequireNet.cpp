@@ -19,8 +19,8 @@ quint64 VodRequireNet::requireUrlImageData(const QString& url, Block<QByteArray>
     }
     return platform::HttpClient::shared().send(
         {.url = QUrl(url).toString(QUrl::FullyEncoded)},
-        [this, cancels = cancels_, block = std::move(block)](const platform::HttpAnswer& answer) {
-            if (cancels == cancels_) block(answer.ok ? std::optional(answer.body) : std::nullopt);
+        [cancels = cancels_, before = *cancels_, block = std::move(block)](const auto& answer) {
+            if (*cancels == before) block(answer.ok ? std::optional(answer.body) : std::nullopt);
         });
 }
 
@@ -43,4 +43,4 @@ void VodRequireNet::requestCancel(quint64 request) {
     platform::HttpClient::shared().cancel(request);
 }
 
-void VodRequireNet::requestCancel() { ++cancels_; }
+void VodRequireNet::requestCancel() { ++*cancels_; }

@@ -4,6 +4,7 @@
 #include <QJsonValue>
 #include <QString>
 #include <functional>
+#include <memory>
 #include <optional>
 
 /// Plain GET requests to the replay site. Each ends in its own block, later on the main thread, and
@@ -25,5 +26,6 @@ public:
     void requestCancel();                // nothing that was asked for until now answers
 
 private:
-    int cancels_ = 0;
+    // Shared with the answers, which also come when the requester is gone.
+    std::shared_ptr<int> cancels_ = std::make_shared<int>(0);
 };
