@@ -92,6 +92,13 @@ TEST_F(Loading, ALoginPageOfTheNetworkOrAnEmptyAnswerTouchesNothing) {
     }
 }
 
+TEST_F(Loading, ForgettingWhatHasNoPathRemovesNoFileOfAStranger) {
+    std::filesystem::current_path(folder);
+    write(".version", "1.0");
+    Loader(*this).Forget("");
+    EXPECT_EQ(read(".version"), "1.0");
+}
+
 TEST_F(Loading, ASilentConnectionHoldsUpOnlyItsOwnFile) {
     site.trouble("/parts/page1.swf", {.stallAt = 100, .times = 1});
     Loader loader(*this);

@@ -245,6 +245,7 @@ CTimeValueWrapper CHttpSimpleGet::GetSilence() const {
 }
 
 void removeFetched(const std::string& saveFile) {
+    if (saveFile.empty()) return; // or a stranger's ".version" would go
     std::remove(saveFile.c_str());
     std::remove((saveFile + versionEnding).c_str());
 }
