@@ -217,6 +217,8 @@ TEST_F(PlayStateTest, WhatFoundNoLineGoesInItsOrderOnceTheServiceAnswersAnything
         watch(lesson);
         platform::Clock::advance(std::chrono::seconds(1));
     }
+    EXPECT_TRUE(whenAnythingIsAnswered().isEmpty()) << "the start of the program sends it";
+    requests_.clear();
     upload();
     EXPECT_EQ(reported(), (QStringList{"2", "3", "1"}));
     // A service that is half down isn't asked for everything each time.

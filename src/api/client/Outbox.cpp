@@ -72,19 +72,18 @@ void Outbox::hold(const QString& about, const platform::Life& speaker) {
     auto& standing = standings_[about];
     standing.speaker = speaker;
     standing.round = 0;
-    if (standing.answer == Standing::Refusal) standing.answer = Standing::Unknown;
+    standing.isRefused = false;
 }
 
 void Outbox::sendAll() {
-    for (auto& standing : standings_) standing.answer = Standing::Unknown;
+    for (auto& standing : standings_) standing.isRefused = false;
     send();
 }
 
 void Outbox::send() {
     if (!roundTrip_.expired()) return;
     ++round_;
-    stopsAtSilence_ = false;
-    sendNext();
+    sendNext(false);
 }
 
 /// The service has just answered, so what gets no answer now may itself be the reason. A round that
@@ -93,28 +92,21 @@ void Outbox::send() {
 void Outbox::lineIsBack(const QDateTime& sentAt) {
     if (sentAt.isValid()) ahead_ = platform::Clock::date().secsTo(sentAt);
     if (std::abs(ahead_) < 60) ahead_ = 0; // that may be the time that the answer took
+    // What waits while the program starts goes with sendAll(): sent here too, it would go twice.
+    if (round_ == 0) return;
     // The answer may be that of the round's last post, whose trip ends only behind this call.
-    if (!roundTrip_.expired()) return;
-    const auto waitsForLine = [this](const QString& about) {
-        return standings_[about].answer == Standing::Silence && mayGo(about);
-    };
-    if (std::ranges::none_of(standings_.keys(), waitsForLine)) return;
-    if (std::exchange(stopsAtSilence_, true) && sendNext()) return;
+    if (!roundTrip_.expired() || sendNext(true)) return;
     ++round_;
-    sendNext();
-}
-
-bool Outbox::mayGo(const QString& about) const {
-    const auto standing = standings_.value(about);
-    return standing.speaker.expired() && standing.trip.expired() &&
-           standing.answer != Standing::Refusal;
+    sendNext(true);
 }
 
 /// False when everything has gone out in this round.
-bool Outbox::sendNext() {
+bool Outbox::sendNext(bool stopsAtSilence) {
     auto waiting = entries_.keys();
     waiting.removeIf([this](const QString& about) {
-        return !mayGo(about) || standings_.value(about).round == round_;
+        const auto standing = standings_.value(about);
+        return !standing.speaker.expired() || !standing.trip.expired() || standing.isRefused ||
+               standing.round == round_;
     });
     if (waiting.isEmpty()) return false;
     const auto timeOf = [this](const QString& about) {
@@ -122,8 +114,8 @@ bool Outbox::sendNext() {
     };
     const auto next = *std::ranges::min_element(waiting, {}, timeOf);
     standings_[next].round = round_;
-    const auto goOn = [this](const auto* output, bool) {
-        if (output || !stopsAtSilence_) sendNext();
+    const auto goOn = [=, this](const auto* output, bool) {
+        if (output || !stopsAtSilence) sendNext(stopsAtSilence);
     };
     roundTrip_ = send(next, {goOn}, true);
     return true;
@@ -163,7 +155,7 @@ void Outbox::answered(Trip& trip, LXBaseCommand_output* output, bool failed) {
     if (isCurrent(trip)) {
         auto& standing = standings_[trip.about];
         standing.trip.reset();
-        standing.answer = output ? Standing::Refusal : Standing::Silence;
+        standing.isRefused = output != nullptr;
         if (isAccepted || (output && now() - trip.post.time > week)) {
             entries_.remove(trip.about);
             standings_.remove(trip.about);

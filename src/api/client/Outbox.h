@@ -62,11 +62,10 @@ private:
         platform::Life speaker;
         std::weak_ptr<Trip> trip{}; // while it is on its way
         int round = 0;              // the last one in which it was sent
-        enum { Unknown, Silence, Refusal } answer = Unknown;
+        bool isRefused = false;     // since the last start or sign-in
     };
     std::weak_ptr<Trip> send(const QString& about, Completion<> completion, bool isLate);
-    bool mayGo(const QString& about) const;
-    bool sendNext();
+    bool sendNext(bool stopsAtSilence);
     void answered(Trip& trip, LXBaseCommand_output* output, bool failed);
     bool isCurrent(const Trip& trip) const;
     qint64 now() const;
@@ -78,7 +77,6 @@ private:
     QHash<QString, Standing> standings_;
     int round_ = 0;
     std::weak_ptr<Trip> roundTrip_; // of the round's present post; expired between rounds
-    bool stopsAtSilence_ = false;   // the round ends at a post that gets no answer
     bool hasNews_ = false;          // the service has accepted something, and no page knows yet
     qint64 ahead_ = 0;              // seconds by which the service's clock is ahead
 };
