@@ -18,7 +18,8 @@ using Status = LXOVSwitchView::Status;
 /// The joins have limits of their own, and are repeated.
 constexpr auto longestWait = 40s;
 /// When the site is asked for a new way in: after a loss, and after each tip that the network has
-/// failed. Its answer ends the kit's own try. That may take a minute, so both waits are longer.
+/// failed. Its answer ends the kit's own try, which may take a minute: the two waits together are
+/// longer.
 constexpr auto longestReturn = 25s;
 
 OVBroadcastManager& manager() { return OVBroadcastManager::sharedBroadcastManager(); }
