@@ -102,8 +102,9 @@ LXPlayListTableView::LXPlayListTableView(const QRectF& frame, bool isFromCache)
 
 void LXPlayListTableView::addHeader() {
     auto* header = new ui::View({0, 0, width(), lineHeight});
+    header->setHidden(true); // as long as something else is said in the place of the lessons
     chapterNumberLabel_ =
-        plain::addText(header, {13, 0, 100, lineHeight}, "共0节", 14, artwork::noteGray);
+        plain::addText(header, {13, 0, 100, lineHeight}, {}, 14, artwork::noteGray);
     plain::addHairline(header, 0, lineHeight);
     const auto addButton = [header](const QString& name, double right) {
         const auto picture = Image::named(name);
@@ -131,8 +132,10 @@ void LXPlayListTableView::setVideoData(LXVideoData data) {
         }
     }
     videoData_ = std::move(data);
-    if (chapterNumberLabel_)
+    if (chapterNumberLabel_) {
         chapterNumberLabel_->setText(QString("共%1节").arg(videoData_.info.nums));
+        chapterNumberLabel_->superview()->setHidden(false);
+    }
     reload();
 }
 

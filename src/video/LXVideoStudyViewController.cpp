@@ -114,7 +114,10 @@ void LXVideoStudyViewController::viewDidDisappear(bool) {
 // Lessons
 
 void LXVideoStudyViewController::dealWithVideoData(const LXVideoData& data) {
-    if (data.list.isEmpty() || data.list.first().son.isEmpty()) return ui::toast("无数据");
+    if (data.list.isEmpty() || data.list.first().son.isEmpty()) {
+        if (playListArray_.isEmpty()) listTableView_->setVideoData({}); // which says so for good
+        return ui::toast("无数据");
+    }
     listTableView_->setVideoData(data);
     playListArray_.clear();
     for (const auto& chapter : listTableView_->videoData().list) playListArray_ += chapter.son;

@@ -311,7 +311,8 @@ TEST_F(Studying, TestPointsOpenOnlyAsWebPages) {
 
 TEST_F(Studying, ACourseThatDidNotComeIsAskedForAgain) {
     app.service().trouble("/course/video/get", {.refuse = true});
-    study().service().recover();
+    EXPECT_FALSE(study().shows("共0节"));
+    app.service().recover();
     app.service().answer("/course/video/get", R"({"state": 1, "res": {"info": {"nums": 1}, "list": [
         {"sub": [{"id": "n1", "name": "数列"}]}]}})");
     EXPECT_TRUE(app.tap("点击加载重试").shows("共1节"));
@@ -323,7 +324,8 @@ TEST_F(Studying, ACourseWithoutLessonsSaysWhy) {
           {R"({"state": 1, "res": {"list": []}})", "无数据"}}) {
         app.service().answer("/course/video/get", QByteArray(answer));
         app.screen()->pushView(screens::make(routes::VideoStudy{"7"}));
-        EXPECT_TRUE(app.pass(1s).shows(message) || app.toast() == message) << message;
+        const bool isEmpty = app.pass(1s).shows("共0节") && app.toast() == message;
+        EXPECT_TRUE(isEmpty || app.shows(message)) << message;
         EXPECT_EQ(app.tap("纠错").toast(), "请选择一个视频");
         EXPECT_TRUE(pressPlay().shows("没有可以播放的视频"));
         app.tap("OK");
