@@ -21,6 +21,12 @@ void letGo() {
 
 QString signedInUid() { return UserDataCenter::defaultCenter().signedInUid(); }
 
+/// Whether another student has signed in since.
+bool isOfAnother(const Writing& writing) {
+    const auto uid = signedInUid();
+    return !uid.isEmpty() && !writing.uid.isEmpty() && uid != writing.uid;
+}
+
 } // namespace
 
 bool Writing::isBegun() const {
@@ -79,7 +85,7 @@ Completion<> Draft::sending(Completion<> done) const {
     writing_->isOnItsWay = true;
     return {[writing = writing_, complete = std::move(done.complete)](auto* output, bool failed) {
                 if (!failed) std::erase(all, writing);
-                call(complete, output, failed);
+                if (!isOfAnother(*writing)) call(complete, output, failed);
             },
             [writing = writing_, ended = std::move(done.ended)] {
                 writing->isOnItsWay = false;

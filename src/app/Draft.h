@@ -38,7 +38,7 @@ public:
     bool isInHand = false; // she picks something for it, so that nothing else may take its place
 
     /// The completion of the request that sends the writing, also when the page closes or the
-    /// sign-in ends meanwhile.
+    /// sign-in ends meanwhile. Another student doesn't hear what became of it.
     Completion<> sending(Completion<> done) const;
     /// Whether anything that she wrote here is on its way, also from a page that she has left.
     bool isSending() const;

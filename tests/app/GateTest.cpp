@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "api/client/UserDataCenter.h"
+#include "app/Draft.h"
 #include "app/Links.h"
 #include "app/Stage.h"
 #include "app/routes/AccountRoutes.h"
@@ -108,6 +109,8 @@ TEST_F(Gate, AnotherStudentFindsNothingOfTheOneBefore) {
     }
     ui::show(app.screen(), ui::Alert{"提示", "小雨，确认吗？", {"确定"}});
     (new LXAlertView("小雨，删除吗？", ""))->show(app.screen());
+    const Draft draft("a page");
+    const auto sent = draft.sending({[](auto*, bool) { ui::toast("发送失败"); }, {}});
 
     openAfterTheEnd("/shop/order/list", routes::Orders{});
     for (const auto* path : {"/shop", "/zode", "/course", "/user/info/my"})
@@ -115,6 +118,9 @@ TEST_F(Gate, AnotherStudentFindsNothingOfTheOneBefore) {
     app.service().forgetRequests();
     signInAsAnother();
 
+    app.pass(3s);
+    sent.complete(nullptr, true);
+    EXPECT_TRUE(app.toast().isNull()) << "she hasn't sent anything";
     for (const auto& screen : before) EXPECT_TRUE(screen.expired());
     EXPECT_TRUE(app.service().requests("/shop/order/list").isEmpty());
     for (int tab = 0; tab < 4; ++tab) {
