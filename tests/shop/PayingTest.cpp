@@ -115,7 +115,10 @@ TEST_F(Paying, NobodyIsToldToPayAgainWithoutThePartnersWord) {
     auto* partner = new SlowPartner;
     platform::Partners::shared().alipay.reset(partner);
     EXPECT_TRUE(openPayScreen().tap("确认支付").pass(10s).shows("暂未查到支付结果"));
-    EXPECT_TRUE(tapTwice("返回支付").shows("订单可能已付款"));
+    const auto* back = app.find("返回支付");
+    const auto onBoth = back->convertTo(nullptr, QPointF(90, 30)); // the warning has such a button
+    hands::tap(onBoth);
+    EXPECT_TRUE(app.tap(onBoth).shows("订单可能已付款"));
     EXPECT_TRUE(app.tap("返回支付").shows("确认支付")) << "she knows";
     EXPECT_FALSE(app.shows("支付未完成，请重新支付"));
 

@@ -74,6 +74,19 @@ TEST_F(DialogsTest, AlertsWaitForEachOtherAndAnswerOnce) {
     EXPECT_EQ(below, 1);
 }
 
+TEST_F(DialogsTest, ADoubleClickAnswersOneAlert) {
+    QStringList told;
+    for (const QString text : {"第一条", "第二条"})
+        show(window.rootView(), Alert{"提示", text, {}, 0, [&, text](int) { told << text; }});
+    const auto* button = find("确定");
+    const auto place = button->convertTo(nullptr, button->bounds().center());
+    for (int i = 0; i < 2; ++i) hands::tap(place);
+    EXPECT_EQ(hands::joined(told), "第一条");
+    Clock::advance(1s);
+    hands::tap(place);
+    EXPECT_EQ(hands::joined(told), "第一条, 第二条");
+}
+
 TEST_F(DialogsTest, AToastGoesByItselfAndANewOneReplacesIt) {
     toast({});
     toast("");

@@ -106,6 +106,11 @@ TEST_F(ScrollTest, AFingerStopsWhatRollsWithoutTappingIt) {
     hands::tap({100, 300});
     EXPECT_EQ(taps, 2) << "it only crept";
     EXPECT_FALSE(scroll->isMoving());
+
+    hands::flick({100, 500}, {100, 300});
+    Clock::advance(100ms);
+    hands::drag({100, 500}, {100, 400}, false);
+    EXPECT_TRUE(scroll->isDragging()) << "two flicks are no double click";
 }
 
 TEST_F(ScrollTest, PagesComeToRestWhereTheFingerWasHeading) {

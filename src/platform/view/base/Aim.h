@@ -15,12 +15,13 @@ public:
     Aim() = default;
     Aim(View* root, const QPointF& at);
 
-    /// False where something else has taken its place. A control that was made anew is the same
-    /// one, and a cell that shows another row isn't.
+    /// False where something else has taken its place, also another dialog or another row of a
+    /// list. A control that was made anew is the same one.
     bool isSameAs(const Aim& other) const;
 
 private:
     platform::Weak<View> view_;
+    platform::Weak<View> page_; // or the dialog: what it lies in and fills the window
     const std::type_info* kind_ = nullptr;
     QRectF place_; // in the window
     QString name_;

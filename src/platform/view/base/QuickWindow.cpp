@@ -263,7 +263,9 @@ void QuickWindow::begin(const QPointF& at, quint64 time) {
 /// take for a broken object.
 __attribute__((no_sanitize("vptr"))) void QuickWindow::move(const QPointF& at) {
     touches_.moved(at);
-    if (!foreign_ || !touches_.isTaken()) return;
+    if (!touches_.isTaken()) return;
+    press_ = {}; // a drag is no half of a double click
+    if (!foreign_) return;
     if (QQuickItem* grabber = mouseGrabberItem()) grabber->ungrabMouse();
 }
 
