@@ -185,7 +185,7 @@ TEST_F(PlayStateTest, NothingGoesTwiceAndWhatComesMeanwhileFollows) {
 
 TEST_F(PlayStateTest, WhatTheServiceRefusesHoldsNothingUpAndGoesAgainForAWeek) {
     answers_[path_] = {.body = R"({"state": 0})"};
-    const auto start = [this] {
+    const auto start = [] {
         Outbox::ofStudent().sendAll();
         waitForRequests();
     };
