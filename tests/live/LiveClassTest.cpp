@@ -728,7 +728,7 @@ TEST_F(LiveClass, AGuestDoesNotTakeTheNameOfWhoeverHasSignedOut) {
 TEST_F(LiveClass, IsLeftWhileALessonPlaysOverItOrNobodyIsSignedIn) {
     enter();
     app.open(routes::VideoStudy{"7"}).tap(QPointF{187, 125});
-    EXPECT_TRUE(app.tap("OK").pass(1s).shows("共0节"));
+    EXPECT_EQ(app.tap("OK").pass(1s).screenName(), "LXVideoStudyViewController");
     EXPECT_TRUE(student());
     leave();
     app.open(routes::VideoStudy{"301"});

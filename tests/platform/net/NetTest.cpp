@@ -8,7 +8,7 @@
 #include <QElapsedTimer>
 #include <QJsonObject>
 #include <QNetworkReply>
-#include <QPointer>
+#include <QTcpServer>
 #include <QTcpSocket>
 #include <QTemporaryDir>
 #include <csignal>
@@ -510,19 +510,20 @@ TEST_F(DownloadTest, WhatAnswersInPlaceOfTheHostLeavesThePartAsItIs) {
 }
 
 TEST_F(DownloadTest, APausedOneEndsItsConnection) {
-    answer_.body = QByteArray(50'000'000, '\0');
+    QTcpServer host; // of a film that goes on and on
+    host.listen(QHostAddress::LocalHost);
+    const auto film = QString("http://127.0.0.1:%1/").arg(host.serverPort());
     for (int tries = 0; tries < 7; ++tries) { // Qt opens six connections to a host
-        FileDownload download(url_, path_);
+        FileDownload download(film, path_);
         Living owner;
         download.progressed.connect(&owner, [&] { download.pause(); });
         download.start();
-        waitFor([&] { return download.received() > 0; });
-        const QPointer connection = server_.findChild<QTcpSocket*>();
-        const auto isOpen = [&] {
-            return connection && connection->state() == QTcpSocket::ConnectedState;
-        };
-        waitFor([&] { return !isOpen() || connection->bytesToWrite() == 0; });
-        ASSERT_FALSE(isOpen()) << "the server has sent it all";
+        waitFor([&] { return host.hasPendingConnections(); });
+        const std::unique_ptr<QTcpSocket> connection(host.nextPendingConnection());
+        connection->write("HTTP/1.1 200 OK\r\nContent-Length: 1000000000\r\n\r\n" +
+                          QByteArray(10000, '\0'));
+        waitFor([&] { return connection->state() == QTcpSocket::UnconnectedState; });
+        EXPECT_GT(download.received(), 0);
         download.cancel();
     }
 }
