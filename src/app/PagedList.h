@@ -1,7 +1,7 @@
 #pragma once
 
 #include <QList>
-#include <algorithm>
+#include <QSet>
 #include <functional>
 #include <optional>
 
@@ -77,16 +77,14 @@ private:
                  auto page = rowsOf_(static_cast<Output&>(output));
                  const auto size = int(page.size());
                  if (refresh) rows.clear();
-                 page.removeIf([this](const Row& row) { return isThere(row); });
+                 // What others add at the top meanwhile moves rows that have come to the next page.
+                 QSet<QString> known;
+                 for (const Row& row : std::as_const(rows)) known << idOf(row);
+                 known.remove({}); // rows without a number
+                 page.removeIf([&known](const Row& row) { return known.contains(idOf(row)); });
                  rows += page;
                  return size;
              }));
-    }
-    /// What others add at the top meanwhile moves rows that have come to the next page.
-    bool isThere(const Row& row) const {
-        const auto id = idOf(row);
-        const auto hasIt = [&id](const Row& other) { return idOf(other) == id; };
-        return !id.isEmpty() && std::ranges::any_of(rows, hasIt);
     }
     /// What the service knows a row by; empty for rows that it doesn't number.
     static QString idOf(const Row& row) {

@@ -119,14 +119,16 @@ void LXDownloadingItems::saveCacheData() const {
 }
 
 void LXDownloadingItems::completeRecords(const QList<LXVideoListItemData>& lessons) {
+    bool isChanged = false;
     for (const auto& lesson : lessons) {
         const auto record = item(lesson.ccid);
         // Other courses may have the same lesson.
         if (!record || !record->cID.isEmpty() || record->courseID != lesson.subjectid) continue;
         record->cID = lesson.itemID;
         record->sID = lesson.subjectid;
+        isChanged = true;
     }
-    saveCacheData();
+    if (isChanged) saveCacheData();
 }
 
 std::optional<QString> LXDownloadingItems::lessonPath(const QString& videoId) const {

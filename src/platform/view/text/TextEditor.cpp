@@ -149,7 +149,7 @@ public:
         QObject::connect(this, &QQuickItem::activeFocusChanged, this, [this](bool focused) {
             this->setSelectByMouse(focused);
             if constexpr (!severalLines) {
-                // At rest the start is seen. The scrolling that ends here wouldn't paint it.
+                // At rest the start is seen. Without this call the text isn't painted again there.
                 if (!focused) this->ensureVisible(0);
                 this->setAutoScroll(focused);
             }
