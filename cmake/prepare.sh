@@ -21,7 +21,7 @@ prepare_packages() {
 
 check_format() {
     find src local-service tests bench -name '*.h' -o -name '*.cpp' |
-        xargs -P "$(nproc)" -n 50 clang-format --dry-run -Werror
+        xargs -P "$(nproc)" -n 50 clang-format-16 --dry-run -Werror
 }
 
 # configure FOLDER [CMake option...]: without options, a folder that was configured stays as it is.

@@ -81,7 +81,8 @@ struct Completion {
     Completion(Function complete, std::function<void()> ended = {})
         : complete(std::move(complete)), ended(std::move(ended)) {}
     template <class General> // what takes any answer takes this one
-    requires std::derived_from<Output, General> Completion(Completion<General> other)
+    requires std::derived_from<Output, General>
+    Completion(Completion<General> other)
         : complete(std::move(other.complete)), ended(std::move(other.ended)) {}
 };
 

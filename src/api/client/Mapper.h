@@ -69,9 +69,7 @@ void forEachField(Type& record, Visit visit) { // with its name and the member
 }
 
 template <class Type>
-concept Record = requires(Type& record) {
-    Type::fields(record, [](auto&&...) {});
-};
+concept Record = requires(Type& record) { Type::fields(record, [](auto&&...) {}); };
 template <class Type>
 concept Number = std::integral<Type> || std::floating_point<Type>;
 

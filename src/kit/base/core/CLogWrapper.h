@@ -42,7 +42,8 @@ public:
     CRecorder& Append(const char* text) { return text ? Append(std::string_view(text)) : *this; }
     CRecorder& Append(std::integral auto number) { return AppendNumber(number, 10); }
     template <class Enum>
-    requires std::is_enum_v<Enum> CRecorder& Append(Enum value) {
+    requires std::is_enum_v<Enum>
+    CRecorder& Append(Enum value) {
         return Append(static_cast<std::underlying_type_t<Enum>>(value));
     }
     CRecorder& Append(Hex number) { return AppendNumber(number.value, 16); }

@@ -78,8 +78,8 @@ public:
     CSmartPointerT(CSmartPointerT&& other) noexcept
         : object_(std::exchange(other.object_, nullptr)) {}
     template <class U>
-    requires std::convertible_to<U*, T*> CSmartPointerT(const CSmartPointerT<U>& other)
-        : CSmartPointerT(other.get()) {}
+    requires std::convertible_to<U*, T*>
+    CSmartPointerT(const CSmartPointerT<U>& other) : CSmartPointerT(other.get()) {}
     ~CSmartPointerT() { reset(); }
 
     // The old object is released last: its destructor may use this pointer.

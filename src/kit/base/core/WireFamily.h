@@ -138,8 +138,7 @@ private:
 };
 
 template <class Message, class Family>
-concept WireMemberOf = std::is_base_of_v < std::type_identity<Message>,
-typename Family::Members > ;
+concept WireMemberOf = std::is_base_of_v<std::type_identity<Message>, typename Family::Members>;
 
 /// Any message of a family, or none. Copies share the message, which no longer changes.
 template <class Family>
@@ -178,7 +177,8 @@ public:
 
     /// pdu.Dispatch([&](const Hello& hello) { ... }, [&](const Goodbye&) { ... })
     template <class... Handlers>
-    requires(std::is_class_v<Handlers>&&...) bool Dispatch(const Handlers&... handlers) const {
+    requires(std::is_class_v<Handlers> && ...)
+    bool Dispatch(const Handlers&... handlers) const {
         return (Call(handlers, &Handlers::operator()) || ...);
     }
 

@@ -34,7 +34,7 @@ struct WireForm {};
 /// A field is no temporary: that could be written, but what is read into it would be lost.
 template <class T>
 concept WireField = std::derived_from<std::remove_cvref_t<T>, WireForm> ||
-    (std::is_lvalue_reference_v<T> && !std::is_const_v<std::remove_reference_t<T>>);
+                    (std::is_lvalue_reference_v<T> && !std::is_const_v<std::remove_reference_t<T>>);
 
 /// Walks a field list to measure, write or read it. One class serves all three, so that a list is
 /// compiled once. After the first failure nothing more is done.

@@ -16,7 +16,8 @@ constexpr std::array<std::string_view, 3> questionTypes{"single", "multi", "text
 // A model and its record say the same in other types. Each of these turns one into the other.
 
 template <class To, class From>
-requires(!std::is_class_v<From>) void assign(To& to, const From& from) {
+requires(!std::is_class_v<From>)
+void assign(To& to, const From& from) {
     to = static_cast<To>(from);
 }
 
