@@ -56,8 +56,8 @@ double hertzOf(std::span<const int16_t> sound) {
     return crossings / 2.0 * soundRate / std::ssize(sound);
 }
 
-/// The line hangs once, and then all comes at once. Each second has a pitch of its own, which tells
-/// when it was said.
+/// The connection hangs once, and then all comes at once. Each second has a pitch of its own, which
+/// tells when it was said.
 void runWithHang(int hangMs) {
     constexpr int start = 20'000;
     constexpr size_t window = 5 * stepSamples;

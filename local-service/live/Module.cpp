@@ -105,8 +105,8 @@ private:
         return {vote->owner, vote->id};
     }
 
-    /// An answer may have gone into a line that had died. So whoever is back is asked again what is
-    /// still open, unless he has answered it.
+    /// An answer may have gone into a connection that had died. So whoever is back is asked again
+    /// what is still open, unless he has answered it.
     bool concerns(const Member& member, const Entry& entry, bool isMissed) const override {
         const auto asked = read<pdu_vote_command>(entry.bytes);
         const bool isCard = asked && asked->command == CARD_CMD_PUBLISH;

@@ -124,7 +124,7 @@ void Conference::registerInRoom(Member& member, const CVmSvrRegisterRoomRqst& re
     enter(member, theRoom);
 }
 
-// Whoever is banned or let in again may not hear of it on a line that has died.
+// Whoever is banned or let in again may not hear of it on a connection that has died.
 void Conference::noteBan(const Member& by, const CDataPackage& data) {
     const auto control = read<ControlByUser>(data.FlattenPackage());
     if (!control || !rights().leads(by)) return;

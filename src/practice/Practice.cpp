@@ -46,7 +46,7 @@ static void sendUnlessNewer(const Outbox::Post& post, const std::function<void()
 void addPractice(AppDelegate& delegate) {
     Outbox::heard.connect(&delegate, heard);
     Outbox::beforeAgain[LXSubmitPracticeCommand().path] = sendUnlessNewer;
-    // A paper that waits for a line goes out with it, though nobody taps.
+    // A paper that waits for the network goes out once it is there, though nobody taps.
     platform::Reachability::shared().changed.connect(&delegate,
                                                      [](auto) { Outbox::ofStudent().send(); });
     ui::addPictures(practice::pictures());

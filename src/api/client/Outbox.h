@@ -6,10 +6,11 @@
 #include "api/client/LXBaseCommand.h"
 #include "platform/core/Signal.h"
 
-/// What the service must hear of a student though the line breaks or the program ends: that she has
-/// left a sheet, handed it in, or watched a lesson. Each of these posts is written into a file of
-/// hers before it is sent. It leaves the file once the service has accepted it, or when it is
-/// refused and more than a week old. A newer post about the same sheet or lesson takes its place.
+/// What the service must hear of a student though the connection breaks or the program ends: that
+/// she has left a sheet, handed it in, or watched a lesson. Each of these posts is written into a
+/// file of hers before it is sent. It leaves the file once the service has accepted it, or when it
+/// is refused and more than a week old. A newer post about the same sheet or lesson takes its
+/// place.
 ///
 /// The posts that wait in the file are sent in rounds: one after the other, the oldest first, each
 /// once in a round, whatever the service answers.

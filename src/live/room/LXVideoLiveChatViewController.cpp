@@ -151,7 +151,7 @@ void LXVideoLiveChatViewController::didReceiveBroadcastJoinResult(OVBroadcastMan
     videoView_->beginVisit();
     switchView()->setEmpty(true);
     showTip(Status::Clear);
-    status_ = OVBroadcastStatus::Stopped; // the class may have ended while the line was lost
+    status_ = OVBroadcastStatus::Stopped; // the class may have ended meanwhile
     unStartTip_.once(3s, [this] { showClass(); });
 }
 
@@ -259,7 +259,7 @@ void LXVideoLiveChatViewController::showTip(Status tip) {
     videoView_->showReason(tip == Status::Clear);
 }
 
-/// Shows one alert at a time, as a line that comes and goes fails again and again.
+/// Shows one alert at a time, as a connection that comes and goes fails again and again.
 void LXVideoLiveChatViewController::showAlert(const QString& key) {
     if (std::exchange(showsAlert_, true)) return;
     auto alert = live::notice(key);

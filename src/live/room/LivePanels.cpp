@@ -66,7 +66,7 @@ void LXOVVideoLiveView::broadcastManagerDidActivateMicrophone(OVBroadcastManager
 }
 
 void LXOVVideoLiveView::broadcastManagerDidInactivateMicrophone(OVBroadcastManager&) {
-    // A line that breaks closes it, and first has its own toast.
+    // A connection that breaks closes it, and first has its own toast.
     platform::later(this, [] { ui::toast("麦克风已关闭，大家听不到你说话"); });
 }
 

@@ -69,7 +69,7 @@ void LXPracticeViewController::begunIn(const LXPracticeViewController& other) {
 }
 
 void LXPracticeViewController::runClock() {
-    // A paper that waits for a line stays handed in, unless she changes it.
+    // A paper that waits for the network stays handed in, unless she changes it.
     if (isHandedIn()) Outbox::ofStudent().hold(sheet_->header().sheetID, life());
     else takeBack();
     sheet_->run();

@@ -39,7 +39,7 @@ public:
     /// In place of the file. Several answers are given one after the other.
     void answer(const std::string& path, std::vector<std::string> bodies);
     void trouble(const std::string& path, const Trouble& trouble);
-    /// Connections are lost, and new ones too, until the line is whole again.
+    /// Connections are lost, and new ones too, until the network is whole again.
     void breakLine(bool broken);
     std::vector<Request> requests(const std::string& path);
 

@@ -216,7 +216,7 @@ TEST_F(LiveClass, ALatecomerIsToldWhatTheModulesHaveSaid) {
     EXPECT_EQ(history, question);
 
     KitClock::pass(25s);
-    teacher_[chat].sendToAll("<b/>"); // which a line that has died silently takes as well
+    teacher_[chat].sendToAll("<b/>"); // which a connection that has died silently takes as well
     KitClock::settle();
     server_.drop(student_.id);
     KitClock::settle();

@@ -17,7 +17,7 @@ struct RemoteFile {
 enum class Fetched {
     Whole,   // the file is complete
     Part,    // more of it is there than before
-    Nothing, // the line is broken
+    Nothing, // the connection is broken
     Unfit,   // a busy server has answered, or a network that wants a login first
     Empty,   // the file has nothing in it, as only a plain text may
     Refused, // access is denied, to this user or to all who haven't logged in to the network

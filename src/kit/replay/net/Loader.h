@@ -21,7 +21,8 @@ public:
 
 /// Brings files one after the other, the most urgent first. It goes on where a connection has
 /// ended, and asks until the file is here or the service itself says that there is none. A refusal
-/// that lasts counts as that, and so does an empty file.
+/// or an empty file that lasts for ten seconds counts as that. A broken connection, a server on the
+/// way, a network that wants a sign-in of its own and a full disk say nothing about the file.
 ///
 /// A service with nothing to give is left alone after two requests, until the next round.
 class Loader final : private IHttpSimpleGetSink, private CTimerWrapperSink {

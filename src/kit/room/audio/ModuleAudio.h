@@ -16,7 +16,7 @@ public:
 
     /// The microphone is open from this call or the registration on, until it is closed. A missing
     /// one opens once it is there, and each film pauses it. One that others have opened closes when
-    /// the line is lost: they may want it closed by the time that I am back.
+    /// the connection is lost: they may want it closed by the time that I am back.
     bool MicOpen(Opener opener = Opener::Me);
     bool MicClose();
     bool MuteMic(bool mute);

@@ -125,7 +125,7 @@ void RoomImpl::Enter(const std::vector<MeetingResource>& resources) {
     defaultChannel_ = resources_.FindChannel("GEN_ROOM_DEF_CHANN_A");
     MeetingUserInfo me = routine_.GetConfig().launch.me;
     const uint32_t declared = std::exchange(myStatus_, me.status);
-    if (const UserInfo* before = users_.FindUser(me.userId)) { // there after a lost line
+    if (const UserInfo* before = users_.FindUser(me.userId)) { // there after a lost connection
         me.status = before->status | declared; // until the server's roster tells my present status
         myStatus_ |= declared & ~before->status & STATUS_ROLLCALL_ANSWERED; // nobody has heard it
     }

@@ -84,7 +84,9 @@ public:
         return dynamic_cast<V*>(viewWithTag(tag));
     }
 
-    // Geometry, in the parent's points. The frame of a rotated view is its outer box.
+    // Geometry, in the parent's points. The frame of a rotated view is its outer box. These hide
+    // x(), width(), rotation() and the like of QQuickItem, which say where an animation has the
+    // view now: code that places views needs to know where they will be.
     QRectF frame() const;
     void setFrame(const QRectF& frame);
     void setFrame(double x, double y, double width, double height) {

@@ -32,7 +32,7 @@ constexpr size_t largestFrame = 4096;
 constexpr int longestGap = 20; // frames
 constexpr int mostWaiting = 50 * frameSpan;
 constexpr int mostToSpare = 10 * frameSpan;
-constexpr size_t framesToTell = 100; // with fewer, a line that halts now and then is misjudged
+constexpr size_t framesToTell = 100; // with fewer, a connection that halts at times is misjudged
 
 } // namespace
 
@@ -78,8 +78,8 @@ void CFrameBuffer::Put(uint32_t number, std::span<const std::vector<uint8_t>> fr
     }
 }
 
-/// When a line that hung catches up in a rush, a backlog stays and delays all that comes later. The
-/// library takes up to half a minute to see that no frame needs the delay.
+/// When a connection that hung catches up in a rush, a backlog stays and delays all that comes
+/// later. The library takes up to half a minute to see that no frame needs the delay.
 bool CFrameBuffer::IsWaitingInVain(uint32_t time, size_t frames) {
     spare_ = std::min(spare_, static_cast<int32_t>(time - Next()));
     told_ += frames;
@@ -94,8 +94,8 @@ uint32_t CFrameBuffer::Next() const {
 
 std::vector<uint8_t> CFrameBuffer::Take() {
     if (!buffer_) return {};
-    // After the line hung, all comes at once. The library would stay that late for a minute, so the
-    // speaker begins anew with what he says next.
+    // After the connection hung, all comes at once. The library would stay that late for a minute,
+    // so the speaker begins anew with what he says next.
     if (end_ && static_cast<int32_t>(*end_ - Next()) > mostWaiting) {
         Reset();
         return {};
