@@ -155,14 +155,15 @@ TEST_F(PlayStateTest, WhatIsStillWatchedGoesOnceItsPlayerIsGone) {
         watch("1", player.life());
         upload();
         EXPECT_TRUE(requests_.isEmpty());
-        EXPECT_FALSE(Outbox("").fields("1").isEmpty()) << "for the next start of the program";
+        EXPECT_FALSE(Outbox("").postAbout("1").path.isEmpty())
+            << "for the next start of the program";
     }
     upload();
     EXPECT_EQ(reported(), QStringList("1"));
 }
 
 TEST_F(PlayStateTest, WhatIsNotReportedIsOnTheDiskOfItsStudent) {
-    const auto kept = [](const char* uid) { return Outbox(uid).fields("1"); };
+    const auto kept = [](const char* uid) { return Outbox(uid).postAbout("1").path; };
     watch("1");
     LXPlayerStatic::add("1003", "12", {"2", "", 1, 60, "1514764800"}, "1");
     EXPECT_FALSE(kept("").isEmpty());
@@ -201,7 +202,7 @@ TEST_F(PlayStateTest, WhatTheServiceRefusesHoldsNothingUpAndGoesAgainForAWeek) {
     start();
     start();
     EXPECT_EQ(reported().mid(4), (QStringList{"1", "2"}));
-    EXPECT_TRUE(Outbox("").fields("1").isEmpty());
+    EXPECT_TRUE(Outbox("").postAbout("1").path.isEmpty());
 }
 
 TEST_F(PlayStateTest, WhatFoundNoLineGoesInItsOrderOnceTheServiceAnswersAnything) {

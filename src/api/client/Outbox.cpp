@@ -126,10 +126,7 @@ std::weak_ptr<Outbox::Trip> Outbox::send(const QString& about, Completion<> comp
     const auto isSignedIn = [this] {
         return UserDataCenter::defaultCenter().signedInUid() == uid_;
     };
-    const auto entry = entries_[about].toMap();
-    // One without a time was written by an older version: nothing counts as newer.
-    const Post post{uid_, entry["path"].toString(), entry["fields"].toMap(),
-                    entry.value("time", LLONG_MAX).toLongLong()};
+    const auto post = postAbout(about);
     const std::shared_ptr<Trip> trip(new Trip{about, post, {std::move(completion)}});
     if (!isSignedIn()) return {};
     standings_[about].trip = trip;
@@ -181,8 +178,11 @@ bool Outbox::isCurrent(const Trip& trip) const {
 
 qint64 Outbox::now() const { return platform::Clock::date().toSecsSinceEpoch() + ahead_; }
 
-QVariantMap Outbox::fields(const QString& about) const {
-    return entries_.value(about).toMap()["fields"].toMap();
+Outbox::Post Outbox::postAbout(const QString& about) const {
+    const auto entry = entries_.value(about).toMap();
+    // One without a time was written by an older version: nothing counts as newer.
+    return {uid_, entry["path"].toString(), entry["fields"].toMap(),
+            entry.value("time", LLONG_MAX).toLongLong()};
 }
 
 void Outbox::save() const {

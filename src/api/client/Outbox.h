@@ -36,15 +36,15 @@ public:
     void send();    // a round without what the service has refused since; nothing during a round
     void lineIsBack(const QDateTime& sentAt); // the service has answered any request, then
 
-    /// What the waiting post about this sheet or lesson says; empty when there is none.
-    QVariantMap fields(const QString& about) const;
-
     struct Post {
         QString uid;
         QString path;
         QVariantMap fields;
         qint64 time; // when she did it, by the service's clock
     };
+    /// What waits to be said about this sheet or lesson; without a path when nothing does.
+    Post postAbout(const QString& about) const;
+
     static inline platform::Signal<Post> heard; // the service has accepted it
 
     using Outcome = std::function<void(LXBaseCommand_output* output, bool failed)>;

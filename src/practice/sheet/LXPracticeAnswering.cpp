@@ -206,7 +206,8 @@ void LXPracticeViewController::submit() {
 }
 
 bool LXPracticeViewController::isHandedIn() const {
-    return saved_ && Outbox::ofStudent().fields(sheet_->header().sheetID).contains("answers");
+    return saved_ && Outbox::ofStudent().postAbout(sheet_->header().sheetID).path ==
+                         LXSubmitPracticeCommand().path;
 }
 
 void LXPracticeViewController::showReport(const QString& timeIsOver) {
