@@ -376,6 +376,17 @@ TEST_F(Practising, ARowFollowsItsPaperAlsoWhenTheListHasChanged) {
     EXPECT_TRUE(app.shows("今天"));
 }
 
+TEST_F(Practising, TheCardOpensOnlyWhenSheAsksForItAndHasSeenTheLastQuestion) {
+    const auto* choice = R"("typeid": 1, "answer": [{"id": "301", "qid": "13", "title": "A"}])";
+    app.service().answer("/zode/dosheet/get", samplePaper().replace(R"("typeid": 4)", choice));
+    app.open(routes::Practice{.examationID = "7"}).tap("开始做题");
+    for (int i = 0; i < 5; ++i) press("下一题"); // faster than the pages turn
+    EXPECT_TRUE(app.pass(1s).shows("第3题"));
+    EXPECT_FALSE(app.shows("返回题目"));
+    EXPECT_FALSE(app.tap("A").pass(1s).shows("返回题目"));
+    EXPECT_TRUE(app.tap("去交卷").shows("返回题目"));
+}
+
 TEST_F(Practising, LeavingSavesAndTellsTheServiceWithoutAsking) {
     openSample().tap("开始做题").pass(20s).screen()->navigation()->tapBack();
     EXPECT_EQ(app.pass(1s).settle().screen(), AppDelegate::shared().studyMainVC.get());

@@ -108,10 +108,8 @@ void LXPracticeViewController::pick(int page, int option) {
     pager_->view(page)->showPicks(question);
     save();
     if (!Sheet::isSingleChoice(question)) return;
-    turn_.once(300ms, [this, page] {
-        if (page + 1 < sheet_->pageCount()) pager_->turnTo(page + 1, true);
-        else showCard();
-    });
+    // The last page stays: her next tap would hand in the paper on a card that opened by itself.
+    turn_.once(300ms, [this, page] { pager_->turnTo(page + 1, true); });
 }
 
 void LXPracticeViewController::save() {

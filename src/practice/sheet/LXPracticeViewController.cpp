@@ -109,7 +109,7 @@ void LXPracticeViewController::addBars() {
     next_ = addThird(2, {}, [this] {
         const int next = pager_->heading() + 1;
         if (next < sheet_->pageCount()) pager_->turnTo(next, true);
-        else showCard();
+        else if (!pager_->isTurning()) showCard(); // else she has yet to see the last question
     });
 }
 

@@ -18,6 +18,8 @@ public:
     int page() const { return page_; }
     /// The page that it turns to, or shows: taps may be faster than pages.
     int heading() const { return heading_.value_or(page_); }
+    /// By itself, not after a finger.
+    bool isTurning() const { return heading_.has_value(); }
     QuestionPage* view(int page) const; // null while it isn't in sight
     std::function<void()> onPage;
 
