@@ -387,6 +387,37 @@ TEST_F(Practising, TheCardOpensOnlyWhenSheAsksForItAndHasSeenTheLastQuestion) {
     EXPECT_TRUE(app.tap("去交卷").shows("返回题目"));
 }
 
+TEST_F(Practising, AStarWaitsAloneForTheService) {
+    const QString add = "/zode/coll/add";
+    const QString remove = "/zode/coll/del";
+    const QPointF star(350, 42);
+    app.service().trouble(add, {.delay = 300});
+    openSample().tap("开始做题").tap("下一题");
+    hands::tap(star);
+    hands::tap(star);
+    EXPECT_FALSE(app.busy());
+    press("B");
+    EXPECT_EQ(app.settle().toast(), "收藏成功");
+    EXPECT_TRUE(app.pass(1s).shows("少选不得分")) << "the page turns as after any choice";
+    EXPECT_EQ(app.service().requests(add).size(), 1);
+
+    app.service().answer(remove, R"({"state": 0, "errmsg": "系统繁忙"})");
+    app.service().trouble(remove, {.delay = 300});
+    app.tap("上一题").pass(1s);
+    hands::tap(star);
+    for (int i = 0; i < 2; ++i) press("下一题");
+    platform::Clock::advance(1s);
+    hands::tap(star); // this question was a favourite before
+    EXPECT_EQ(app.settle().toast(), "系统繁忙");
+    hands::tap(star);
+    press("上一题");
+    platform::Clock::advance(1s);
+    EXPECT_EQ(app.settle().toast(), "第2题的收藏未能更新") << "she looks at something else";
+    const auto asked = app.service().requests(remove);
+    ASSERT_EQ(asked.size(), 3);
+    EXPECT_EQ(asked[0]["fid"] + asked[1]["fid"] + asked[2]["fid"], "111212");
+}
+
 TEST_F(Practising, LeavingSavesAndTellsTheServiceWithoutAsking) {
     openSample().tap("开始做题").pass(20s).screen()->navigation()->tapBack();
     EXPECT_EQ(app.pass(1s).settle().screen(), AppDelegate::shared().studyMainVC.get());
@@ -480,6 +511,19 @@ TEST_F(Practising, OnlyAWrongQuestionThatSheSeesIsRemovedAlsoWhileSheSwipesBack)
     ui::Window::shared().touchEnded({100, 300});
     EXPECT_EQ(app.pass(1s).pass(1s).screen()->title(), "错题本");
     EXPECT_EQ(removed(), 3);
+}
+
+TEST_F(Practising, TheLastWrongQuestionMayGoWhileItsStarWaits) {
+    app.service().answer("/zode/wrong/list", R"({"state": 1, "res": {"list": [
+        {"id": "1", "name": "高数", "qnums": 1}]}})");
+    app.service().answer("/zode/dosheet/get", R"({"state": 1, "res": {"qlist": [
+        {"answerdata": [{"id": "11"}]}]}})");
+    app.open(routes::QuestionTree{routes::QuestionTree::WrongQuestions, "3"}).tap("高数");
+    app.service().trouble("/zode/coll/add", {.delay = 500});
+    hands::tap({350, 42});
+    hands::tap({310, 42});
+    EXPECT_TRUE(happensWithin(5s, [this] { return app.toast() == "已移出错题本"; }));
+    EXPECT_EQ(app.settle().pass(1s).screen()->title(), "错题本");
 }
 
 TEST_F(Practising, QuestionsOnOneTextOpenWhereSheWasInIt) {

@@ -138,11 +138,8 @@ QuestionPage* LXPracticeViewController::makePage(const QRectF& frame, int page) 
 void LXPracticeViewController::pageChanged() {
     turn_.stop();
     const int page = pager_->page();
-    const auto* question = sheet_->question(page);
     const bool isLast = page + 1 == sheet_->pageCount();
     showItems();
-    favourite_->setSelected(question &&
-                            (question->hasCollection || options_.collection == Tree::Favourites));
     previous_->setEnabled(page > 0);
     progress_->setTitle(
         QString("答题卡 %1/%2").arg(sheet_->questionsUpTo(page)).arg(sheet_->questionCount()));
@@ -153,11 +150,17 @@ void LXPracticeViewController::pageChanged() {
 
 /// Star and bin change only a question that she sees, and has had a moment to look at.
 void LXPracticeViewController::showItems() {
+    const auto* question = sheet_->question(pager_->page());
     for (auto* item : {favourite_, bin_}) {
         if (!item) continue;
-        item->setHidden(card_ || !sheet_->question(pager_->page()));
+        item->setHidden(card_ || !question);
         item->setEnabled(!removal_.isRunning());
     }
+    if (!question) return;
+    const bool waits = waitingStars_.contains(question->questionID);
+    favourite_->setSelected(question->hasCollection || options_.collection == Tree::Favourites);
+    favourite_->setAlpha(waits ? 0.5 : 1); // as while it is pressed
+    if (waits) favourite_->setEnabled(false);
 }
 
 void LXPracticeViewController::loadComments() {
@@ -195,19 +198,36 @@ void LXPracticeViewController::hideCard() {
 
 void LXPracticeViewController::toggleFavourite() {
     if (ui::isBusy(view())) return; // the busy overlay doesn't cover the bar
-    const auto id = sheet_->question(pager_->page())->questionID;
+    const auto* question = sheet_->question(pager_->page());
+    const auto id = question->questionID;
+    const int number = question->num;
     const bool isFavourites = options_.collection == Tree::Favourites;
     const bool wasFavourite = favourite_->isSelected();
     const auto changed = [=, this](auto* output, bool failed) {
+        const auto* seen = sheet_->question(pager_->page());
+        const bool hasTurned = !seen || seen->questionID != id;
+        if (failed && hasTurned) return ui::toast(QString("第%1题的收藏未能更新").arg(number));
         if (failed) return toastFailure(output);
         ui::toast(wasFavourite ? "已取消收藏" : "收藏成功");
         if (isFavourites) return drop(id);
         sheet_->setFavourite(id, !wasFavourite);
-        pageChanged();
+        showItems();
     };
     const auto sid = isFavourites ? route_.collectionDic.sid : sheet_->header().sid;
-    LXPracticeCollectionCommand().colloectionHasAdd(wasFavourite, "1", id, sid,
-                                                    waiting(this, changed));
+    LXPracticeCollectionCommand().colloectionHasAdd(
+        wasFavourite, "1", id, sid,
+        {weakly(favourite_, changed), isFavourites ? busy(this) : busyStar(id)});
+}
+
+/// As busy(), but only the star of this question waits: the exam's clock may be running.
+std::function<void()> LXPracticeViewController::busyStar(const QString& questionID) {
+    waitingStars_ << questionID;
+    showItems();
+    // The star goes with the last question, before its screen does.
+    return weakly(favourite_, [this, questionID] {
+        waitingStars_.remove(questionID);
+        showItems();
+    });
 }
 
 void LXPracticeViewController::removeWrongQuestion() {

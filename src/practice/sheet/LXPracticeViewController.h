@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QSet>
 #include <map>
 #include <optional>
 
@@ -63,6 +64,7 @@ private:
 
     // Favourites and analysis
     void toggleFavourite();
+    std::function<void()> busyStar(const QString& questionID);
     void removeWrongQuestion();
     void drop(const QString& questionID);
     void playVideo(const LXExplainData& explanation);
@@ -79,6 +81,7 @@ private:
     platform::Timer removal_; // runs for a moment after one
 
     std::map<const LXSingleTestData*, double> placeInText_; // how far she has scrolled in each
+    QSet<QString> waitingStars_;                            // for the service, by their questions
 
     SheetPager* pager_ = nullptr;
     ui::View* card_ = nullptr;
