@@ -408,14 +408,16 @@ TEST_F(Practising, AStarWaitsAloneForTheService) {
     for (int i = 0; i < 2; ++i) press("下一题");
     platform::Clock::advance(1s);
     hands::tap(star); // this question was a favourite before
-    EXPECT_EQ(app.settle().toast(), "系统繁忙");
+    QStringList asked;
+    for (const auto& request : app.settle().service().requests(remove)) asked << request["fid"];
+    asked.sort(); // they go out at the same time
+    EXPECT_EQ(asked, QStringList({"11", "12"}));
+
+    EXPECT_EQ(app.pass(3s).tap(star).toast(), "系统繁忙");
     hands::tap(star);
     press("上一题");
     platform::Clock::advance(1s);
     EXPECT_EQ(app.settle().toast(), "第2题的收藏未能更新") << "she looks at something else";
-    const auto asked = app.service().requests(remove);
-    ASSERT_EQ(asked.size(), 3);
-    EXPECT_EQ(asked[0]["fid"] + asked[1]["fid"] + asked[2]["fid"], "111212");
 }
 
 TEST_F(Practising, LeavingSavesAndTellsTheServiceWithoutAsking) {
