@@ -1,21 +1,34 @@
 # Shared by ./run and ./test: what a new machine needs, and a build that does only what changed.
 
+# prepare_packages LIST...: installs what the lists name and the machine lacks, and removes nothing for
+# it. "ONE unless OTHER..." is for a package that would drive out another which does as well.
 prepare_packages() {
     local missing
-    missing=$(comm -23 <(sort packages.txt) \
-        <(dpkg-query -W -f '${db:Status-Abbrev} ${Package}\n' | awk '$1 ~ /^.i$/ { print $2 }' | sort))
+    missing=$(awk 'FILENAME == ARGV[1] { if ($1 ~ /^.i$/) there[$2]; next }
+        { for (i = 1; i <= NF; ++i) if ($i in there) next; print $1 }' \
+        <(dpkg-query -W -f '${db:Status-Abbrev} ${Package}\n') "$@")
     [ -n "$missing" ] || return 0
     missing=${missing//$'\n'/ }
+    local install="apt-get install --no-remove --no-install-recommends $missing"
     local as_root=
     [ "$(id -u)" = 0 ] || as_root=sudo
     if [ -z "$as_root" ] || command -v sudo >/dev/null; then
         echo "Installing: $missing"
         # shellcheck disable=SC2086
-        $as_root apt-get update -qq && $as_root env DEBIAN_FRONTEND=noninteractive \
-            apt-get install -y -qq --no-install-recommends $missing >/dev/null && return
+        if $as_root apt-get update -qq &&
+            $as_root env DEBIAN_FRONTEND=noninteractive $install -y -qq >/dev/null; then
+            # It comes as a web server for the whole network, and the tests start their own.
+            [[ " $missing " != *" nginx "* || ! -d /run/systemd/system ]] ||
+                $as_root systemctl disable --quiet --now nginx
+            return
+        fi
     fi
     echo "Packages are missing. Ask who looks after this machine to run this command:" >&2
-    echo "    apt-get install --no-install-recommends $missing" >&2
+    echo "    $install" >&2
+    local driven_out
+    driven_out=$(awk '$1 == "Remv" { printf " " $2 }' \
+        < <(${install/--no-remove/--simulate} 2>/dev/null))
+    [ -z "$driven_out" ] || echo "It refuses as long as apt would remove$driven_out for them." >&2
     exit 1
 }
 

@@ -8,6 +8,10 @@ using Device = ISoundStream::Device;
 
 class SoundSystem : public KitTest {
 protected:
+    void SetUp() override {
+        if (SoundServer::isReplaced()) GTEST_SKIP() << "PipeWire is installed, not PulseAudio";
+    }
+
     /// A microphone that hears what a sink plays.
     static std::string plugIn(const std::string& sink) {
         return SoundServer::control(

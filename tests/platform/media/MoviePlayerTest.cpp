@@ -174,6 +174,7 @@ TEST_F(Movie, ListenersMayPlayTheNextOneAndDestroyIt) {
 }
 
 TEST_F(Movie, PlaysWhileTheSoundServerHangsAndSoundsAgainWithAnyOutput) {
+    if (SoundServer::isReplaced()) GTEST_SKIP() << "PipeWire is installed, not PulseAudio";
     const auto sounds = [] { return !SoundServer::control("list short sink-inputs").empty(); };
     SoundServer server;
     server.start();

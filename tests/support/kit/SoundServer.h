@@ -2,6 +2,7 @@
 
 #include <csignal>
 #include <filesystem>
+#include <stdexcept>
 #include <thread>
 
 #include "support/kit/Shell.h"
@@ -22,6 +23,11 @@ public:
         std::filesystem::remove_all(folder_, stillInUse);
     }
 
+    /// Whether the machine has PipeWire instead, beside which PulseAudio can't be installed.
+    static bool isReplaced() {
+        return outputOf("command -v pulseaudio || command -v pipewire").ends_with("pipewire\n");
+    }
+
     void start() {
         process_ = std::stoi(outputOf(
             "timeout 100 pulseaudio -n --exit-idle-time=-1 --disable-shm --use-pid-file=no "
@@ -29,7 +35,10 @@ public:
             "-L 'module-null-sink sink_name=headphones norewinds=1' "
             "-L 'module-native-protocol-unix auth-anonymous=1 socket=" +
             folder_ + "/socket' >/dev/null 2>&1 & echo $!"));
-        while (control("info 2>/dev/null").empty()) std::this_thread::yield();
+        while (control("info 2>/dev/null").empty()) {
+            if (kill(process_, 0) != 0) throw std::runtime_error("pulseaudio doesn't start");
+            std::this_thread::yield();
+        }
     }
     void tell(int signal) const { kill(-process_, signal); } // a group of processes
     static std::string control(const std::string& command) { return outputOf("pactl " + command); }
