@@ -11,9 +11,11 @@
 #include "app/SharedCookies.h"
 #include "platform/core/Addresses.h"
 #include "platform/core/Clock.h"
+#include "platform/core/Files.h"
 #include "platform/core/Settings.h"
 #include "platform/view/base/Animation.h"
 #include "platform/view/base/Window.h"
+#include "platform/view/screens/Dialogs.h"
 #include "ui/Artwork.h"
 
 namespace {
@@ -65,6 +67,7 @@ void LXWebViewController::viewDidLoad() {
     webView_->headers = [](const QUrl&) { return clientHeaders(); };
     // The view outlives the screen for a moment.
     webView_->shouldLoad = weakly(this, [this](const QUrl& url) { return shouldLoad(url); });
+    webView_->onPicture = weakly(this, [this](const auto& give) { choosePicture(give); });
     webView_->onTitle = weakly(this, [this](const QString& title) { setTitle(title); });
     webView_->onProgress = weakly(this, [this](double fraction) { showProgress(fraction); });
     webView_->onHistory = weakly(this, [this] { closeButton_->setHidden(!webView_->canGoBack()); });
@@ -76,10 +79,9 @@ void LXWebViewController::viewDidLoad() {
     addToBar(progressBar_);
 }
 
-/// Loads the open page again, or the first one. What a form has sent isn't sent again.
 void LXWebViewController::load() {
-    const QUrl open = webView_->url();
-    const QUrl url = platform::isWebAddress(open) ? open : QUrl(percentDecoded(urlString_));
+    if (platform::isWebAddress(webView_->url())) return webView_->loadAgain();
+    const QUrl url(percentDecoded(urlString_));
     if (platform::isWebAddress(url) && !url.host().isEmpty()) return webView_->load(url);
     showTipsViewWithType(Tips::Error, view());
 }
@@ -133,6 +135,25 @@ void LXWebViewController::setCookie(const QUrl& url) {
     if (domain.isNull()) return;
     const QUrl service(LXGetConfig().value("apiUrl").toString());
     SharedCookies::shared().copy(service, url, domain, isEncrypted(service, domain));
+}
+
+void LXWebViewController::choosePicture(const ui::GiveFile& give) {
+    givePicture_ = give;
+    LXImagePickerManager::defaultManager().setMyViewController(this);
+    LXImagePickerManager::defaultManager().showInView();
+}
+
+/// The page reads the file when it sends it, so the file stays as long as the screen.
+void LXWebViewController::selectWithImage(const ui::Image& image) {
+    if (!pictures_) pictures_ = std::make_shared<QTemporaryDir>();
+    const auto file = pictures_->filePath(QString("%1.jpg").arg(++pictureCount_));
+    const auto isSaved = std::make_shared<bool>();
+    platform::inBackground(
+        [=, folder = pictures_] { *isSaved = platform::replaceFile(file, image.jpeg(0.92)); },
+        weakly(this, [this, file, isSaved] {
+            if (!*isSaved) ui::toast("存储空间不足，无法使用照片");
+            givePicture(*isSaved ? file : QString());
+        }));
 }
 
 void LXWebViewController::showProgress(double fraction) {

@@ -30,7 +30,8 @@ void LXImagePickerManager::showInView() {
         sources.prepend(Source::Camera);
     }
     sheet.onChoice = [this, sources](int choice) {
-        if (choice >= 0) open(sources[choice]);
+        if (choice >= 0) return open(sources[choice]);
+        if (delegate_) delegate_->selectNothing();
     };
     ui::show(myViewController_.get(), sheet);
 }
@@ -47,7 +48,10 @@ void LXImagePickerManager::open(Source source) {
 void LXImagePickerManager::picked(const QImage& picture, Source source) {
     if (!picker_) return;
     picker_->dismiss(true, [this, picture, source] {
-        if (picture.isNull()) return;
+        if (picture.isNull()) {
+            if (delegate_) delegate_->selectNothing();
+            return;
+        }
         if (source == Source::Camera) platform::PhotoAlbum::add(picture);
         auto image = std::make_shared<QImage>(picture);
         platform::inBackground(

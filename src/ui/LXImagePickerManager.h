@@ -7,6 +7,7 @@
 class LXImagePickerManagerDelegate {
 public:
     virtual void selectWithImage(const ui::Image& image) = 0;
+    virtual void selectNothing() {} // the student changed her mind
 
 protected:
     ~LXImagePickerManagerDelegate() = default;

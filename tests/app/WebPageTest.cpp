@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <QDir>
+
 #include "api/client/LXSettings.h"
 #include "api/client/ServerConfig.h"
 #include "api/client/UserDataCenter.h"
@@ -238,6 +240,64 @@ TEST_F(WebPage, AsksItsQuestionsInAnAlertButNotForEver) {
         if (app.shows("再想想")) app.tap("确定");
         return app.screen()->title() == "算了";
     });
+}
+
+TEST_F(WebPage, AWindowStaysUntilItsMessageIsRead) {
+    // Otherwise the question stops the other page, too.
+    qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--site-per-process");
+    app.service().answer("/pay", local::Answer{.body = "<script>alert('支付失败')</script>"});
+    openHtml("<title>订单</title><script>onclick = () => { const pay = open('" +
+             url("/pay", "localhost").toUtf8() +
+             "'); setTimeout(() => { pay.close(); fetch('/closed') }, 1000) }</script>");
+    tapUntil([&] { return app.shows("支付失败"); });
+    app.until([&] { return !app.service().requests("/closed").isEmpty(); }).pass(1s);
+    EXPECT_NE(app.screen()->title(), "订单");
+    app.tap("确定");
+    waitForTitle("订单");
+}
+
+TEST_F(WebPage, IsGivenAPictureOfTheAlbum) {
+    QDir().mkpath(platform::picturesFolder());
+    QImage picture(3000, 2000, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    picture.save(platform::picturesFolder() + "/trip.jpg");
+    openHtml(
+        "<form method=post enctype=multipart/form-data action=/sent><input type=file name=file "
+        "style='position:fixed;inset:0' onchange='this.form.submit()'>");
+    for (const QString choice : {"取消", "从相册选择"}) {
+        tapUntil([&] { return app.shows("从相册选择"); });
+        app.tap(choice).pass(1s);
+    }
+    app.tap(QPointF(40, 100)).until([&] { return !app.service().requests("/sent").isEmpty(); });
+    const auto sent = app.service().requests("/sent").first().files["file"];
+    EXPECT_EQ(QImage::fromData(sent, "jpg").size(), QSize(750, 500));
+}
+
+TEST_F(WebPage, ANewWindowBelongsToThePage) {
+    const auto page = [](const QByteArray& title) {
+        return local::Answer{.body = "<title>" + title +
+                                     "</title><a target=_blank href=/pay "
+                                     "style='position:fixed;inset:0'>"};
+    };
+    app.service().answer("/pay", page("支付"));
+    app.service().answer("/order", page("订单"));
+    const auto depth = app.screen()->navigation()->screens().size();
+    open(url("/order"));
+    tapUntil([&] { return app.screen()->title() == "支付"; });
+    EXPECT_EQ(app.service().requests("/pay").first().headers["qp-appvers"], "5");
+
+    app.open(routes::Cart{});
+    UserDataCenter::beginSigningIn();
+    app.service().forgetRequests();
+    tapBack();
+    for (const auto* path : {"/pay", "/order"})
+        app.until([&] { return !app.service().requests(path).isEmpty(); });
+
+    tapBack();
+    EXPECT_EQ(app.screen()->title(), "订单");
+    tapUntil([&] { return app.screen()->title() == "支付"; });
+    app.tap(QPointF(60, 42)); // the button that closes
+    EXPECT_EQ(app.screen()->navigation()->screens().size(), depth);
 }
 
 TEST_F(WebPage, AHeaderWithALineBreakIsLeftOut) {

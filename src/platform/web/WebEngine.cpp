@@ -15,57 +15,27 @@
 namespace ui {
 namespace {
 
-// Links into new windows open in the same one, as there is no other; what a script opens without a
-// touch, also one of a frame, would replace the page. A request for a new window has lost what a
-// form sends, so such a form is led into this one before. Other schemes are allowed so that they
-// are asked for at all.
+// Other schemes are allowed so that they are asked for at all.
 constexpr auto pageText = R"(
-import QtQml
+import QtQuick
 import QtWebEngine
 WebEngineView {
-    Component.onCompleted: userScripts.collection = [{
-        name: "forms",
-        injectionPoint: WebEngineScript.DocumentCreation,
-        worldId: WebEngineScript.MainWorld,
-        runOnSubframes: true,
-        sourceCode: `(() => {
-            const isFrame = name => {
-                for (let page = self;; page = page.parent) {
-                    try { if ([].includes.call(page, page[name])) return true } catch {}
-                    if (page === top) return /^_(self|parent|top)$/i.test(name)
-                }
-            }
-            const isTapped = () => navigator.userActivation.isActive
-            const stay = (form, button) => {
-                const base = document.querySelector('base[target]')?.target
-                const name = button?.formTarget || form.getAttribute('target') || base
-                if (!name || isFrame(name) || !isTapped()) return
-                form.setAttribute('target', '_top')
-                button?.removeAttribute('formtarget')
-            }
-            for (const isFirst of [true, false]) // the page's own listeners may name a window
-                addEventListener('submit', event => stay(event.target, event.submitter), isFirst)
-            const submit = HTMLFormElement.prototype.submit
-            HTMLFormElement.prototype.submit = function() { stay(this); submit.call(this) }
-
-            // Pages open an empty window first, and then name its address or send a form there.
-            const open = window.open
-            window.open = (url, name, ...others) => {
-                const isEmpty = !url || url == 'about:blank'
-                if (!isEmpty || isFrame(name)) return open(url, name, ...others)
-                return isTapped() ? top : null
-            }
-        })()`
-    }]
     settings.localContentCanAccessFileUrls: false
     settings.unknownUrlSchemePolicy: WebEngineSettings.AllowAllUnknownUrlSchemes
     settings.showScrollBars: false
     settings.errorPageEnabled: false
-    onNewWindowRequested: request => {
-        const isEmpty = request.requestedUrl.toString().startsWith("about:")
-        if (request.userInitiated && !isEmpty) url = request.requestedUrl
-    }
     onContextMenuRequested: request => request.accepted = true
+    onTooltipRequested: request => request.accepted = true // its window would take the next tap
+
+    property Item opened
+    signal windowAsked()
+    onNewWindowRequested: request => {
+        opened = null
+        if (request.userInitiated) windowAsked()
+        if (!opened) return
+        request.openIn(opened)
+        opened.audioMuted = true // as long as it is hidden
+    }
 
     property var dialog
     signal message(string text, bool isQuestion)
@@ -76,6 +46,16 @@ WebEngineView {
         if (request.type == JavaScriptDialogRequest.DialogTypeAlert) message(request.message, false)
         else if (request.type == JavaScriptDialogRequest.DialogTypeConfirm) message(request.message, true)
         else answer(request.type == JavaScriptDialogRequest.DialogTypeBeforeUnload)
+    }
+
+    property var files
+    signal pictureAsked()
+    function give(file) { file ? files.dialogAccept([file]) : files.dialogReject() }
+    onFileDialogRequested: request => {
+        request.accepted = true
+        files = request
+        const isFile = [FileDialogRequest.FileModeOpen, FileDialogRequest.FileModeOpenMultiple]
+        isFile.includes(request.mode) ? pictureAsked() : give("")
     }
 })";
 
@@ -105,10 +85,11 @@ public:
         connect(view, SIGNAL(loadProgressChanged()), SLOT(progressChanged()));
         connect(view, SIGNAL(titleChanged()), SLOT(titleChanged()));
         connect(view, SIGNAL(canGoBackChanged()), SLOT(canGoBackChanged()));
-        connect(view, &QQuickItem::visibleChanged, this, [view] {
-            if (!isOver) view->setProperty("audioMuted", !view->isVisible());
-        });
+        connect(view, &QQuickItem::visibleChanged, this, &Page::mute);
         connect(view, SIGNAL(message(QString, bool)), SLOT(message(QString, bool)));
+        connect(view, SIGNAL(windowAsked()), SLOT(windowAsked()));
+        connect(view, SIGNAL(windowCloseRequested()), SLOT(closeAsked()));
+        connect(view, SIGNAL(pictureAsked()), SLOT(pictureAsked()));
     }
     ~Page() override {
         if (loading == this) loading = nullptr;
@@ -122,6 +103,7 @@ public:
     void load(const QUrl& url) override { view_->setProperty("url", url); }
     void goBack() override { QMetaObject::invokeMethod(view_, "goBack"); }
     bool canGoBack() const override { return view_->property("canGoBack").toBool(); }
+    double progress() const override { return view_->property("loadProgress").toInt() / 100.0; }
     QString title() const override {
         // For a page without one, the engine gives its address.
         const auto title = view_->property("title").toString();
@@ -129,9 +111,6 @@ public:
         return address == title || address == title + "/" ? QString() : title;
     }
     QUrl url() const override { return view_->property("url").toUrl(); }
-    void answer(bool yes) override {
-        QMetaObject::invokeMethod(view_, "answer", Q_ARG(QVariant, yes));
-    }
 
 private slots:
     void navigationRequested(QWebEngineNavigationRequest* request) {
@@ -144,16 +123,51 @@ private slots:
     }
 
     void loadingChanged(const QWebEngineLoadingInfo& info) {
-        if (info.status() != QWebEngineLoadingInfo::LoadStartedStatus) call(onFinish);
+        if (info.status() == QWebEngineLoadingInfo::LoadStartedStatus) return;
+        call(onFinish, info.status() == QWebEngineLoadingInfo::LoadSucceededStatus);
     }
 
-    void progressChanged() { call(onProgress, view_->property("loadProgress").toInt() / 100.0); }
+    void progressChanged() { call(onProgress, progress()); }
     void titleChanged() { call(onTitle); }
     void canGoBackChanged() { call(onHistory); }
-    void message(const QString& text, bool isQuestion) { call(onMessage, text, isQuestion); }
+
+    void message(const QString& text, bool isQuestion) {
+        isAsking_ = true;
+        call(onMessage, text, isQuestion, [page = QPointer(this)](bool yes) {
+            if (page) page->answer(yes);
+        });
+    }
+    void answer(bool yes) {
+        isAsking_ = false;
+        QMetaObject::invokeMethod(view_, "answer", Q_ARG(QVariant, yes));
+        if (std::exchange(closesOnceAnswered_, false)) call(onClose);
+    }
+    void closeAsked() {
+        closesOnceAnswered_ = isAsking_;
+        if (!isAsking_) call(onClose);
+    }
+
+    void windowAsked() {
+        if (!onWindow) return;
+        auto& page = static_cast<Page&>(onWindow());
+        view_->setProperty("opened", QVariant::fromValue(page.view_));
+    }
+
+    void pictureAsked() {
+        const GiveFile give = [view = QPointer(view_)](const QString& file) {
+            if (view) QMetaObject::invokeMethod(view, "give", Q_ARG(QVariant, file));
+        };
+        onPicture ? call(onPicture, give) : give({});
+    }
 
 private:
+    void mute() {
+        if (!isOver) view_->setProperty("audioMuted", !view_->isVisible());
+    }
+
     QQuickItem* view_;
+    bool isAsking_ = false;
+    bool closesOnceAnswered_ = false;
 };
 
 class Interceptor : public QWebEngineUrlRequestInterceptor {

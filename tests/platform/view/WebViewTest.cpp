@@ -165,35 +165,120 @@ TEST_F(WebViewTest, AFrameOpensNothingInPlaceOfThePageWithoutATouch) {
     }
 }
 
-TEST_F(WebViewTest, AFormForANewWindowBringsItsFieldsAndLeadsBack) {
+TEST_F(WebViewTest, AWindowOfAPartnerLiesOverThePageAndLeadsBackToIt) {
     const QByteArray whole = " style='position:fixed;inset:0'>";
-    for (const auto* form : {
-             " target=_blank><input name=a value=1><button",
-             " target=pay><input name=a value=1><input name=target><input name=submit><button",
-             " onsubmit=\"window.open('', 'pay'); this.target = 'pay'\">"
-             "<input name=a value=1><button",
-             "><input name=a value=1><button formtarget=_blank",
-             " target=_blank><input name=a value=1></form><a onclick='document.forms[0].submit()'",
-             "></form><iframe width=300 height=300 srcdoc='<form method=post action=/sent "
-             "target=_blank><input name=a value=1><button style=position:fixed;inset:0>'>"
-             "</iframe><p hidden",
+    const QByteArray field = "<input name=a value=1>";
+    const QByteArray written = "`<form method=post action=/sent>" + field +
+                               "</form><script>document.forms[0].submit()</` + `script>`";
+    for (const auto& partner : {
+             "<form method=post action=/sent target=_blank>" + field + "<button" + whole,
+             "<form method=post action=/sent target=pay>" + field +
+                 "<input name=target><input name=submit><button" + whole,
+             "<form method=post action=/sent>" + field + "<button formtarget=_blank" + whole,
+             "<form method=post action=/sent target=_blank>" + field +
+                 "</form><a onclick='document.forms[0].submit()'" + whole,
+             "<form method=post action=/sent target=pay>" + field +
+                 "</form><a onclick=\"window.open('', 'pay'); document.forms[0].submit()\"" + whole,
+             "<iframe width=300 height=300 srcdoc='<form method=post action=/sent target=_blank>" +
+                 field + "<button style=position:fixed;inset:0>'></iframe>",
+             "<a onclick=\"const pay = window.open(); pay.document.write('请稍候');"
+             "setTimeout(() => pay.location = '/sent?a=1', 300)\"" +
+                 whole,
+             "<a onclick=\"window.open('about:blank').document.write(" + written + ")\"" + whole,
+             "<a target=_blank href='/sent?a=1'" + whole,
+             "<a target=_blank rel=opener href='/sent?a=1'" + whole,
+             "<a onclick=\"for (let i = 0; i < 100; ++i) window.open('/sent?a=1')\"" + whole,
+             "<a id=link target=_blank href='/sent?a=1'></a>"
+             "<a onclick='for (let i = 0; i < 100; ++i) link.click()'" +
+                 whole,
          }) {
-        pages["/page"] = "<title>page</title><form method=post action=/sent" + (form + whole);
-        open("/page");
-        touchUntil([&] { return web->title() == "/sent"; });
-        EXPECT_EQ(request("/sent")["a"], "1") << form;
         requests.clear();
+        pages["/page"] = "<title>page</title>" + partner;
+        open("/page");
+        bool isLoading = false;
+        web->onProgress = [&](double fraction) { isLoading |= fraction < 1; };
+        touchUntil([&] { return isLoading; }); // or she would tap again, and pay twice
+        waitFor([&] { return web->title() == "/sent"; });
+        EXPECT_EQ(request("/sent")["a"], "1") << partner.toStdString();
+        EXPECT_EQ(request("/sent").headers["x-app"], "21") << partner.toStdString();
+        EXPECT_EQ(std::ranges::count(requests, "/sent", &local::Request::path), 1);
+        for (const auto* window : web->childItems())
+            EXPECT_EQ(window->property("audioMuted"), !window->isVisible());
+        EXPECT_TRUE(web->canGoBack());
         web->goBack();
-        waitFor([&] { return web->title() == "page"; });
+        EXPECT_EQ(web->title(), "page") << partner.toStdString();
+        EXPECT_FALSE(web->canGoBack());
+        EXPECT_EQ(std::ranges::count(requests, "/page", &local::Request::path), 1);
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // and its name is free
     }
+}
 
+TEST_F(WebViewTest, WhatComesToNothingLeavesThePageAsItWas) {
+    double progress = 0;
+    web->onProgress = [&](double fraction) { progress = fraction; };
+    int number = 0;
+    for (const auto* script : {
+             "const pay = open(''); pay.document.write('正在跳转…');"
+             "setTimeout(() => { pay.close(); refuse() }, 300)",
+             "open('/next').document.write('请稍候<img src=/picture>'); refuse()",
+             "open('student:course'); refuse()",
+             "open('/forbidden'); refuse()",
+             "link.click(); refuse()",
+         }) {
+        const auto refused = "/refused" + QByteArray::number(++number);
+        pages["/page"] =
+            "<title>page</title><a id=link target=_blank href='javascript:;'></a>"
+            "<script>const refuse = () => fetch('" +
+            refused + "'); onclick = () => {" + script + "}</script>";
+        open("/page");
+        touchUntil([&] { return !request(refused).path.isEmpty(); });
+        waitFor([&] { return progress == 1; });
+        EXPECT_EQ(web->title(), "page") << script;
+        EXPECT_FALSE(web->canGoBack()) << script;
+    }
+}
+
+TEST_F(WebViewTest, AFormForAFrameWithinAFrameGoesThere) {
     pages["/page"] =
-        "<title>page</title><iframe name=part></iframe>"
-        "<form method=post action=/sent target=part><button" +
-        whole;
+        "<title>page</title><iframe hidden srcdoc='<iframe name=part></iframe>'></iframe>"
+        "<form action=/sent target=part><button style='position:fixed;inset:0'>";
     open("/page");
     touchUntil([&] { return !request("/sent").path.isEmpty(); });
-    EXPECT_EQ(web->title(), "page") << "the form is for a frame";
+    happensWithin(300ms, [&] { return web->title() != "page"; });
+    EXPECT_EQ(web->title(), "page");
+    EXPECT_FALSE(web->canGoBack());
+}
+
+TEST_F(WebViewTest, TheWayBackThroughManyWindowsEndsWhereSheBegan) {
+    const auto link = [](const QByteArray& title) {
+        return "<title>" + title +
+               "</title><a target=_blank onclick='this.onclick = () => false' " + "href='/" +
+               title + "+' style='position:fixed;inset:0'>";
+    };
+    QByteArray title = "page";
+    pages["/page"] = link(title);
+    open("/page");
+    for (int i = 0; i < 12; ++i) {
+        title += "+";
+        pages["/" + title] = link(title);
+        touchUntil([&] { return web->title() == title; });
+    }
+    EXPECT_LE(web->childItems().size(), 10);
+    while (web->canGoBack()) web->goBack();
+    EXPECT_EQ(web->title(), "page");
+}
+
+TEST_F(WebViewTest, AWindowAnswersItsOpenerAndCloses) {
+    pages["/page"] =
+        "<title>page</title><script>onmessage = event => document.title = event.data</script>"
+        "<a target=_blank rel=opener href=/sign-in style='position:fixed;inset:0'>";
+    pages["/sign-in"] =
+        "<title>sign-in</title><script>onclick = () => {"
+        "opener.postMessage('signed in', '*'); close() }</script>";
+    open("/page");
+    touchUntil([&] { return web->title() == "sign-in"; });
+    touchUntil([&] { return web->title() == "signed in"; });
+    EXPECT_FALSE(web->canGoBack());
 }
 
 } // namespace

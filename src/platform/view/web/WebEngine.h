@@ -13,7 +13,10 @@ class QQuickItem;
 
 namespace ui {
 
-/// One page of the web engine.
+/// Hands over a file; an empty name for none.
+using GiveFile = std::function<void(const QString& file)>;
+
+/// One page of the web engine, in a window of its own.
 class WebPage {
 public:
     virtual ~WebPage() = default;
@@ -23,6 +26,7 @@ public:
     virtual void load(const QUrl& url) = 0;
     virtual void goBack() = 0;
     virtual bool canGoBack() const = 0;
+    virtual double progress() const = 0; // of loading: 1 when it is done
     virtual QString title() const = 0;
     virtual QUrl url() const = 0;
 
@@ -31,12 +35,19 @@ public:
     /// For the page itself, not for what it loads.
     std::function<QList<std::pair<QByteArray, QByteArray>>(const QUrl&)> headers;
 
+    /// After a tap the page wants another window: a new page, to which the engine gives the
+    /// content. It has to be hidden until it has an address of its own.
+    std::function<WebPage&()> onWindow;
+    std::function<void()> onClose; // a script is done with the window
+
     /// A script's message or question. The page stands still until it is answered.
-    std::function<void(const QString& text, bool isQuestion)> onMessage;
-    virtual void answer(bool yes) = 0;
+    std::function<void(const QString& text, bool isQuestion, std::function<void(bool yes)> answer)>
+        onMessage;
+    /// Somebody picks a file. The page can't ask again before it is given one, or none.
+    std::function<void(GiveFile give)> onPicture;
 
     std::function<void(double fraction)> onProgress;
-    std::function<void()> onFinish;
+    std::function<void(bool succeeded)> onFinish;
     std::function<void()> onHistory;
     std::function<void()> onTitle;
 };

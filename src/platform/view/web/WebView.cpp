@@ -19,9 +19,11 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr int mostMessages = 10; // a page that never stops asking could not be left
+constexpr int mostMessages = 10;   // a page that never stops asking could not be left
+constexpr size_t mostWindows = 10; // each takes a process and 10 MB or more
 constexpr double widestTap = 20;
 constexpr auto tapCounts = 5s;    // a page may ask its service before it acts on one
+constexpr auto patience = 30s;    // with a window that has no address yet
 constexpr auto slidingIn = 400ms; // of a screen
 
 QString userAgentSuffix;
@@ -58,6 +60,19 @@ WebEngine& startedEngine() {
     return *engine;
 }
 
+using Pages = std::vector<std::unique_ptr<WebPage>>;
+
+auto find(Pages& pages, const WebPage* page) {
+    return std::ranges::find(pages, page, &std::unique_ptr<WebPage>::get);
+}
+
+std::unique_ptr<WebPage> takeFrom(Pages& pages, const WebPage* page) {
+    const auto found = find(pages, page);
+    auto taken = std::move(*found);
+    pages.erase(found);
+    return taken;
+}
+
 } // namespace
 
 WebView::WebView(const QRectF& frame) : View(frame) {
@@ -68,34 +83,130 @@ WebView::~WebView() = default;
 
 void WebView::load(const QUrl& url) {
     if (!platform::isWebAddress(url)) return;
-    if (page_) return page_->load(url);
+    if (!pages_.empty()) {
+        stopWaiting();
+        pages_.resize(1);
+        showNewest();
+        return pages_.front()->load(url);
+    }
     call(onProgress, 0);
     platform::after(this, engine ? 0ms : slidingIn, [this, url] {
-        if (!page_) makePage();
-        page_->load(url);
+        if (pages_.empty()) pages_.push_back(makePage());
+        pages_.front()->load(url);
     });
 }
 
-void WebView::makePage() {
-    page_ = startedEngine().makePage(this);
-    page_->mayLoad = [this](const QUrl& url) {
+void WebView::loadAgain() {
+    stopWaiting();
+    for (const auto& page : pages_)
+        if (platform::isWebAddress(page->url())) page->load(page->url());
+}
+
+bool WebView::canGoBack() const {
+    return pages_.size() > 1 || (!pages_.empty() && pages_.back()->canGoBack());
+}
+
+void WebView::goBack() {
+    stopWaiting();
+    if (pages_.back()->canGoBack()) return pages_.back()->goBack();
+    close(pages_.back().get());
+}
+
+std::unique_ptr<WebPage> WebView::makePage() {
+    auto made = startedEngine().makePage(this);
+    auto* page = made.get();
+    page->mayLoad = [this](const QUrl& url) {
         return (!shouldLoad || shouldLoad(url)) && platform::isWebAddress(url);
     };
-    page_->headers = [this](const QUrl& url) {
+    page->headers = [this](const QUrl& url) {
         QList<std::pair<QByteArray, QByteArray>> fields;
         if (!headers) return fields;
         for (const auto& [name, value] : headers(url))
             if (isHeaderValue(value)) fields.emplace_back(name.toUtf8(), value.toUtf8());
         return fields;
     };
-    page_->onMessage = [this](const QString& text, bool isQuestion) {
-        showMessage(text, isQuestion);
+    page->onMessage = [this, page](const QString& text, bool isQuestion, const auto& answer) {
+        const auto host = page->url().host(); // none while a script writes into an empty window
+        showMessage(host.isEmpty() ? url().host() : host, text, isQuestion, answer);
     };
-    page_->onProgress = [this](double fraction) { call(onProgress, fraction); };
-    page_->onFinish = [this] { call(onFinish); };
-    page_->onHistory = [this] { call(onHistory); };
-    page_->onTitle = [this] { call(onTitle, title()); };
-    layoutSubviews();
+    page->onPicture = [this](const GiveFile& give) { onPicture ? onPicture(give) : give({}); };
+    page->onWindow = [this]() -> WebPage& { return openWindow(); };
+    page->onClose = [this, page] { close(page); };
+    page->onProgress = [this, page](double fraction) {
+        isComing(page) ? windowProgressed(page, fraction) : showProgress();
+    };
+    page->onFinish = [this, page](bool succeeded) {
+        if (isComing(page)) windowFinished(page, succeeded);
+        if (page == pages_.back().get()) call(onFinish);
+    };
+    page->onHistory = [this] { call(onHistory); };
+    page->onTitle = [this] { call(onTitle, title()); };
+    layOut(*page);
+    return made;
+}
+
+WebPage& WebView::openWindow() {
+    if (coming_.size() == mostWindows) coming_.erase(coming_.begin());
+    auto& page = *coming_.emplace_back(makePage());
+    page.item().setVisible(false);
+    waitForWindow();
+    return page;
+}
+
+bool WebView::isComing(const WebPage* page) { return find(coming_, page) != coming_.end(); }
+
+/// She sees that something loads, or she would tap again, and pay twice.
+void WebView::waitForWindow() {
+    waiting_.once(patience, [this] { showProgress(); });
+    showProgress();
+}
+
+void WebView::windowProgressed(WebPage* page, double fraction) {
+    // Before it has begun, the address is that of what is still to come.
+    const bool hasBegun = fraction > 0 && fraction < 1;
+    if (hasBegun && platform::isWebAddress(page->url())) return showWindow(page);
+    if (fraction == 0 && !waiting_.isRunning()) waitForWindow();
+}
+
+void WebView::windowFinished(WebPage* page, bool succeeded) {
+    if (succeeded && platform::isWebAddress(page->url())) return showWindow(page);
+    if (succeeded && page->url().isEmpty()) return; // a script will name the address, or close it
+    waiting_.stop();
+    showProgress();
+}
+
+void WebView::showWindow(WebPage* page) {
+    waiting_.stop();
+    if (pages_.size() == mostWindows) pages_.erase(pages_.begin() + 1); // she began with the first
+    pages_.push_back(takeFrom(coming_, page));
+    showNewest();
+}
+
+void WebView::stopWaiting() {
+    coming_.clear();
+    waiting_.stop();
+    showProgress();
+}
+
+void WebView::close(WebPage* page) {
+    if (isComing(page)) {
+        takeFrom(coming_, page);
+        waiting_.stop();
+    } else if (pages_.size() > 1) { // the student leaves the last one herself
+        takeFrom(pages_, page);
+    }
+    showNewest();
+}
+
+void WebView::showNewest() {
+    for (const auto& page : pages_) page->item().setVisible(page == pages_.back());
+    call(onTitle, title());
+    call(onHistory);
+    showProgress();
+}
+
+void WebView::showProgress() {
+    call(onProgress, waiting_.isRunning() ? 0 : pages_.back()->progress());
 }
 
 void WebView::touchEnded(const Touch& touch) {
@@ -110,14 +221,15 @@ bool WebView::takeTap() {
     return counts;
 }
 
-void WebView::showMessage(const QString& text, bool isQuestion) {
-    if (++messages_ > mostMessages) return page_->answer(false);
+void WebView::showMessage(const QString& host, const QString& text, bool isQuestion,
+                          const std::function<void(bool)>& answer) {
+    if (++messages_ > mostMessages) return answer(false);
     const auto buttons = isQuestion ? QStringList{"取消", "确定"} : QStringList{"确定"};
-    show(this, Alert{.title = url().host(), // so that no page passes for the application
+    show(this, Alert{.title = host, // so that no page passes for the application
                      .message = text,
                      .buttons = buttons,
-                     .onButton = [this, last = buttons.size() - 1](int button) {
-                         page_->answer(button == last);
+                     .onButton = [answer, last = buttons.size() - 1](int button) {
+                         answer(button == last);
                      }});
 }
 
@@ -132,19 +244,23 @@ void WebView::setUserAgentSuffix(const QString& suffix) {
     if (engine) engine->setUserAgentSuffix(suffix);
 }
 
+void WebView::layoutSubviews() {
+    for (const auto& page : pages_) layOut(*page);
+    for (const auto& page : coming_) layOut(*page);
+}
+
 /// The engine draws for the screen's own scale, not for that of the window: it gets as many pixels
 /// as are seen.
-void WebView::layoutSubviews() {
-    if (!page_) return;
+void WebView::layOut(WebPage& page) {
     auto& window = Window::shared();
     const double scale = window.pixelsPerPoint() / window.quickWindow()->devicePixelRatio();
-    auto& item = page_->item();
+    auto& item = page.item();
     const QSizeF seen = size() * scale;
     if (item.size() == seen) return;
     item.setTransformOrigin(QQuickItem::TopLeft);
     item.setSize(seen);
     item.setScale(1 / scale);
-    page_->setZoom(scale);
+    page.setZoom(scale);
 }
 
 } // namespace ui

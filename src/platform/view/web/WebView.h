@@ -3,6 +3,7 @@
 #include <QUrl>
 #include <functional>
 #include <memory>
+#include <vector>
 
 #include "platform/core/Clock.h"
 #include "platform/net/HttpClient.h"
@@ -11,19 +12,21 @@
 
 namespace ui {
 
-/// A web page. The engine is started with the first one, which stops the window for a moment: what
-/// slides in with it comes to rest before. Cookies are those of the HTTP client, both ways; local
-/// files can't be reached.
+/// A web page. What it opens in a new window after a tap lies over it, and to the student is the
+/// same page: the way back leads through it. The engine is started with the first one, which stops
+/// the window for a moment: what slides in with it comes to rest before. Cookies are those of the
+/// HTTP client, both ways; local files can't be reached.
 class WebView : public View {
 public:
     explicit WebView(const QRectF& frame = {});
     ~WebView() override;
 
     void load(const QUrl& url); // http and https only
-    bool canGoBack() const { return page_ && page_->canGoBack(); }
-    void goBack() { page_->goBack(); }
-    QString title() const { return page_ ? page_->title() : QString(); }
-    QUrl url() const { return page_ ? page_->url() : QUrl(); }
+    void loadAgain();           // all that is open; what a form has sent isn't sent again
+    bool canGoBack() const;
+    void goBack();
+    QString title() const { return pages_.empty() ? QString() : pages_.back()->title(); }
+    QUrl url() const { return pages_.empty() ? QUrl() : pages_.back()->url(); }
 
     static void setUserAgentSuffix(const QString& suffix); // for pages opened from now on
     /// A running engine empties its cache itself, and names the folder that must be left to it.
@@ -39,6 +42,9 @@ public:
     std::function<void()> onHistory; // canGoBack() has changed
     std::function<void(const QString& title)> onTitle;
 
+    /// The page wants a picture. It can't ask again before it is given one, or none.
+    std::function<void(GiveFile give)> onPicture;
+
     /// True once for a tap on the page a moment ago. What the engine calls a tapped link may
     /// be one that a script has clicked.
     bool takeTap();
@@ -49,11 +55,28 @@ public:
     void touchEnded(const Touch& touch) override;
 
 private:
-    void makePage();
-    void showMessage(const QString& text, bool isQuestion);
+    std::unique_ptr<WebPage> makePage();
+    void layOut(WebPage& page);
+    void showMessage(const QString& host, const QString& text, bool isQuestion,
+                     const std::function<void(bool yes)>& answer);
 
-    std::unique_ptr<WebPage> page_; // from the first address on
-    int messages_ = 0;              // since the last tap on the page
+    WebPage& openWindow();
+    void waitForWindow();
+    bool isComing(const WebPage* page);
+    void windowProgressed(WebPage* page, double fraction);
+    void windowFinished(WebPage* page, bool succeeded);
+    void showWindow(WebPage* page);
+    void stopWaiting();
+    void close(WebPage* page);
+    void showNewest();
+    void showProgress();
+
+    std::vector<std::unique_ptr<WebPage>> pages_; // from the first address on; the last one is seen
+    /// Windows without an address of their own. They are hidden, as the engine ends the process
+    /// when it draws one that holds only what a script has written into it.
+    std::vector<std::unique_ptr<WebPage>> coming_;
+    platform::Timer waiting_; // runs while the student is told that it loads
+    int messages_ = 0;        // since the last tap on the page
     QPointF touchedAt_;
     platform::Timer tap_; // runs while a tap counts
 };
