@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <QFileInfo>
 #include <QNetworkReply>
 #include <QRegularExpression>
 #include <cstdio>
@@ -12,39 +13,42 @@
 
 namespace platform {
 
-/// What "Content-Range" says; -1 for what it leaves open.
+/// What "Content-Range" says of an answer that reaches to the end of the file; -1 for what it
+/// leaves open.
 struct Range {
     qint64 first = -1;
     qint64 whole = -1; // size of the file
 };
 
 static Range rangeOf(const QNetworkReply& reply) {
-    static const QRegularExpression form(R"(^bytes (?:(\d+)-\d+|\*)/(\d+)?)");
+    static const QRegularExpression form(R"(^bytes (?:(\d+)-(\d+)|\*)/(\d+)?)");
     const auto match = form.match(QString::fromLatin1(reply.rawHeader("Content-Range")));
     const auto number = [&](int n) {
         return match.hasCaptured(n) ? match.captured(n).toLongLong() : -1;
     };
-    return {number(1), number(2)};
+    const auto last = number(2);
+    return {number(1), match.hasCaptured(3) || last < 0 ? number(3) : last + 1};
 }
 
 FileDownload::FileDownload(const QString& url, const QString& path)
-    : url_(url), path_(path), part_(path + ".part"), received_(part_.size()) {}
+    : url_(url), path_(path), part_(path + ".part"), received_(QFileInfo(part_).size()) {}
 
 FileDownload::~FileDownload() { pause(); }
 
 void FileDownload::start() {
-    if (!isRunning()) ask(true);
+    if (isRunning()) return;
+    received_ = QFileInfo(part_).size();
+    ask();
 }
 
-void FileDownload::ask(bool onlyForTheRest) {
+void FileDownload::ask() {
     auto request = requestTo(QUrl(url_));
     request.setRawHeader("Accept-Encoding", "identity"); // ranges count the bytes as they are sent
-    received_ = part_.size();
-    if (received_ > 0 && onlyForTheRest) {
+    if (received_ > 0) {
         request.setRawHeader("Range", "bytes=" + QByteArray::number(received_) + "-");
         // A file that changed meanwhile comes whole.
-        if (const auto version = keptVersion(); !version.isEmpty())
-            request.setRawHeader("If-Range", version);
+        if (const auto film = keptFilm(); film && !film->version.isEmpty())
+            request.setRawHeader("If-Range", film->version);
     }
     isBody_ = false;
     reply_ = HttpClient::shared().network().get(request);
@@ -68,9 +72,17 @@ void FileDownload::pause() {
 void FileDownload::cancel() {
     pause();
     part_.remove();
-    QFile::remove(versionPath());
+    QFile::remove(filmPath());
     received_ = 0;
     total_ = -1;
+}
+
+/// What is here seems to be no part of the film. It stays until the film comes, since somebody else
+/// may answer in place of the host.
+void FileDownload::askForTheWhole() {
+    pause();
+    if (std::exchange(received_, 0) > 0) ask();
+    else fail();
 }
 
 void FileDownload::listen() {
@@ -93,41 +105,50 @@ bool FileDownload::beginBody() {
         fail();
         return false;
     }
-    const auto range = statusOf(*reply_) == 206 ? rangeOf(*reply_) : Range{.first = 0};
-    if (range.first < 0 || range.first > received_) {
-        cancel(); // the next try asks for the whole file
-        fail();
+    const auto length = reply_->header(QNetworkRequest::ContentLengthHeader);
+    const auto range = statusOf(*reply_) == 206
+                           ? rangeOf(*reply_)
+                           : Range{0, length.isValid() ? length.toLongLong() : -1};
+    const bool isPart = range.first > 0;
+    if (range.first < 0 || range.first > received_ || (isPart && !isOfKeptFilm(range.whole))) {
+        askForTheWhole();
         return false;
     }
-    const auto length = reply_->header(QNetworkRequest::ContentLengthHeader);
     received_ = range.first;
-    total_ = range.whole >= 0 || !length.isValid() ? range.whole : received_ + length.toLongLong();
+    total_ = range.whole;
 
     // Qt's thread hears of a pause only when its buffer is full, or when it has nothing to read.
     reply_->setReadBufferSize(256 * 1024);
     isBody_ = part_.open(QIODevice::ReadWrite | QIODevice::Unbuffered) && part_.resize(received_) &&
-              part_.seek(received_) && keepVersion();
+              part_.seek(received_) && keepFilm();
     if (isBody_) return true;
     fail(true); // who hears of it may delete the download
     return false;
 }
 
-QByteArray FileDownload::keptVersion() const {
-    QFile version(versionPath());
-    return version.open(QIODevice::ReadOnly) ? version.readAll() : QByteArray();
+/// Nothing for a part whose film an earlier version of the application didn't note.
+std::optional<FileDownload::Film> FileDownload::keptFilm() const {
+    QFile file(filmPath());
+    if (!file.open(QIODevice::ReadOnly)) return {};
+    const auto lines = file.readAll().split('\n'); // earlier versions wrote only the first
+    return Film{lines[0], lines.size() > 1 ? lines[1].toLongLong() : -1};
 }
 
-bool FileDownload::keepVersion() const {
+bool FileDownload::isOfKeptFilm(qint64 whole) const {
+    const auto film = keptFilm();
+    if (!film) return true;
+    return film->size < 0 || whole < 0 ? !film->version.isEmpty() : film->size == whole;
+}
+
+bool FileDownload::keepFilm() const {
     // Machines that serve the same file may have other ETags for it.
     auto version = reply_->rawHeader("Last-Modified");
     if (version.isEmpty()) version = reply_->rawHeader("ETag");
     if (version.startsWith("W/")) version.clear();
-    if (version == keptVersion()) return true;
-    // What is left of another version has to be gone from the disk before the new one is named.
-    if (fdatasync(part_.handle()) != 0) return false;
-    if (!version.isEmpty()) return replaceFile(versionPath(), version);
-    QFile::remove(versionPath());
-    return true;
+    if (Film{version, total_} == keptFilm()) return true;
+    // What is left of another film has to be gone from the disk before the new one is named.
+    return fdatasync(part_.handle()) == 0 &&
+           replaceFile(filmPath(), version + '\n' + QByteArray::number(total_));
 }
 
 void FileDownload::readAvailable() {
@@ -145,8 +166,8 @@ void FileDownload::end() {
     // Nothing is missing (416), or what is here is no part of the file: then all is asked for anew.
     if (status == 416 && received_ > 0) {
         const auto whole = rangeOf(*reply_).whole;
+        if (whole != received_ || !isOfKeptFilm(whole)) return askForTheWhole();
         pause();
-        if (whole != received_) return ask(false);
     } else {
         if (error != QNetworkReply::NoError || (!isBody_ && !bringsFile())) return fail();
         if (!isBody_ && !beginBody()) return;
@@ -173,7 +194,7 @@ void FileDownload::complete() {
             if (!*isSynced ||
                 std::rename(QFile::encodeName(part_.fileName()), QFile::encodeName(path_)))
                 return fail(true);
-            QFile::remove(versionPath());
+            QFile::remove(filmPath());
             total_ = received_;
             finished();
         }));

@@ -2,6 +2,7 @@
 
 #include <QFile>
 #include <QString>
+#include <optional>
 
 #include "platform/core/Clock.h"
 #include "platform/core/Signal.h"
@@ -31,18 +32,27 @@ public:
     Signal<bool> failed; // true: the disk takes no more; start() tries again
 
 private:
-    void ask(bool onlyForTheRest);
+    /// What tells a film from another that takes its place. Hosts may name neither.
+    struct Film {
+        QByteArray version{};
+        qint64 size = -1;
+        bool operator==(const Film&) const = default;
+    };
+
+    void ask();
     void listen();
     void beginHead();
     bool bringsFile() const;
     bool beginBody();
-    QByteArray keptVersion() const;
-    bool keepVersion() const;
+    std::optional<Film> keptFilm() const;
+    bool keepFilm() const;
+    bool isOfKeptFilm(qint64 whole) const;
+    void askForTheWhole();
     void readAvailable();
     void end();
     void complete();
     void fail(bool isDiskFull = false);
-    QString versionPath() const { return part_.fileName() + ".version"; }
+    QString filmPath() const { return part_.fileName() + ".version"; }
 
     QString url_;
     QString path_;

@@ -8,6 +8,7 @@
 #include <QElapsedTimer>
 #include <QJsonObject>
 #include <QNetworkReply>
+#include <QRegularExpression>
 #include <QTcpServer>
 #include <QTcpSocket>
 #include <QTemporaryDir>
@@ -413,6 +414,47 @@ TEST_F(DownloadTest, AFileThatChangedMeanwhileComesWhole) {
     EXPECT_EQ(run(download), "failed");
     server_.clearTroubles();
     answer_ = {.body = content_.toUpper(), .headers = {{"ETag", "\"2\""}}};
+    EXPECT_EQ(run(download), "finished");
+    EXPECT_TRUE(read(path_) == answer_.body);
+}
+
+TEST_F(DownloadTest, AnotherFilmOfAHostThatNamesNoVersionComesWhole) {
+    const auto other = content_.toUpper();
+    for (const auto size : {content_.size() - 1, content_.size() / 2, qsizetype(100000)}) {
+        for (const bool namesSize : {true, false}) {
+            answer_ = {.type = "video/mp4", .body = content_};
+            server_.setTrouble("", {.cutAt = 100000});
+            EXPECT_EQ(run(*std::make_unique<FileDownload>(url_, path_)), "failed");
+
+            local::HttpServer host([&](const local::Request& request) -> local::Answer {
+                const auto film = other.left(size);
+                const auto first =
+                    request.headers["range"].section(QRegularExpression("[=-]"), 1, 1);
+                if (namesSize || first.isEmpty() || first.toInt() >= size) return {.body = film};
+                const auto range = QString("bytes %1-%2/*").arg(first).arg(size - 1).toLatin1();
+                return {206, "video/mp4", film.mid(first.toInt()), {{"Content-Range", range}}};
+            });
+            host.listen(QHostAddress::LocalHost);
+            FileDownload download("http://127.0.0.1:" + QString::number(host.serverPort()), path_);
+            EXPECT_EQ(run(download), "finished");
+            EXPECT_TRUE(read(path_) == other.left(size)) << size << namesSize;
+        }
+    }
+}
+
+TEST_F(DownloadTest, AFilmWithoutAVersionAndASizeIsNeverJoinedFromTwoAnswers) {
+    QTcpServer host;
+    host.listen(QHostAddress::LocalHost);
+    {
+        FileDownload download("http://127.0.0.1:" + QString::number(host.serverPort()), path_);
+        download.start();
+        waitFor([&] { return host.hasPendingConnections(); });
+        host.nextPendingConnection()->write(
+            "HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n3e8\r\n" + content_.left(1000));
+        waitFor([&] { return download.received() == 1000; });
+    }
+    answer_ = {.body = content_.toUpper()};
+    FileDownload download(url_, path_);
     EXPECT_EQ(run(download), "finished");
     EXPECT_TRUE(read(path_) == answer_.body);
 }
