@@ -108,7 +108,7 @@ void LXDownloadingItems::removeFiles(LXDownloadItem& item) const {
     item.downloader.reset();
     // Only a downloader knows where an unfinished lesson lies, also one of an earlier run.
     platform::Partners::shared().lessons->downloader(lessonAccount(), item.videoId, path)->cancel();
-    QFile::remove(path);
+    platform::removeFile(path);
 }
 
 void LXDownloadingItems::saveCacheData() const {

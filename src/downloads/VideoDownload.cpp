@@ -133,7 +133,7 @@ bool VideoDownload::stop() {
 
 void VideoDownload::makeDownloader(const Download& item) {
     const auto path = *store_.lessonPath(item->videoId);
-    QFile::remove(path);
+    platform::removeFile(path);
     item->downloader =
         platform::Partners::shared().lessons->downloader(lessonAccount(), item->videoId, path);
     // The record owns the downloader, which is silent unless it runs.

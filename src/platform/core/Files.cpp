@@ -81,6 +81,13 @@ bool replaceFile(const QString& path, const QByteArray& content, Access access) 
     return file.write(content) == content.size() && file.flush() && file.commit();
 }
 
+void removeFile(const QString& path) {
+    const auto removed = std::make_shared<QFile>(path);
+    const bool isOpen = removed->open(QIODevice::ReadOnly); // keeps its room until it is closed
+    QFile::remove(path);
+    if (isOpen) onQueue("removed files", [removed] { removed->close(); });
+}
+
 std::optional<QVariantMap> readPropertyList(const QString& path) {
     const auto bytes = readFile(path);
     return bytes ? parsePropertyList(*bytes) : std::nullopt;

@@ -25,6 +25,10 @@ enum class Access { Everybody, OwnerOnly };
 /// Replaces a file as a whole: the old content stays when anything fails.
 bool replaceFile(const QString& path, const QByteArray& content, Access access = Access::Everybody);
 
+/// The name is gone at once. The disk takes back the room of a film in the background, as that may
+/// last seconds.
+void removeFile(const QString& path);
+
 /// XML property lists with a dictionary as root.
 std::optional<QVariantMap> readPropertyList(const QString& path);
 bool writePropertyList(const QString& path, const QVariantMap& root,

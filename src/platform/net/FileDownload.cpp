@@ -71,7 +71,7 @@ void FileDownload::pause() {
 
 void FileDownload::cancel() {
     pause();
-    part_.remove();
+    removeFile(part_.fileName());
     QFile::remove(filmPath());
     received_ = 0;
     total_ = -1;
@@ -114,6 +114,7 @@ bool FileDownload::beginBody() {
         askForTheWhole();
         return false;
     }
+    if (!isPart) removeFile(part_.fileName()); // emptying it may take as long
     received_ = range.first;
     total_ = range.whole;
 

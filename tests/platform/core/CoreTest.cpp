@@ -158,6 +158,18 @@ TEST_F(FilesTest, AFileThatCannotBeReplacedStaysAsItWas) {
     EXPECT_EQ(QFile(folder + "/a").size(), 3);
 }
 
+TEST_F(FilesTest, ARemovedFileGivesItsRoomBackAndItsNameAtOnce) {
+    const auto path = home_.filePath("film");
+    replaceFile(path, "old");
+    removeFile(path);
+    EXPECT_FALSE(QFile::exists(path));
+    replaceFile(path, "new");
+    waitForBackground();
+    EXPECT_TRUE(QFile::exists(path));
+    for (const auto& open : QDir("/proc/self/fd").entryInfoList())
+        EXPECT_FALSE(open.symLinkTarget().startsWith(path)) << "it keeps its room";
+}
+
 TEST_F(FilesTest, NamesFromOutsideStayInsideTheirFolder) {
     EXPECT_EQ(safeJoin("/home", "a/b.txt"), "/home/a/b.txt");
     for (const QString name : {"", "/etc/passwd", "..", "a/../../b", "../b"})
