@@ -33,7 +33,8 @@ void SharedCookies::copy(const QUrl& service, QUrl page, const QString& domain,
     if (onlyEncrypted) page.setScheme("https");
     auto& store = CookieStore::shared();
     const auto known = store.cookiesForUrl(page);
-    for (const auto& original : store.cookiesForUrl(service)) {
+    for (const auto& original : ownCookies(store, service)) {
+        if (onlyEncrypted) store.removeImpostors(original, page.host());
         const bool isKnown = std::ranges::any_of(known, [&](const auto& cookie) {
             return cookie.name() == original.name() && cookie.value() == original.value();
         });

@@ -11,6 +11,7 @@
 #include "platform/core/Settings.h"
 #include "platform/net/CookieStore.h"
 #include "support/App.h"
+#include "support/WaitFor.h"
 
 namespace {
 
@@ -193,6 +194,33 @@ TEST_F(WebPage, TheSignInIsNotSentInTheClearWhereTheServiceIsEncrypted) {
         EXPECT_EQ(request.cookie("YFE_pfyp"), domain == "plain.test" ? "secret" : "");
         EXPECT_EQ(store.value(QUrl("https://www." + domain), "YFE_pfyp"), "secret");
     }
+}
+
+TEST_F(WebPage, AnUnencryptedOneSignsNobodyInAtAnEncryptedService) {
+    qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--host-resolver-rules=\"MAP *.test 127.0.0.1\"");
+    UserDataCenter::endSession();
+    auto config = LXGetConfig();
+    config["apiUrl"] = "https://api.safe.test";
+    config["domain"] = "safe.test";
+    platform::writePropertyList(serverConfigPath(), config);
+    const auto page = url("/page", "www.safe.test");
+    app.service().answer("/page",
+                         local::Answer{.headers = {{"Set-Cookie", "YFE_pfyp=his; domain=safe.test"},
+                                                   {"Set-Cookie", "YFE_pfyp=his; path=/user"}}});
+    auto& store = platform::CookieStore::shared();
+    open(page);
+    app.until([&] { return store.value(QUrl(page), "YFE_pfyp") == "his"; });
+    open(page);
+    EXPECT_FALSE(UserDataCenter::defaultCenter().isLogined());
+
+    // Nor does it take her for somebody else once she has signed in.
+    const auto letTheEngineTell = [] { happensWithin(300ms, [] { return false; }); };
+    letTheEngineTell();
+    store.setCookiesFromUrl({QNetworkCookie("YFE_pfyp", "hers")}, QUrl("https://api.safe.test"));
+    EXPECT_EQ(open(url("/user/look", "www.safe.test")).cookie("YFE_pfyp"), "");
+    letTheEngineTell();
+    EXPECT_EQ(UserDataCenter::session(), "hers");
+    EXPECT_EQ(store.value(QUrl("https://www.safe.test/user"), "YFE_pfyp"), "hers");
 }
 
 TEST_F(WebPage, ARenewedSignInStaysSecure) {

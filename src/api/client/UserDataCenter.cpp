@@ -45,7 +45,10 @@ bool UserDataCenter::isLogined() const { return !isBlank(uid) && !session().isEm
 QString UserDataCenter::signedInUid() const { return isLogined() ? uid : ""; }
 
 QString UserDataCenter::session() {
-    return CookieStore::shared().value(serviceUrl(), signInCookie);
+    for (const auto& cookie : ownCookies(CookieStore::shared(), serviceUrl())) {
+        if (cookie.name() == signInCookie.toUtf8()) return QString::fromUtf8(cookie.value());
+    }
+    return {};
 }
 
 int UserDataCenter::signIn() { return signIns; }

@@ -14,6 +14,19 @@ QNetworkCookie forWholeHost(QNetworkCookie cookie) {
     return cookie;
 }
 
+QList<QNetworkCookie> forWholeHost(QList<QNetworkCookie> cookies) {
+    for (auto& cookie : cookies) cookie = forWholeHost(cookie);
+    return cookies;
+}
+
+bool isEncrypted(const QUrl& url) { return url.scheme() == "https"; }
+
+/// For some of its paths, at least.
+bool reaches(const QNetworkCookie& cookie, const QString& host) {
+    const auto domain = cookie.domain();
+    return domain == host || (domain.startsWith('.') && ("." + host).endsWith(domain));
+}
+
 bool isExpired(const QNetworkCookie& cookie) {
     return !cookie.isSessionCookie() && cookie.expirationDate() < Clock::date();
 }
@@ -61,12 +74,22 @@ void CookieStore::remove(const QUrl& url, const QString& name) {
     }
 }
 
+void CookieStore::removeImpostors(const QNetworkCookie& encrypted, const QString& host) {
+    for (const auto& cookie : allCookies()) {
+        // One with the same value is a copy for pages without encryption.
+        if (cookie.isSecure() || cookie.value() == encrypted.value()) continue;
+        if (cookie.name() == encrypted.name() && reaches(cookie, host)) deleteCookie(cookie);
+    }
+}
+
 bool CookieStore::setCookiesFromUrl(const QList<QNetworkCookie>& cookies, const QUrl& url) {
-    QList<QNetworkCookie> complete;
-    for (auto cookie : cookies) {
-        // Services forget to say so, and any http picture of their host took the sign-in along.
-        if (url.scheme() == "https") cookie.setSecure(true);
-        complete << forWholeHost(cookie);
+    auto complete = forWholeHost(cookies);
+    if (isEncrypted(url)) {
+        for (auto& cookie : complete) {
+            // Services forget to say so, and any http picture of their host took the sign-in along.
+            cookie.setSecure(true);
+            removeImpostors(cookie, url.host());
+        }
     }
     return QNetworkCookieJar::setCookiesFromUrl(complete, url);
 }
@@ -112,6 +135,16 @@ void CookieStore::save() {
     saving_.stop();
     const auto cookies = lasting();
     if (cookies != stored_ && replaceFile(path_, cookies, Access::OwnerOnly)) stored_ = cookies;
+}
+
+bool UnencryptedCookies::setCookiesFromUrl(const QList<QNetworkCookie>& cookies, const QUrl& url) {
+    return !isEncrypted(url) && QNetworkCookieJar::setCookiesFromUrl(forWholeHost(cookies), url);
+}
+
+QList<QNetworkCookie> ownCookies(const QNetworkCookieJar& jar, const QUrl& url) {
+    auto cookies = jar.cookiesForUrl(url);
+    if (isEncrypted(url)) cookies.removeIf([](const auto& cookie) { return !cookie.isSecure(); });
+    return cookies;
 }
 
 } // namespace platform

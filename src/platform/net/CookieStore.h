@@ -9,7 +9,7 @@
 
 namespace platform {
 
-/// The one cookie store of the process: HTTP client and web pages share it. Cookies with a date of
+/// The cookie store that the service, the HTTP client and web pages share. Cookies with a date of
 /// expiry are kept on disk, readable by the owner only, soon after they change: the scripts of a
 /// page may set thousands a second. One without a path counts for the whole host, and one that came
 /// encrypted is never sent in the clear.
@@ -20,6 +20,8 @@ public:
     QString value(const QUrl& url, const QString& name) const; // null when there is none
     void set(const QNetworkCookie& cookie);
     void remove(const QUrl& url, const QString& name);
+    /// Removes what an http page may have set to be taken for the encrypted cookie at that host.
+    void removeImpostors(const QNetworkCookie& encrypted, const QString& host);
     QList<QNetworkCookie> all() const { return allCookies(); }
     void load(); // from disk, as at launch
 
@@ -41,5 +43,15 @@ private:
     QByteArray stored_; // of the lasting ones, what the file is known to hold
     Timer saving_;
 };
+
+/// The cookies of whoever answers http requests beside an encrypted service: on an open Wi-Fi that
+/// may be anybody. They go with the process.
+class UnencryptedCookies : public QNetworkCookieJar {
+public:
+    bool setCookiesFromUrl(const QList<QNetworkCookie>& cookies, const QUrl& url) override;
+};
+
+/// What the host itself may have set. Http pages can set cookies for an encrypted one, too.
+QList<QNetworkCookie> ownCookies(const QNetworkCookieJar& jar, const QUrl& url);
 
 } // namespace platform

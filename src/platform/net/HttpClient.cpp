@@ -13,8 +13,8 @@
 
 #include "kit/base/thread/MainThread.h"
 #include "platform/core/Clock.h"
+#include "platform/core/Settings.h"
 #include "platform/core/Text.h"
-#include "platform/net/CookieStore.h"
 #include "platform/net/Reachability.h"
 
 namespace platform {
@@ -51,6 +51,7 @@ struct Hop {
     QNetworkRequest request;
     std::optional<QByteArray> form{}; // none for a GET
     int redirects = 0;                // that have led here
+    bool beganEncrypted = request.url().scheme() == "https";
 };
 
 QNetworkRequest makeRequest(const HttpRequest& request) {
@@ -58,7 +59,6 @@ QNetworkRequest makeRequest(const HttpRequest& request) {
     if (request.method == HttpRequest::Method::Get && !request.fields.isEmpty())
         url += (url.contains('?') ? '&' : '?') + encodeFields(request.fields);
     auto made = requestTo(QUrl::fromEncoded(url));
-    made.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
     // When Qt follows a redirect by itself, it often asks the old address a second time.
     made.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
                       QNetworkRequest::ManualRedirectPolicy);
@@ -125,11 +125,6 @@ std::optional<Hop> nextHop(Hop hop, const QNetworkReply& reply) {
     return hop;
 }
 
-void useSharedCookies(QNetworkAccessManager& network) {
-    network.setCookieJar(&CookieStore::shared());
-    CookieStore::shared().setParent(nullptr); // or the network would delete it
-}
-
 QNetworkReply* sendOnce(const Hop& hop, QNetworkAccessManager& network) {
     auto* body = new Body(hop.form.value_or(QByteArray()));
     auto* reply = hop.form ? network.post(hop.request, body)
@@ -173,10 +168,21 @@ QList<QNetworkCookie> cookiesOf(const QNetworkReply& reply) {
     return cookies;
 }
 
-void storeCookies(const QNetworkReply& reply, const std::function<bool()>& takesCookies) {
+bool isServiceEncrypted() { return QUrl(setting("apiUrl")).scheme() == "https"; }
+
+void addCookies(QNetworkRequest& request, const QNetworkCookieJar& jar) {
+    const auto url = request.url();
+    const auto cookies = isServiceEncrypted() ? ownCookies(jar, url) : jar.cookiesForUrl(url);
+    // A redirect has taken over those of the request before it.
+    request.setHeader(QNetworkRequest::CookieHeader,
+                      cookies.isEmpty() ? QVariant() : QVariant::fromValue(cookies));
+}
+
+void storeCookies(const QNetworkReply& reply, const std::function<bool()>& takesCookies,
+                  QNetworkCookieJar& jar) {
     const auto cookies = cookiesOf(reply);
     if (cookies.isEmpty() || (takesCookies && !takesCookies())) return;
-    CookieStore::shared().setCookiesFromUrl(cookies, reply.url());
+    jar.setCookiesFromUrl(cookies, reply.url());
 }
 
 HttpAnswer::Failure failureOf(const QNetworkReply& reply) {
@@ -236,7 +242,6 @@ struct HttpClient::Running {
 };
 
 HttpClient::HttpClient() {
-    useSharedCookies(network_);
     // Clearing also ends Qt's threads for requests, which would crash while the process ends.
     qAddPostRoutine([] {
         auto& network = shared().network_;
@@ -267,10 +272,7 @@ quint64 HttpClient::send(const HttpRequest& request, Completion completion) {
 }
 
 HttpClient::Network HttpClient::makeNetwork() {
-    const Network network(new QNetworkAccessManager(&network_),
-                          [](auto* unused) { unused->deleteLater(); });
-    useSharedCookies(*network);
-    return network;
+    return {new QNetworkAccessManager(&network_), [](auto* unused) { unused->deleteLater(); }};
 }
 
 /// A connection that has served before may have been closed by the other side just now, and what
@@ -285,9 +287,15 @@ HttpClient::Network HttpClient::networkFor(const HttpRequest& request) {
     return shared.network;
 }
 
+QNetworkCookieJar& HttpClient::jarFor(const Running& running) {
+    if (running.hop.beganEncrypted || !isServiceEncrypted()) return CookieStore::shared();
+    return unencryptedCookies_;
+}
+
 void HttpClient::ask(quint64 id, Running& running) {
     running.dropReply();
     running.body.clear();
+    addCookies(running.hop.request, jarFor(running));
     const auto& request = running.request;
     running.network = networkFor(request);
     auto* reply = request.mayRepeat ? sendAgainIfLost(running.hop, *running.network)
@@ -335,7 +343,7 @@ void HttpClient::ask(quint64 id, Running& running) {
 void HttpClient::receive(quint64 id) {
     const auto running = running_.at(id);
     auto& reply = *running->reply;
-    storeCookies(reply, running->request.takesCookies);
+    storeCookies(reply, running->request.takesCookies, jarFor(*running));
     if (!running_.contains(id)) return; // cancelled by somebody who heard of a cookie
     const auto next = nextHop(running->hop, reply);
     if (!next) return finish(id, readAnswer(reply, running->body, running->request.accepted));
@@ -360,6 +368,8 @@ std::optional<QJsonValue> HttpAnswer::json() const {
 QNetworkRequest requestTo(const QUrl& url) {
     QNetworkRequest request(url);
     request.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);
+    request.setAttribute(QNetworkRequest::CookieLoadControlAttribute, QNetworkRequest::Manual);
+    request.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
     return request;
 }
 

@@ -13,6 +13,8 @@
 #include <optional>
 #include <utility>
 
+#include "platform/net/CookieStore.h"
+
 namespace platform {
 
 using Fields = QList<std::pair<QString, QString>>;
@@ -80,18 +82,20 @@ private:
     HttpClient();
     Network makeNetwork();
     Network networkFor(const HttpRequest& request);
+    QNetworkCookieJar& jarFor(const Running& running);
     void ask(quint64 id, Running& running);
     void receive(quint64 id);
     void finish(quint64 id, const HttpAnswer& answer);
 
     QNetworkAccessManager network_;
     Shared answers_, pictures_;
+    UnencryptedCookies unencryptedCookies_;
     quint64 lastId_ = 0;
     std::map<quint64, std::shared_ptr<Running>> running_;
 };
 
 /// A request over HTTP/1.1: over HTTP/2, Qt loses what it sends while the other side ends a
-/// connection that has rested.
+/// connection that has rested. It has no cookies, which Qt would send on to wherever it is led.
 QNetworkRequest requestTo(const QUrl& url);
 
 int statusOf(const QNetworkReply& reply); // 0 while none came

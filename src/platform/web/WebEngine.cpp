@@ -1,6 +1,7 @@
 #include "platform/view/web/WebEngine.h"
 
 #include <QCoreApplication>
+#include <QDateTime>
 #include <QQmlComponent>
 #include <QQmlEngine>
 #include <QQuickItem>
@@ -218,8 +219,11 @@ public:
         profile_->cookieStore()->setCookie(hostOnly(cookie), origin(cookie));
     }
 
+    /// deleteCookie() would take along every cookie of that name that goes to the same address.
     void removeCookie(const QNetworkCookie& cookie) override {
-        profile_->cookieStore()->deleteCookie(hostOnly(cookie), origin(cookie));
+        auto expired = cookie;
+        expired.setExpirationDate(QDateTime::fromSecsSinceEpoch(0));
+        setCookie(expired);
     }
 
 private:

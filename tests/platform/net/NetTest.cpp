@@ -18,10 +18,12 @@
 #include "local-service/http/Http.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
+#include "platform/core/Settings.h"
 #include "platform/net/CookieStore.h"
 #include "platform/net/FileDownload.h"
 #include "platform/net/HttpClient.h"
 #include "platform/net/Reachability.h"
+#include "support/TlsServer.h"
 #include "support/WaitFor.h"
 
 using namespace platform;
@@ -346,6 +348,57 @@ TEST_F(CookieTest, AFloodOfCookiesIsSavedTenTimesASecond) {
     }
     EXPECT_EQ(saves, 10);
     Clock::release();
+}
+
+TEST_F(CookieTest, WhoeverAnswersHttpBesideAnEncryptedServiceNeitherSeesNorChangesASignIn) {
+    QStringList seen; // by the service
+    local::HttpServer service([&](const local::Request& request) {
+        seen << request.path + " " + request.headers["cookie"];
+        local::Answer answer;
+        if (request.path == "/login") answer.headers = {{"Set-Cookie", "YFE_pfyp=hers"}};
+        return answer;
+    });
+    service.listen(QHostAddress::LocalHost);
+    const TlsServer encrypted(service.serverPort());
+    setSetting("apiUrl", encrypted.url());
+    const auto other = std::exchange(url_, encrypted.url());
+    send({.url = "/login"});
+
+    url_ = other;
+    answer_ = {.status = 302,
+               .headers = {{"Location", encrypted.url().toUtf8() + "/logout"},
+                           {"Set-Cookie", "YFE_pfyp=his"}}};
+    send({});
+    EXPECT_TRUE(send({.mayRepeat = true, .isPicture = true}).ok);
+    EXPECT_EQ(requests_.last().cookie("YFE_pfyp"), "his") << "a class may know its session by it";
+    FileDownload download(other, home_.filePath("film"));
+    bool hasFailed = false;
+    Living owner;
+    download.failed.connect(&owner, [&](auto&) { hasFailed = true; });
+    download.start();
+    waitFor([&] { return hasFailed; });
+
+    url_ = encrypted.url();
+    send({.url = "/order"});
+    EXPECT_EQ(seen.join(", ").toStdString(),
+              "/login , /logout , /logout , /logout , /order YFE_pfyp=hers");
+}
+
+TEST_F(CookieTest, AnEncryptedCookieTakesThePlaceOfAllThatAnHttpPageHasSetForItsHost) {
+    auto& store = CookieStore::shared();
+    const QUrl service("https://api.study.example/user/login"), page("http://www.study.example/");
+    store.setCookiesFromUrl(QNetworkCookie::parseCookies("a=1; domain=study.example; path=/order\n"
+                                                         "a=2; domain=study.example\n"
+                                                         "b=3; domain=study.example\n"
+                                                         "a=4"),
+                            page);
+    EXPECT_EQ(store.all().size(), 4);
+    EXPECT_TRUE(ownCookies(store, service).isEmpty());
+    store.setCookiesFromUrl({QNetworkCookie("a", "hers")}, service);
+    QStringList left;
+    for (const auto& cookie : store.all()) left << cookie.value();
+    EXPECT_EQ(left.join(' '), "3 4 hers");
+    EXPECT_EQ(ownCookies(store, service).size(), 1);
 }
 
 class DownloadTest : public NetTest {
