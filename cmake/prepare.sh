@@ -1,7 +1,7 @@
 # Shared by ./run and ./test: what a new machine needs, and a build that does only what changed.
 
-# prepare_packages LIST...: installs what the lists name and the machine lacks, and removes nothing for
-# it. "ONE unless OTHER..." is for a package that would drive out another which does as well.
+# prepare_packages LIST...: installs what the lists name and the machine lacks, and removes nothing
+# for it. "ONE unless OTHER..." is for a package that would drive out another which does as well.
 prepare_packages() {
     local missing
     missing=$(awk 'FILENAME == ARGV[1] { if ($1 ~ /^.i$/) there[$2]; next }
@@ -17,7 +17,7 @@ prepare_packages() {
         # shellcheck disable=SC2086
         if $as_root apt-get update -qq &&
             $as_root env DEBIAN_FRONTEND=noninteractive $install -y -qq >/dev/null; then
-            # It comes as a web server for the whole network, and the tests start their own.
+            # nginx starts at once, for the whole network. The tests start their own.
             [[ " $missing " != *" nginx "* || ! -d /run/systemd/system ]] ||
                 $as_root systemctl disable --quiet --now nginx
             return
