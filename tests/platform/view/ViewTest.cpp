@@ -5,6 +5,7 @@
 #include "platform/core/Device.h"
 #include "platform/view/base/Gesture.h"
 #include "platform/view/controls/Button.h"
+#include "platform/view/screens/Dialogs.h"
 #include "platform/view/text/Label.h"
 #include "support/Hands.h"
 
@@ -332,6 +333,12 @@ TEST_F(ViewTest, TheSecondHalfOfADoubleClickIsNotForWhatTheFirstHasBrought) {
     EXPECT_EQ(tapThrice(cover, 150ms, {30, 0}), "+, pay, pay") << "she means another place";
     EXPECT_EQ(tapThrice([&] { put("+", place); }), "+, +, +") << "the same, made anew";
     EXPECT_EQ(tapThrice([&] { button->setTitle("-"); }), "+, +, +");
+
+    const auto ask = [&] { showBusy(page), hideBusy(page), put("+", place); };
+    EXPECT_EQ(tapThrice(ask), "+") << "she doesn't know the answer yet";
+    EXPECT_EQ(tapThrice(ask, 500ms), "+, +, +");
+    const auto scroll = [&] { replace(), window.turnWheel({110, 120}, {0, -60}); };
+    EXPECT_EQ(tapThrice(scroll), "+, pay, pay") << "she means what she has scrolled to";
 }
 
 TEST_F(ViewTest, APanTakesTheTouchFromTheViewsAndATapLeavesItToThem) {

@@ -169,7 +169,7 @@ void QuickWindow::keyPressEvent(QKeyEvent* event) {
     if (event->isAccepted()) return;
     if (event->key() == Qt::Key_Escape) return panel.dismiss();
     const QPointF delta = scrolledBy(event->key(), root_->height());
-    if (!delta.isNull() && !panel.input()) touches_.wheel(root_->bounds().center(), {delta, false});
+    if (!delta.isNull() && !panel.input()) turnWheel(root_->bounds().center(), {delta, false});
 }
 
 bool QuickWindow::event(QEvent* event) {
@@ -333,7 +333,13 @@ bool QuickWindow::wheel(QWheelEvent* event) {
     const bool precise = !event->pixelDelta().isNull();
     const QPointF delta = precise ? QPointF(event->pixelDelta()) / scale_
                                   : QPointF(event->angleDelta()) / 120 * pointsPerWheelStep;
-    return touches_.wheel(at, {delta, precise});
+    return turnWheel(at, {delta, precise});
+}
+
+/// Who has scrolled between two clicks means what she sees then.
+bool QuickWindow::turnWheel(const QPointF& at, const Wheel& wheel) {
+    press_ = {};
+    return touches_.wheel(at, wheel);
 }
 
 } // namespace ui

@@ -31,6 +31,8 @@ public:
     /// A finger of our own, in points.
     void sendTouch(QEvent::Type type, const QPointF& at);
     QPointF toPoints(const QPointF& inWindow) const;
+    bool turnWheel(const QPointF& at, const Wheel& wheel);
+    void endPress() { press_.aim = {}; }
 
 protected:
     bool event(QEvent* event) override;

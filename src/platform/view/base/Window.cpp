@@ -150,13 +150,15 @@ void Window::touchMoved(const QPointF& at) { window_->sendTouch(QEvent::MouseMov
 void Window::touchEnded(const QPointF& at) { window_->sendTouch(QEvent::MouseButtonRelease, at); }
 
 void Window::turnWheel(const QPointF& at, const QPointF& delta) {
-    touches().wheel(at, {delta, false});
+    window_->turnWheel(at, {delta, false});
 }
 
 void Window::pinch(const QPointF& center, double factor) {
     touches().pinched(factor, center);
     touches().pinchEnded();
 }
+
+void Window::endPress() { window_->endPress(); }
 
 QImage Window::picture(double scale) {
     const double upright = window_->upright();

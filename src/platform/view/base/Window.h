@@ -59,6 +59,9 @@ public:
     void turnWheel(const QPointF& at, const QPointF& delta);
     void pinch(const QPointF& center, double factor);
 
+    /// The last press has begun something, and so would the second half of a double click.
+    void endPress();
+
     QImage picture(double scale = 2); // of what is shown now
     void renderNow();                 // layout and a frame, for tests
     platform::Signal<> firstFrame;

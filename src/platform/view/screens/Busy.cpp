@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "platform/view/base/Animation.h"
+#include "platform/view/base/Window.h"
 #include "platform/view/controls/Controls.h"
 #include "platform/view/screens/Dialogs.h"
 #include "platform/view/scroll/ScrollView.h"
@@ -65,6 +66,7 @@ Busy* topMost(const View* over) {
 } // namespace
 
 void showBusy(View* over, const QString& text) {
+    Window::shared().endPress();
     auto* busy = over->add<Busy>(text);
     const auto* scroll = dynamic_cast<ScrollView*>(over);
     busy->setFrame({scroll ? scroll->offset() : QPointF(), over->bounds().size()});
