@@ -199,6 +199,7 @@ public:
         auto* cookies = profile_->cookieStore();
         connect(cookies, &QWebEngineCookieStore::cookieAdded, this, setup.cookieAdded);
         connect(cookies, &QWebEngineCookieStore::cookieRemoved, this, setup.cookieRemoved);
+        qml_.addImportPath(":/controls"); // takes the place of the engine's own
         page_.setData(pageText, {});
         qAddPostRoutine([] { isOver = true; }); // runs before that of the engine
     }
