@@ -5,7 +5,7 @@
 #include <qpa/qplatforminputcontext.h>
 
 #include "platform/view/text/InputPanel.h"
-#include "support/Hands.h"
+#include "support/Finger.h"
 
 namespace ui {
 namespace {
@@ -313,6 +313,42 @@ TEST_F(TextInputTest, ALongLineAtRestShowsItsStartAndEndsInDots) {
     EXPECT_TRUE(label->isHidden());
     hands::type("很");
     EXPECT_EQ(field->text().indexOf("很"), 0) << "the tap was on the first letter";
+}
+
+TEST_F(TextInputTest, AFingerPutsTheCursorWhereItTapsAndItsSecondTapSelectsTheWord) {
+    for (TextInput* input : std::initializer_list<TextInput*>{field, area}) {
+        input->setText(input == field ? "one two " + QString(90, u'x') : "one two");
+        window.renderNow();
+        const QPointF first = input->frame().topLeft() + QPointF(20, 20);
+        finger::tap(first);
+        ASSERT_TRUE(input->isFocused());
+        hands::type("-");
+        EXPECT_LT(input->text().indexOf("-"), 5) << "the text as she saw it";
+        hands::press(Qt::Key_Backspace);
+        Clock::advance(1s);
+
+        for (int i = 0; i < 2; ++i) finger::tap(first);
+        hands::type("1");
+        EXPECT_TRUE(input->text().startsWith("1 two")) << input->text().toStdString();
+    }
+}
+
+TEST_F(TextInputTest, AFingerScrollsALongAreaWhereAMouseSelects) {
+    area->setText(QStringList(20, "line").join("\n"));
+    area->setHeight(100);
+    area->focus();
+    window.renderNow();
+    const auto top = [this] { return area->window()->activeFocusItem()->y(); };
+    const double end = top();
+    const QPointF from = area->frame().center();
+    finger::drag(from, from + QPointF(0, 40));
+    EXPECT_NEAR(top(), end + 40, 7);
+    hands::type("!");
+    EXPECT_TRUE(area->text().endsWith("line!")) << "the cursor stays";
+
+    hands::drag(from, from - QPointF(0, 30));
+    hands::type("x");
+    EXPECT_LT(area->text().size(), 99) << "what was selected is replaced";
 }
 
 TEST_F(TextInputTest, AnAreaShowsItsLettersAsALabelDoes) {

@@ -247,35 +247,46 @@ bool QuickWindow::hitsWhatHasComeSince(const QPointF& at, quint64 time) const {
            !Aim(root_.get(), press_.at).isSameAs(press_.aim);
 }
 
-void QuickWindow::begin(const QPointF& at, quint64 time) {
+void QuickWindow::begin(const QPointF& at, const QPointerEvent& event) {
+    const quint64 time = event.timestamp();
     layOut(); // a finger may be faster than the next frame
     foreign_ = false;
     if (hitsWhatHasComeSince(at, time)) return;
     auto& panel = InputPanel::shared();
     if (panel.input() && root_->hitTest(at) != panel.input()) panel.settle();
     foreign_ = hasForeignItem(at);
-    touches_.began(at);
+    touches_.began(at, event.type() == QEvent::TouchBegin);
     // Only now, as a finger that stops a list means what lies there then.
     if (!touches_.isBlocked()) press_ = {at, time, Aim(root_.get(), at)};
 }
 
-/// What holds the mouse in a web page is built without type information, which the sanitiser would
-/// take for a broken object.
-__attribute__((no_sanitize("vptr"))) void QuickWindow::move(const QPointF& at) {
+void QuickWindow::move(const QPointF& at, const QPointerEvent& event) {
     touches_.moved(at);
     if (!touches_.isTaken()) return;
     press_ = {}; // a drag is no half of a double click
-    if (!foreign_) return;
-    if (QQuickItem* grabber = mouseGrabberItem()) grabber->ungrabMouse();
+    if (foreign_) takeFromItem(event);
+}
+
+/// What holds the mouse in a web page is built without type information, which the sanitiser would
+/// take for a broken object.
+__attribute__((no_sanitize("vptr"))) void QuickWindow::takeFromItem(const QPointerEvent& event) {
+    if (event.type() == QEvent::MouseMove) {
+        if (QQuickItem* grabber = mouseGrabberItem()) grabber->ungrabMouse();
+        return;
+    }
+    foreign_ = false;
+    QTouchEvent cancel(QEvent::TouchCancel, event.pointingDevice(), event.modifiers(),
+                       event.points());
+    QQuickWindow::event(&cancel);
 }
 
 bool QuickWindow::mouse(QMouseEvent* event) {
     const QPointF at = toPoints(event->position());
     const bool left = event->button() == Qt::LeftButton;
     if (event->type() == QEvent::MouseButtonPress && left) {
-        begin(at, event->timestamp());
+        begin(at, *event);
     } else if (event->type() == QEvent::MouseMove && (event->buttons() & Qt::LeftButton)) {
-        move(at);
+        move(at, *event);
     } else if (event->type() == QEvent::MouseButtonRelease && left) {
         touches_.ended(at);
     } else if (event->type() == QEvent::MouseButtonPress) {
@@ -292,25 +303,25 @@ bool QuickWindow::touch(QTouchEvent* event) {
     for (const auto& point : event->points()) {
         if (point.state() != QEventPoint::Released) down.append(point);
     }
+    if (event->type() == QEvent::TouchCancel) down.clear();
     const int before = std::exchange(fingers_, int(down.size()));
     event->accept();
-    if (event->type() == QEvent::TouchCancel) {
-        touches_.cancel();
-        fingers_ = 0;
-    } else if (before == 0 && !down.isEmpty()) {
+    if (before == 0 && !down.isEmpty()) {
         shift_ = {};
         last_ = toPoints(middle(down));
-        begin(last_, event->timestamp());
-    } else if (down.isEmpty()) {
-        touches_.ended(last_);
-    } else {
+        begin(last_, *event);
+    } else if (!down.isEmpty()) {
         // Where fingers come or go the touch goes on from where it was.
         if (before != fingers_) shift_ = last_ - toPoints(middle(down));
         last_ = toPoints(middle(down)) + shift_;
-        move(last_);
+        move(last_, *event);
     }
+    if (foreign_) QQuickWindow::event(event);
+    // Only now, as a line that gets the focus moves away under the finger.
+    if (event->type() == QEvent::TouchCancel) touches_.cancel();
+    else if (down.isEmpty()) touches_.ended(last_);
     pinch(down);
-    return foreign_ ? QQuickWindow::event(event) : true;
+    return true;
 }
 
 void QuickWindow::pinch(const QList<QEventPoint>& down) {

@@ -50,9 +50,10 @@ private:
     bool touch(QTouchEvent* event);
     bool wheel(QWheelEvent* event);
     void pinch(const QList<QEventPoint>& down);
-    void begin(const QPointF& at, quint64 time);
+    void begin(const QPointF& at, const QPointerEvent& event);
     bool hitsWhatHasComeSince(const QPointF& at, quint64 time) const;
-    void move(const QPointF& at);
+    void move(const QPointF& at, const QPointerEvent& event);
+    void takeFromItem(const QPointerEvent& event);
     bool hasForeignItem(const QPointF& at) const;
 
     const platform::Signal<>& willDraw_;

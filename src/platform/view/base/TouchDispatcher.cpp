@@ -22,12 +22,13 @@ void TouchDispatcher::each(Call call) {
     }
 }
 
-void TouchDispatcher::began(const QPointF& at) {
+void TouchDispatcher::began(const QPointF& at, bool isFinger) {
     cancel();
     if (isBlocked()) return;
     View* target = root_->hitTest(at);
     if (!target) return;
     target_ = target;
+    isFinger_ = isFinger;
     bool tapsTaken = false;
     bool dragsTaken = false;
     for (View* view = target; view; view = view->superview()) {

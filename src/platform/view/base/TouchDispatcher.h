@@ -19,7 +19,7 @@ class TouchDispatcher {
 public:
     explicit TouchDispatcher(View* root) : root_(root) {}
 
-    void began(const QPointF& at);
+    void began(const QPointF& at, bool isFinger);
     void moved(const QPointF& at);
     void ended(const QPointF& at);
     void cancel();
@@ -31,6 +31,8 @@ public:
     /// No touches for views while somebody holds the result: screens change places.
     std::shared_ptr<void> block();
     bool isBlocked() const { return !block_.expired(); }
+
+    bool isFinger() const { return isFinger_; } // on a touch screen, no mouse
 
     /// The touch belongs to a gesture now, and to no view.
     bool isTaken() const { return owner_ != nullptr; }
@@ -59,6 +61,7 @@ private:
     View* root_;
     platform::Weak<View> target_; // where the touch began, as long as views get it
     std::vector<Watcher> watchers_;
+    bool isFinger_ = false;
     const Gesture* owner_ = nullptr; // only compared
     std::vector<int> tapped_;        // numbers of taps that some gesture has answered
     platform::Weak<PinchGesture> pinch_;

@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "platform/core/Callback.h"
+#include "platform/view/base/Gesture.h"
 #include "platform/view/text/TextInputPrivate.h"
 
 namespace ui {
@@ -8,6 +9,15 @@ namespace ui {
 TextArea::TextArea(const QRectF& frame, const QString& placeholder, const QFont& font)
     : TextInput(frame, font, true) {
     setPlaceholder(placeholder);
+    auto* pan = addGesture<PanGesture>(
+        [this](PanGesture& pan) {
+            scrollTo(scrolled_ - pan.translation().y());
+            pan.setTranslation({});
+        },
+        PanGesture::Direction::Vertical);
+    pan->shouldBegin = [this, pan](const Touch&) {
+        return !takesDrags() && scrollsBy(pan->translation().y());
+    };
 }
 
 void TextArea::setGrows(int fewestLines, int mostLines, double greatestHeight) {
@@ -30,10 +40,17 @@ void TextArea::layoutSubviews() {
 }
 
 bool TextArea::wheelTurned(const Wheel& wheel) {
-    if (!private_->editor) return false;
-    const double before = scrolled_;
+    if (!scrollsBy(wheel.delta.y())) return false;
     scrollTo(scrolled_ - wheel.delta.y());
-    return scrolled_ != before;
+    return true;
+}
+
+bool TextArea::scrollsBy(double way) const {
+    return private_->editor && cut(scrolled_ - way) != scrolled_;
+}
+
+double TextArea::cut(double scrolled) const {
+    return std::clamp(scrolled, 0.0, std::max(contentHeight() - height(), 0.0));
 }
 
 void TextArea::textChanged() {
@@ -58,8 +75,10 @@ void TextArea::cursorMoved() {
 }
 
 void TextArea::scrollTo(double scrolled) {
-    scrolled_ = std::clamp(scrolled, 0.0, std::max(contentHeight() - height(), 0.0));
-    private_->editor->item().setY(textMargins().top() - scrolled_);
+    scrolled_ = cut(scrolled);
+    auto& item = private_->editor->item();
+    item.setY(textMargins().top() - scrolled_);
+    item.setHeight(std::max(contentHeight(), height()) - textMargins().top()); // takes presses
     private_->showCursor();
 }
 

@@ -256,6 +256,12 @@ protected:
         event->setAccepted(joined.isAccepted());
     }
 
+    /// Qt selects words only for a mouse.
+    void mouseDoubleClickEvent(QMouseEvent* event) override {
+        Item::mouseDoubleClickEvent(event);
+        if (event->deviceType() == QInputDevice::DeviceType::TouchScreen) this->selectWord();
+    }
+
 private:
     /// Line breaks and tabs come with what was copied, and blanks around a whole text. Those around
     /// a password or what is searched for may belong to it.

@@ -6,6 +6,8 @@
 #include <cmath>
 
 #include "platform/core/Callback.h"
+#include "platform/view/base/TouchDispatcher.h"
+#include "platform/view/base/Window.h"
 #include "platform/view/text/InputPanel.h"
 #include "platform/view/text/TextInputPrivate.h"
 
@@ -141,6 +143,8 @@ void TextInput::itemChange(ItemChange change, const ItemChangeData& data) {
         if (!isVisible()) unfocus();
     });
 }
+
+bool TextInput::takesDrags() const { return isFocused() && !Window::shared().touches().isFinger(); }
 
 /// The editor gets presses itself: it has put the cursor there.
 void TextInput::touchEnded(const Touch& touch) {

@@ -42,7 +42,7 @@ public:
 
     QString shownText() const override;
     bool takesTaps() const override { return true; }
-    bool takesDrags() const override { return isFocused(); } // they select
+    bool takesDrags() const override; // a mouse selects
     void layoutSubviews() override;
     void didMoveToWindow() override;
     void touchBegan(const Touch&) override {}
@@ -79,7 +79,8 @@ private:
     double leftInset_ = 0;
 };
 
-/// Several lines. What doesn't fit is scrolled to while typing and with the wheel.
+/// Several lines. What doesn't fit is scrolled to while typing, with the wheel and by a drag that
+/// doesn't select.
 class TextArea : public TextInput {
 public:
     explicit TextArea(const QRectF& frame = {}, const QString& placeholder = {},
@@ -100,6 +101,8 @@ protected:
     void cursorMoved() override; // and stays in view
 
 private:
+    bool scrollsBy(double way) const; // false: it is at that end
+    double cut(double scrolled) const;
     void scrollTo(double scrolled);
 
     int fewestLines_ = 0;
