@@ -7,7 +7,7 @@
 #include "platform/view/controls/Button.h"
 #include "platform/view/screens/Dialogs.h"
 #include "platform/view/text/Label.h"
-#include "support/Hands.h"
+#include "support/Finger.h"
 
 namespace ui {
 namespace {
@@ -377,16 +377,7 @@ TEST_F(ViewTest, APinchIsToldOnceItBegins) {
 }
 
 TEST_F(ViewTest, FingersOnATouchScreenTapPanAndPinch) {
-    static const QPointingDevice screen("fingers", 1, QInputDevice::DeviceType::TouchScreen,
-                                        QPointingDevice::PointerType::Finger,
-                                        QInputDevice::Capability::Position, 2, 0);
-    const auto touch = [this](QEvent::Type type, const std::vector<QPointF>& fingers,
-                              QEventPoint::State state = QEventPoint::Updated) {
-        QList<QEventPoint> points;
-        for (const QPointF& at : fingers) points.append({int(points.size()), state, at, at});
-        QTouchEvent event(type, &screen, Qt::NoModifier, points);
-        QCoreApplication::sendEvent(window.quickWindow(), &event);
-    };
+    using finger::State, finger::touch;
     int taps = 0;
     QPointF way;
     double scale = 0;
@@ -394,19 +385,19 @@ TEST_F(ViewTest, FingersOnATouchScreenTapPanAndPinch) {
     page->addGesture<PanGesture>([&](PanGesture& pan) { way = pan.translation(); });
     page->addGesture<PinchGesture>([&](PinchGesture& pinch) { scale = pinch.scale(); });
 
-    touch(QEvent::TouchBegin, {{100, 100}}, QEventPoint::Pressed);
-    touch(QEvent::TouchEnd, {{100, 100}}, QEventPoint::Released);
+    touch(State::Pressed, {{100, 100}});
+    touch(State::Released, {{100, 100}});
     EXPECT_EQ(taps, 1);
 
-    touch(QEvent::TouchBegin, {{100, 100}}, QEventPoint::Pressed);
-    touch(QEvent::TouchUpdate, {{100, 150}});
+    touch(State::Pressed, {{100, 100}});
+    touch(State::Updated, {{100, 150}});
     EXPECT_EQ(way, QPointF(0, 50));
-    touch(QEvent::TouchUpdate, {{100, 150}, {200, 150}});
+    touch(State::Updated, {{100, 150}, {200, 150}});
     EXPECT_EQ(way, QPointF(0, 50)) << "nothing jumps when the second finger comes";
-    touch(QEvent::TouchUpdate, {{90, 160}, {240, 160}});
+    touch(State::Updated, {{90, 160}, {240, 160}});
     EXPECT_EQ(way, QPointF(15, 60));
     EXPECT_EQ(scale, 1.5);
-    touch(QEvent::TouchEnd, {{90, 160}, {240, 160}}, QEventPoint::Released);
+    touch(State::Released, {{90, 160}, {240, 160}});
     EXPECT_EQ(taps, 1);
 }
 

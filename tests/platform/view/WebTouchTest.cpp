@@ -25,9 +25,9 @@ struct WebTouchTest : testing::Test {
     }
 
     static void touch(const QPointF& at, std::chrono::milliseconds held) {
-        finger::touch(finger::State::Pressed, at);
+        finger::touch(finger::State::Pressed, {at});
         happensWithin(held, [] { return false; });
-        finger::touch(finger::State::Released, at);
+        finger::touch(finger::State::Released, {at});
         happensWithin(300ms, [] { return false; });
     }
     /// The engine drops what comes before it has drawn the page.
@@ -59,12 +59,12 @@ TEST_F(WebTouchTest, ASwipeThatMovesThePageClicksNothing) {
     tapUntil("typing", {40, 100});
     web->addGesture<PanGesture>([this](PanGesture& pan) { web->setX(pan.translation().x()); },
                                 PanGesture::Direction::Horizontal);
-    finger::touch(finger::State::Pressed, {40, 250});
+    finger::touch(finger::State::Pressed, {{40, 250}});
     for (int x = 40; x < 240; x += 10) {
-        finger::touch(finger::State::Updated, QPointF(x, 250));
+        finger::touch(finger::State::Updated, {QPointF(x, 250)});
         happensWithin(10ms, [] { return false; });
     }
-    finger::touch(finger::State::Released, {240, 250});
+    finger::touch(finger::State::Released, {{240, 250}});
     EXPECT_FALSE(happensWithin(1s, [this] { return web->title() != "typing"; }));
 
     web->setX(0);

@@ -21,9 +21,9 @@ namespace {
 constexpr double pointsPerWheelStep = 60;
 constexpr double doubleClickReach = 20; // points between its two halves
 
-QPointF middle(const QList<QEventPoint>& points) {
+QPointF middle(const QList<QPointF>& points) {
     QPointF sum;
-    for (const auto& point : points) sum += point.scenePosition();
+    for (const auto& point : points) sum += point;
     return sum / double(points.size());
 }
 
@@ -299,21 +299,21 @@ bool QuickWindow::mouse(QMouseEvent* event) {
 }
 
 bool QuickWindow::touch(QTouchEvent* event) {
-    QList<QEventPoint> down;
+    QList<QPointF> down;
     for (const auto& point : event->points()) {
-        if (point.state() != QEventPoint::Released) down.append(point);
+        if (point.state() != QEventPoint::Released) down.append(toPoints(point.position()));
     }
     if (event->type() == QEvent::TouchCancel) down.clear();
     const int before = std::exchange(fingers_, int(down.size()));
     event->accept();
     if (before == 0 && !down.isEmpty()) {
         shift_ = {};
-        last_ = toPoints(middle(down));
+        last_ = middle(down);
         begin(last_, *event);
     } else if (!down.isEmpty()) {
         // Where fingers come or go the touch goes on from where it was.
-        if (before != fingers_) shift_ = last_ - toPoints(middle(down));
-        last_ = toPoints(middle(down)) + shift_;
+        if (before != fingers_) shift_ = last_ - middle(down);
+        last_ = middle(down) + shift_;
         move(last_, *event);
     }
     if (foreign_) QQuickWindow::event(event);
@@ -324,11 +324,10 @@ bool QuickWindow::touch(QTouchEvent* event) {
     return true;
 }
 
-void QuickWindow::pinch(const QList<QEventPoint>& down) {
-    const double before = std::exchange(
-        spread_,
-        down.size() < 2 ? 0 : QLineF(down[0].scenePosition(), down[1].scenePosition()).length());
-    if (before > 0 && spread_ > 0) touches_.pinched(spread_ / before, toPoints(middle(down)));
+void QuickWindow::pinch(const QList<QPointF>& down) {
+    const double before =
+        std::exchange(spread_, down.size() < 2 ? 0 : QLineF(down[0], down[1]).length());
+    if (before > 0 && spread_ > 0) touches_.pinched(spread_ / before, middle(down));
     if (before > 0 && spread_ == 0) touches_.pinchEnded();
 }
 

@@ -49,7 +49,7 @@ private:
     bool mouse(QMouseEvent* event);
     bool touch(QTouchEvent* event);
     bool wheel(QWheelEvent* event);
-    void pinch(const QList<QEventPoint>& down);
+    void pinch(const QList<QPointF>& down);
     void begin(const QPointF& at, const QPointerEvent& event);
     bool hitsWhatHasComeSince(const QPointF& at, quint64 time) const;
     void move(const QPointF& at, const QPointerEvent& event);
