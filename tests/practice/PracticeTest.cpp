@@ -420,6 +420,16 @@ TEST_F(Practising, AStarWaitsAloneForTheService) {
     EXPECT_EQ(app.settle().toast(), "第2题的收藏未能更新") << "she looks at something else";
 }
 
+TEST_F(Practising, ADoubleClickOnAStarSetsIt) {
+    openSample().tap("开始做题").tap("下一题");
+    for (int i = 0; i < 2; ++i) {
+        hands::tap({350, 42});
+        app.settle(); // the service is quicker than her finger
+    }
+    EXPECT_EQ(app.toast(), "收藏成功");
+    EXPECT_EQ(app.pass(1s).tap(QPointF(350, 42)).toast(), "已取消收藏");
+}
+
 TEST_F(Practising, LeavingSavesAndTellsTheServiceWithoutAsking) {
     openSample().tap("开始做题").pass(20s).screen()->navigation()->tapBack();
     EXPECT_EQ(app.pass(1s).settle().screen(), AppDelegate::shared().studyMainVC.get());

@@ -11,6 +11,7 @@
 #include "app/Waiting.h"
 #include "app/routes/CourseRoutes.h"
 #include "downloads/LXDownloadItem.h"
+#include "platform/view/base/Window.h"
 #include "player/LXCCPlayerView.h"
 #include "practice/sheet/SheetViews.h"
 
@@ -221,6 +222,7 @@ void LXPracticeViewController::toggleFavourite() {
 
 /// As busy(), but only the star of this question waits: the exam's clock may be running.
 std::function<void()> LXPracticeViewController::busyStar(const QString& questionID) {
+    ui::Window::shared().endPress();
     waitingStars_ << questionID;
     showItems();
     // The star goes with the last question, before its screen does.
