@@ -26,17 +26,17 @@ QVariantList receiptsOf(const QString& uid) {
     return receipts << newest;
 }
 
-void setReceipts(const QString& uid, QVariantList receipts) {
+bool setReceipts(const QString& uid, QVariantList receipts) {
     if (receipts.isEmpty()) return UserDefaults::set(receiptsKey(uid), {});
     auto newest = receipts.takeLast().toMap();
     if (!receipts.isEmpty()) newest["earlier"] = receipts;
-    UserDefaults::set(receiptsKey(uid), newest);
+    return UserDefaults::set(receiptsKey(uid), newest);
 }
 
 bool save(const QVariantMap& receipt) {
     const auto uid = receipt["uid"].toString();
-    if (!receiptsOf(uid).contains(receipt)) setReceipts(uid, receiptsOf(uid) << receipt);
-    return receiptsOf(uid).contains(receipt);
+    auto receipts = receiptsOf(uid);
+    return receipts.contains(receipt) || setReceipts(uid, receipts << receipt);
 }
 
 void drop(const QVariantMap& receipt) {

@@ -16,8 +16,7 @@ std::optional<QVariantMap> unsaved;
 QVariantMap entries() { return unsaved ? *unsaved : UserDefaults::value(key).toMap(); }
 
 void save(const QVariantMap& entries) {
-    UserDefaults::set(key, entries);
-    const bool isSaved = UserDefaults::value(key).toMap() == entries;
+    const bool isSaved = UserDefaults::set(key, entries);
     unsaved = isSaved ? std::nullopt : std::optional(entries);
     ledger::changed();
 }

@@ -102,14 +102,14 @@ QVariant UserDefaults::value(const QString& key) {
     return readPropertyList(defaultsPath()).value_or(QVariantMap()).value(key);
 }
 
-void UserDefaults::set(const QString& key, const QVariant& value) {
+bool UserDefaults::set(const QString& key, const QVariant& value) {
     auto all = readPropertyList(defaultsPath()).value_or(QVariantMap());
     if (value.isValid()) {
         all[key] = value;
     } else {
         all.remove(key);
     }
-    writePropertyList(defaultsPath(), all, Access::OwnerOnly);
+    return writePropertyList(defaultsPath(), all, Access::OwnerOnly);
 }
 
 DiskCache::DiskCache(const QString& parentFolder, const QString& name)

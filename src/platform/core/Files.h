@@ -39,7 +39,8 @@ class UserDefaults {
 public:
     static QVariant value(const QString& key);
     static bool boolValue(const QString& key) { return value(key).toBool(); }
-    static void set(const QString& key, const QVariant& value); // an invalid value removes the key
+    /// An invalid value removes the key. Returns whether it is on disk: if not, all stays as it was.
+    static bool set(const QString& key, const QVariant& value);
 };
 
 /// A named store of dictionaries, one file an entry.
