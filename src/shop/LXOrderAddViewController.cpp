@@ -13,7 +13,6 @@
 #include "platform/view/text/InputPanel.h"
 #include "shop/LXCouponListViewController.h"
 #include "shop/LXPayViewController.h"
-#include "shop/Ledger.h"
 #include "shop/Orders.h"
 #include "ui/LXAlertView.h"
 
@@ -103,8 +102,7 @@ void LXOrderAddViewController::submit() {
     if (!acceptsPhone(phone_->text())) return;
     ui::InputPanel::shared().dismiss();
     lookForOrder([this, signIn = UserDataCenter::signIn()](const QStringList& orders) {
-        const auto goods = idsOf(order_.goodsArray).split(',');
-        orders::lookForPayment(this, entry(), goods, [=, this](bool isFound) {
+        orders::lookForPayment(this, {}, sentOrder().goods, [=, this](bool isFound) {
             if (signIn != UserDataCenter::signIn()) return;
             if (isFound) return tellOfOrder("所选课程可能已付款，请勿重复下单");
             send(orders);
@@ -112,15 +110,12 @@ void LXOrderAddViewController::submit() {
     });
 }
 
-/// The order's entry in the ledger, without the coupon and the price, as these may change.
-QString LXOrderAddViewController::entry() const {
-    auto goods = idsOf(order_.goodsArray).split(',');
-    goods.sort();
-    return ledger::nameOf(goods.join(',') + ' ' + order_.aids);
+ledger::SentOrder LXOrderAddViewController::sentOrder() const {
+    return {idsOf(order_.goodsArray).split(','), order_.aids};
 }
 
 void LXOrderAddViewController::send(const QStringList& before) {
-    ledger::note(entry(), before);
+    ledger::note(sentOrder(), before);
     const LXOrderAddCommand_input fields{
         .gids = order_.isjoint ? QString() : idsOf(order_.goodsArray),
         .aids = order_.isjoint ? order_.aids : QString(),
@@ -133,7 +128,7 @@ void LXOrderAddViewController::send(const QStringList& before) {
         submitted(output, failed, before);
     };
     // `ended` comes without an answer when the sign-in has ended, and then nothing is ordered.
-    const auto ended = [this] { ledger::end(entry()); };
+    const auto ended = [this] { ledger::end(sentOrder()); };
     LXOrderAddCommand().startAddOrderWith(fields, {weakly(this, answered), busy(this, ended)});
 }
 
@@ -143,7 +138,7 @@ void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, boo
     const auto id = output ? output->res["id"].toString() : QString();
     const bool isLost = !output || (!failed && id.isEmpty());
     // A student who has left the form doesn't hear of the order, as if the answer were lost.
-    if (isLost || ((!failed || isFree) && !isOnStack())) ledger::note(entry(), orders);
+    if (isLost || ((!failed || isFree) && !isOnStack())) ledger::note(sentOrder(), orders);
     if (isLost) return lookForOrder([](auto&) { toastFailure(nullptr); });
     if (isFree) return tellOfOrder("提交报名成功");
     if (failed) return toastFailure(output);
@@ -157,11 +152,11 @@ void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, boo
 void LXOrderAddViewController::lookForOrder(
     const std::function<void(const QStringList& orders)>& ifNone) {
     const auto loaded = [=, this](auto* output, bool failed) {
-        const auto earlierTry = ledger::find(entry()); // the orders that were there before it
+        const auto earlierTry = ledger::ordersBefore(sentOrder());
         if (failed) return earlierTry ? tellOfDoubt() : toastFailure(output);
         for (const auto& order : output->list.list) {
             if (!earlierTry || earlierTry->contains(order.order_id) || !isSame(order)) continue;
-            if (order.state == orders::Paid) ledger::end(entry());
+            if (order.state == orders::Paid) ledger::end(sentOrder());
             return tellOfOrder("订单已提交，请勿重复下单");
         }
         ifNone(idsOf(output->list.list));

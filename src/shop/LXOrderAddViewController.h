@@ -7,6 +7,7 @@
 #include "api/shop/LXOrderListCommand.h"
 #include "app/routes/ShopRoutes.h"
 #include "platform/view/text/TextInput.h"
+#include "shop/Ledger.h"
 #include "shop/ShopLook.h"
 
 /// The order form: the goods, who buys them, and a coupon.
@@ -23,7 +24,7 @@ private:
     void pickCoupon();
     void submit();
     Money toPay() const;
-    QString entry() const; // in the ledger, the same for a second order like this one
+    ledger::SentOrder sentOrder() const;
     void lookForOrder(const std::function<void(const QStringList& orders)>& ifNone);
     void send(const QStringList& before); // the orders that are there
     void submitted(const LXBaseCommand_output* output, bool failed, const QStringList& orders);

@@ -72,8 +72,7 @@ void LXPayViewController::loadOrder(const std::function<void()>& ifUnpaid) {
 
 /// Whether the order may be paid by now and the student doesn't know it yet: then she reads it.
 bool LXPayViewController::tellsOfPayment() {
-    const auto payments = ledger::find(entry_);
-    if (!payments || payments == knownPayments_) return false;
+    if (!ledger::mayBePaid(entry_) || ledger::payments(entry_) == knownPayments_) return false;
     show(Step::Unconfirmed);
     return true;
 }
@@ -217,14 +216,15 @@ void LXPayViewController::buyInStore() {
 }
 
 void LXPayViewController::onResp(int) {
-    if (ledger::find(entry_)) askStatus();
+    if (ledger::mayBePaid(entry_)) askStatus();
 }
 
 void LXPayViewController::askStatus() {
     patience_.stop();
     if (!UserDataCenter::defaultCenter().isLogined()) return; // the page loads when she is back
     const auto ended = [this] {
-        if (step_ != Step::Closed) show(ledger::find(entry_) ? Step::Unconfirmed : Step::Failed);
+        if (step_ != Step::Closed)
+            show(ledger::mayBePaid(entry_) ? Step::Unconfirmed : Step::Failed);
     };
     const auto answered = [this](auto* output, bool) {
         if (output && output->state == 1) return paid();
@@ -238,7 +238,7 @@ void LXPayViewController::warn(const ui::Button* back) {
     auto* alert =
         new LXAlertView("订单可能已付款", "支付结果可能会延迟。\n如已扣款，再次支付会重复扣款。");
     alert->addAction(
-        {"返回支付", LXAlertAction::Outlined, [this, known = ledger::find(entry_)](auto&) {
+        {"返回支付", LXAlertAction::Outlined, [this, known = ledger::payments(entry_)](auto&) {
              knownPayments_ = known;
              show(Step::Choosing);
          }});

@@ -96,7 +96,7 @@ void LXStoreObserver::buy(const QString& ordersn, const QString& amount) {
     startPostIAPData();
     store().requestProducts({amount}, [=](const auto& products) {
         // The order was bought already, and its receipt has been sent just now.
-        if (hasReceipt(ordersn) || !ledger::find(entry)) return;
+        if (hasReceipt(ordersn) || !ledger::mayBePaid(entry)) return;
         const bool isSold = products && !products->isEmpty();
         if (!isSold || signIn != UserDataCenter::signIn())
             return ledger::paymentAnswered(payment, true);

@@ -21,31 +21,51 @@ void save(const QVariantMap& entries) {
     ledger::changed();
 }
 
+QStringList listOf(const QString& name) {
+    return entries().value(name).toString().split(',', Qt::SkipEmptyParts);
+}
+
+void setList(const QString& name, const QStringList& list) {
+    auto all = entries();
+    all[name] = list.join(',');
+    save(all);
+}
+
+/// Both kinds of orders share one dictionary on disk. The name of a sent one has a blank behind its
+/// goods, and a number has none.
+QString nameOf(ledger::SentOrder order) {
+    order.goods.sort();
+    return ledger::nameOf(order.goods.join(',') + ' ' + order.offers);
+}
+bool isSentOrder(const QString& name) { return name.contains(' '); }
+
 } // namespace
 
 namespace ledger {
 
-QString nameOf(const QString& order) { return UserDataCenter::defaultCenter().uid + ':' + order; }
+void note(const SentOrder& order, const QStringList& before) { setList(::nameOf(order), before); }
 
-std::optional<QStringList> find(const QString& name) {
-    const auto all = entries();
-    if (!all.contains(name)) return {};
-    return all[name].toString().split(',', Qt::SkipEmptyParts);
+std::optional<QStringList> ordersBefore(const SentOrder& order) {
+    const auto name = ::nameOf(order);
+    return entries().contains(name) ? std::optional(listOf(name)) : std::nullopt;
 }
+
+void end(const SentOrder& order) { end(::nameOf(order)); }
+
+QString nameOf(const QString& ordersn) {
+    return UserDataCenter::defaultCenter().uid + ':' + ordersn;
+}
+
+bool mayBePaid(const QString& name) { return entries().contains(name); }
+
+QStringList payments(const QString& name) { return listOf(name); }
 
 QStringList openOrders() {
     auto names = entries().keys();
-    // What is sent has a blank behind its goods, and a number has none.
     names.removeIf([mine = nameOf({})](const auto& name) {
-        return !name.startsWith(mine) || name.contains(' ');
+        return !name.startsWith(mine) || isSentOrder(name);
     });
     return names;
-}
-
-void note(const QString& name, const QStringList& details) {
-    auto all = entries();
-    all[name] = details.join(',');
-    save(all);
 }
 
 void end(const QString& name) {
@@ -55,7 +75,7 @@ void end(const QString& name) {
 
 QString beginPayment(const QString& name) {
     const auto payment = name + ':' + QUuid::createUuid().toString(QUuid::WithoutBraces);
-    note(name, find(name).value_or(QStringList()) << payment);
+    setList(name, payments(name) << payment);
     if (!unsaved) return payment;
     ui::toast("存储空间不足，暂时无法支付");
     paymentAnswered(payment, true);
@@ -65,10 +85,10 @@ QString beginPayment(const QString& name) {
 void paymentAnswered(const QString& payment, bool isRefused) {
     const auto name = payment.section(':', 0, 1);
     if (isRefused) {
-        auto payments = find(name).value_or(QStringList());
-        if (!payments.removeOne(payment)) return;
-        if (payments.isEmpty()) end(name);
-        else note(name, payments);
+        auto others = payments(name);
+        if (!others.removeOne(payment)) return;
+        if (others.isEmpty()) end(name);
+        else setList(name, others);
     }
     answered(name);
 }

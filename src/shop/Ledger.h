@@ -11,14 +11,21 @@
 /// the service says of an order ends its entry.
 namespace ledger {
 
-/// The name of the signed-in student's entry for an order, UID:ORDER. ORDER is its number or,
-/// before it has one, what is sent.
-QString nameOf(const QString& order);
-/// What the entry lists. Before the order has a number: the orders that were there before. After
-/// that: its payments that may have been made.
-std::optional<QStringList> find(const QString& name);
-QStringList openOrders(); // the entries of the student's orders that may be paid
-void note(const QString& name, const QStringList& details);
+/// An order of the signed-in student that was sent and has no number yet. A second one with another
+/// coupon or price is the same, as these may change.
+struct SentOrder {
+    QStringList goods; // ids
+    QString offers;    // ids of joint offers
+};
+void note(const SentOrder& order, const QStringList& before);    // ids of the orders that are there
+std::optional<QStringList> ordersBefore(const SentOrder& order); // nothing when it isn't open
+void end(const SentOrder& order);
+
+/// The name of the signed-in student's entry for an order that has a number, UID:NUMBER.
+QString nameOf(const QString& ordersn);
+bool mayBePaid(const QString& name);
+QStringList payments(const QString& name); // that may have been made
+QStringList openOrders();                  // the entries of the student's orders that may be paid
 void end(const QString& name);
 
 /// From now on the order may be paid. Returns the name of this payment, ENTRY:PAYMENT. Null: nobody

@@ -58,7 +58,7 @@ void settled(const QString& ordersn, int state) {
 }
 
 void heard(const QString& ordersn, int state) {
-    if (state != Unpaid && ledger::find(ledger::nameOf(ordersn))) settled(ordersn, state);
+    if (state != Unpaid && ledger::mayBePaid(ledger::nameOf(ordersn))) settled(ordersn, state);
 }
 
 void announcePurchase() {
@@ -67,7 +67,7 @@ void announcePurchase() {
 }
 
 bool isBeingConfirmed(const Order& order) {
-    return order.state == Unpaid && ledger::find(ledger::nameOf(order.ordersn));
+    return order.state == Unpaid && ledger::mayBePaid(ledger::nameOf(order.ordersn));
 }
 
 void lookForPayment(LXViewController* screen, const QString& entry, const QStringList& goods,

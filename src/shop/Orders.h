@@ -17,8 +17,8 @@ struct Order {
 /// The order may be paid, and the service hasn't said so.
 bool isBeingConfirmed(const Order& order);
 /// Asks the service, page by page, whether some of these goods may be paid with another order than
-/// the one of this entry in the ledger. Without its answer the student reads why, and nothing goes
-/// on.
+/// this entry in the ledger; null when they aren't ordered yet. Without its answer the student
+/// reads why, and nothing goes on.
 void lookForPayment(LXViewController* screen, const QString& entry, const QStringList& goods,
                     const std::function<void(bool isFound)>& answer);
 QString stateText(const Order& order);
