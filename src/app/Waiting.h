@@ -1,6 +1,7 @@
 #pragma once
 
 #include "api/client/LXBaseCommand.h"
+#include "api/client/UserDataCenter.h"
 #include "platform/view/screens/Dialogs.h"
 #include "platform/view/screens/Screen.h"
 
@@ -37,4 +38,22 @@ private:
 template <class Function>
 Waiting<Function> waiting(ui::Screen* screen, Function complete) {
     return {screen, std::move(complete)};
+}
+
+/// A callback that does nothing once the student has signed out who is signed in now. What she has
+/// begun at the service is told wherever she is, and to nobody else. So the callback holds the
+/// screen, if it needs it, until the answer comes:
+///
+///     const auto added = [this, page = shared_from_this()](auto* output, bool failed) {
+///         if (failed) return toastFailure(output);
+///         code_->setText("");
+///     };
+///     LXAddCouponCommand().startAddCouponWith(code, {forStudent(added), busy(this)});
+template <class Function>
+auto forStudent(Function function) {
+    const auto& user = UserDataCenter::defaultCenter();
+    return [&user, uid = user.signedInUid(),
+            function = std::move(function)](auto&&... arguments) mutable {
+        if (uid == user.signedInUid()) function(std::forward<decltype(arguments)>(arguments)...);
+    };
 }

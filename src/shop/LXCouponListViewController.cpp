@@ -6,12 +6,15 @@
 #include "app/Failure.h"
 #include "app/Waiting.h"
 #include "platform/core/Callback.h"
+#include "platform/core/Notifications.h"
 #include "platform/core/Text.h"
 #include "shop/ShopLook.h"
 
 using namespace shop;
 
 namespace {
+
+constexpr auto couponsChangedNotify = "CouponsChangedNotify"; // she has, or may have, another one
 
 constexpr double codeBarHeight = 56;
 constexpr double ticketHeight = 76;
@@ -86,6 +89,7 @@ void LXCouponListViewController::viewDidLoad() {
     list_->emptyTips = Tips{showsExpired_ ? "没有过期的优惠券" : "暂无可用的优惠券", "", {}};
     table->setDataSource(this);
     table->setDelegate(this);
+    platform::observe(this, couponsChangedNotify, [this] { loadAgain(); });
 }
 
 void LXCouponListViewController::addCodeBar() {
@@ -141,12 +145,13 @@ void LXCouponListViewController::pick(const std::optional<LXCouponData>& coupon)
 void LXCouponListViewController::addCode() {
     if (platform::isBlank(code_->text())) return ui::toast("请输入兑换码");
     code_->unfocus();
-    const auto added = [this](auto* output, bool failed) {
+    const auto added = [this, page = shared_from_this()](auto* output, bool failed) {
         if (output && failed) return toastFailure(output);
-        list_->refresh();
+        platform::notify(couponsChangedNotify);
         if (!output) return ui::toast("没有收到结果，请看看优惠券是否已在列表中");
         code_->setText("");
         ui::toast("添加成功");
     };
-    LXAddCouponCommand().startAddCouponWith(code_->text().trimmed(), waiting(this, added));
+    LXAddCouponCommand().startAddCouponWith(code_->text().trimmed(),
+                                            {forStudent(added), busy(this)});
 }

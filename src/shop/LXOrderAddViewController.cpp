@@ -124,12 +124,13 @@ void LXOrderAddViewController::send(const QStringList& before) {
         .realname = name_->text().trimmed(),
         .address = address_->text(),
         .coupon = coupon_ ? coupon_->coupon_id : ""};
-    const auto answered = [this, before](auto* output, bool failed) {
+    const auto answered = [this, form = shared_from_this(), before](auto* output, bool failed) {
         submitted(output, failed, before);
     };
     // `ended` comes without an answer when the sign-in has ended, and then nothing is ordered.
     const auto ended = [this] { ledger::end(sentOrder()); };
-    LXOrderAddCommand().startAddOrderWith(fields, {weakly(this, answered), busy(this, ended)});
+    LXOrderAddCommand().startAddOrderWith(fields,
+                                          {forStudent(answered), busy(this, forStudent(ended))});
 }
 
 void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, bool failed,
@@ -137,11 +138,13 @@ void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, boo
     const bool isFree = output && output->state == nothingToPay;
     const auto id = output ? output->res["id"].toString() : QString();
     const bool isLost = !output || (!failed && id.isEmpty());
-    // A student who has left the form doesn't hear of the order, as if the answer were lost.
+    // A student who has left the form may miss what it tells, as if the answer were lost.
     if (isLost || ((!failed || isFree) && !isOnStack())) ledger::note(sentOrder(), orders);
-    if (isLost) return lookForOrder([](auto&) { toastFailure(nullptr); });
+    const auto tellOfLoss = [](const QStringList&) { toastFailure(nullptr); };
+    if (isLost) return isOnStack() ? lookForOrder(tellOfLoss) : tellOfLoss({});
     if (isFree) return tellOfOrder("提交报名成功");
     if (failed) return toastFailure(output);
+    if (!isOnStack()) return tellOfOrder("订单已提交，请到“我的订单”付款");
     giveWayTo(std::make_shared<LXPayViewController>(
         id, output->res["ordersn"].toString(),
         isPriced(order_.goodsArray) ? toPay().text() : QString()));

@@ -226,11 +226,11 @@ void LXPayViewController::askStatus() {
         if (step_ != Step::Closed)
             show(ledger::mayBePaid(entry_) ? Step::Unconfirmed : Step::Failed);
     };
-    const auto answered = [this](auto* output, bool) {
+    const auto answered = [this, page = shared_from_this()](auto* output, bool) {
         if (output && output->state == 1) return paid();
         if (!output && isShown()) toastFailure(output);
     };
-    LXOrderStatusCommand().getOrderStateWith(oid_, {weakly(this, answered), busy(this, ended)});
+    LXOrderStatusCommand().getOrderStateWith(oid_, {forStudent(answered), busy(this, ended)});
 }
 
 /// Warns before another payment: nobody knows yet whether those that have begun were made.

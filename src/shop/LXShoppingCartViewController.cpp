@@ -161,7 +161,8 @@ void LXShoppingCartViewController::order() {
 }
 
 void LXShoppingCartViewController::removePicked() {
-    const auto removed = [this, ids = toRemove_](auto* output, bool failed) {
+    const auto removed = [this, page = shared_from_this(), ids = toRemove_](auto* output,
+                                                                            bool failed) {
         if (!output) list_->refresh(); // the goods may be gone
         if (failed) return toastFailure(output);
         list_->rows.removeIf([&](const auto& goods) { return ids.contains(goods.good_id); });
@@ -169,5 +170,5 @@ void LXShoppingCartViewController::removePicked() {
         list_->refresh();
         platform::notify(routes::cartDeleteNotify, list_->rows);
     };
-    LXShopCartDelCommand().startDelShopWithGids(idsOf(picked()), waiting(this, removed));
+    LXShopCartDelCommand().startDelShopWithGids(idsOf(picked()), {forStudent(removed), busy(this)});
 }

@@ -90,14 +90,13 @@ QColor stateColor(int state) {
 
 void showActions(ui::View* strip, LXViewController* screen, const Order& order) {
     const auto change = [=](State state) {
-        LXOrderCancelCommand().startCancelOrderWith(
-            state, order.id, waiting(screen, [=](auto* output, bool failed) {
-                if (failed) {
-                    toastFailure(output);
-                    return platform::notify(changedNotify); // the order may have another state
-                }
-                settled(order.ordersn, state);
-            }));
+        const auto changed = [=](auto* output, bool failed) {
+            if (!failed) return settled(order.ordersn, state);
+            toastFailure(output);
+            platform::notify(changedNotify); // the order may have another state
+        };
+        LXOrderCancelCommand().startCancelOrderWith(state, order.id,
+                                                    {forStudent(changed), busy(screen)});
     };
 
     strip->removeAllSubviews();

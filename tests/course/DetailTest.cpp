@@ -169,6 +169,18 @@ TEST_F(Detail, AsksBeforeItReplacesASimilarGoodsInTheCart) {
     EXPECT_TRUE(app.tap("购物车").pass(1s).shows("数学强化直播班"));
 }
 
+TEST_F(Detail, TellsWhatBecameOfTheCartAlsoWhenSheHasLeft) {
+    constexpr auto add = "/shop/cart/add";
+    open("109").tapAndLeave("加入购物车", add);
+    EXPECT_EQ(app.settle().toast(), "未加入购物车，已有相似商品");
+    refuse(add);
+    open("110").tapAndLeave("加入购物车", add);
+    EXPECT_EQ(app.settle().toast(), "服务繁忙");
+    app.service().recover();
+    open("110").tapAndLeave("加入购物车", add);
+    EXPECT_EQ(app.settle().toast(), "已加入购物车");
+}
+
 TEST_F(Detail, EnrolsOnlyInWhatIsOnSale) {
     for (const auto& [id, text] :
          {std::pair{"121", "报名截止"}, {"122", "已下架"}, {"123", "不可购买"}}) {

@@ -344,6 +344,21 @@ TEST_F(Questions, APictureStaysAttachedUntilItWasSent) {
     EXPECT_FALSE(sentPicture());
 }
 
+TEST_F(Questions, APictureIsAttachedAlsoWhenSheLeavesWhileItUploads) {
+    const auto open = [this] { app.tap("主要矛盾变了，为什么基本国情没有变？").pass(1s); };
+    app.open(routes::MyQuestions{"1"});
+    open();
+    app.service().trouble("/img/up/add", {.delay = 300});
+    dynamic_cast<LXImagePickerManagerDelegate&>(*app.screen())
+        .selectWithImage(ui::Image::solid(Qt::red, {8, 8}));
+    leave();
+    app.settle();
+    open();
+    app.tap("我来说两句...");
+    send("见图");
+    EXPECT_TRUE(sentPicture());
+}
+
 TEST_F(Questions, AnAttachedPictureCanBeDeletedAndAFailedUploadAttachesNone) {
     const QPointF camera(25, 645);
     app.open(routes::MyQuestions{}).tap("这个长句的主语到底是哪一个？").pass(1s);

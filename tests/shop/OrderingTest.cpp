@@ -274,6 +274,59 @@ TEST_F(Ordering, AnOrderIsCancelledAndDeleted) {
     EXPECT_TRUE(app.toast().isNull());
 }
 
+TEST_F(Ordering, ARefusalIsToldWhereverSheIsAndOnlyToHer) {
+    struct Begun {
+        const char* path;
+        const char* button;
+        std::function<void()> open;
+    };
+    const std::array all{
+        Begun{"/shop/coupon/add", "添加",
+              [this] { app.open(routes::Coupons{}).type("请输入兑换码", "KAOYAN"); }},
+        Begun{"/shop/cart/del", "删除(3)",
+              [this] { app.open(routes::Cart{}).tap("编辑").tap("全选"); }},
+        Begun{"/shop/order/add", "提交订单",
+              [this] {
+                  app.open(routes::OrderForm{.goodsArray = {goodsOf("106", "99")}})
+                      .type("请输入真实姓名", "林");
+              }},
+        Begun{"/shop/order/addstate", "确定",
+              [this] { app.open(routes::OrderDetail{"7013"}).tap("取消订单"); }},
+    };
+    const auto leave = [this](const Begun& begun) -> App& {
+        refuse(begun.path);
+        begun.open();
+        return app.tapAndLeave(begun.button, begun.path);
+    };
+    for (const auto& begun : all) {
+        EXPECT_EQ(leave(begun).settle().toast(), "服务繁忙") << begun.path;
+        app.pass(3s);
+    }
+    leave(all.back());
+    UserDataCenter::endSession();
+    EXPECT_TRUE(app.settle().toast().isNull());
+}
+
+TEST_F(Ordering, WhatIsDoneBehindHerBackIsSeenWhereverSheIs) {
+    const auto closed = [this] { return app.texts().count("已关闭"); };
+    app.open(routes::Orders{}).tap("英语一全程班");
+    EXPECT_EQ(closed(), 0);
+    app.tap("取消订单").tapAndLeave("确定", "/shop/order/addstate").settle();
+    EXPECT_EQ(closed(), 1);
+
+    app.open(routes::Coupons{}).open(routes::Coupons{}).type("请输入兑换码", "KAOYAN");
+    app.tapAndLeave("添加", "/shop/coupon/add").settle();
+    EXPECT_TRUE(app.shows("英语满1000减150"));
+
+    EXPECT_TRUE(app.open(routes::CourseDetail{"110"}).shows("3"));
+    app.tap("购物车").tap("编辑").tap("全选").tapAndLeave("删除(3)", "/shop/cart/del").settle();
+    EXPECT_FALSE(app.shows("3")) << "the badge of the cart";
+
+    app.open(routes::OrderForm{.goodsArray = {goodsOf("108", "1680")}});
+    app.type("请输入真实姓名", "林").tapAndLeave("提交订单", "/shop/order/add").settle();
+    EXPECT_EQ(app.toast(), "订单已提交，请到“我的订单”付款");
+}
+
 TEST_F(Ordering, DeletingAnOrderFarDownLeavesTheListWhereItIs) {
     app.open(routes::Orders{});
     for (int page = 0; page < 3; ++page) {

@@ -243,6 +243,16 @@ TEST_F(Paying, EveryPageHearsOfAPaymentThatAnyOfThemLearns) {
     EXPECT_TRUE(app.pass(1s).shows("支付成功"));
 }
 
+TEST_F(Paying, APaymentThatIsConfirmedAfterSheHasLeftIsShownWhereSheIs) {
+    app.service().answer("/partner/pay", R"({"code": 0})");
+    openPayScreen().tap("确认支付").pass(1s).restart();
+    app.open(routes::OrderDetail{"7013"}).tap("去付款");
+    setOrder("7013", "state", 1);
+    app.tapAndLeave("重新查询", "/shop/order/getstate").settle();
+    EXPECT_TRUE(app.shows("已付款"));
+    EXPECT_EQ(announced, 1);
+}
+
 TEST_F(Paying, AnAmountThatHasChangedIsShownFirst) {
     for (const bool isStore : {false, true}) {
         const QString price = isStore ? "3999.00" : "2999.00";

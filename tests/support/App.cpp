@@ -131,6 +131,16 @@ App& App::tap(const QString& text) {
     return tap(view->convertTo(nullptr, view->bounds()).center());
 }
 
+App& App::tapAndLeave(const QString& text, const QString& path) {
+    const auto before = service_->requests(path).size();
+    service_->trouble(path, {.delay = 300});
+    const auto* view = find(text);
+    hands::tap(view->convertTo(nullptr, view->bounds()).center());
+    waitFor([&] { return service_->requests(path).size() > before; });
+    screen()->popViewWithoutAnimation();
+    return *this;
+}
+
 App& App::type(const QString& field, const QString& text) {
     tap(field);
     hands::type(text);

@@ -34,6 +34,8 @@ public:
     // What the student does. Each waits until the application has nothing left to do.
     App& tap(const QString& text); // on what shows the text
     App& tap(const QPointF& at);
+    /// Leaves the page before the service answers there, and doesn't wait for that.
+    App& tapAndLeave(const QString& text, const QString& path);
     App& type(const QString& field, const QString& text); // known by its placeholder or its text
     template <class Route>
     App& open(const Route& route) { // as a link does, from the screen in front

@@ -58,14 +58,14 @@ void LXBindPhoneViewController::submmitButtonMethod() {
         if (type_ == Bind) popView();
         else pushView(std::make_shared<LXResetPwdFinishViewController>(yaozi));
     });
-    const auto bound = [goOn, phone = phoneTF_->text(), uid = user().uid,
-                        bindSuccess = bindSuccess_](auto* output, bool failed) mutable {
+    const auto bound = [goOn, phone = phoneTF_->text(), bindSuccess = bindSuccess_](
+                           auto* output, bool failed) mutable {
         if (failed) return toastFailure(output);
         ui::toast("手机号绑定成功");
-        if (user().uid == uid) user().updateUserDataToFileWith({{"phone", phone}});
+        user().updateUserDataToFileWith({{"phone", phone}});
         call(bindSuccess);
         goOn(output->res["yaozi"].toString());
     };
     LXBindPhoneCommand().startPostBindPhoneWith(phoneTF_->text(), codeTF_->text(), type_,
-                                                {bound, busy(this)});
+                                                {forStudent(bound), busy(this)});
 }

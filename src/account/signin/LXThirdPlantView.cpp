@@ -77,9 +77,9 @@ void LXThirdPlantView::bind(const LinkedAccountFields& account) {
             if (screen && isIn) screen->dismiss(); // the gate would do it without animation
             return account::enter();
         }
-        if (!screen) return;
         if (!output || output->state < 0) return toastFailure(output);
-        if (screen->isOnTop()) screen->pushView(screens::make(routes::BindAccount{account}));
+        if (screen && screen->isOnTop())
+            screen->pushView(screens::make(routes::BindAccount{account}));
     };
     const auto ended = [this, asked = UserDataCenter::signIn()] {
         if (asked == UserDataCenter::signIn()) wheel_->stop();

@@ -54,7 +54,7 @@ void LXChangeSubjectViewController::saveSubjectMethod() {
         ui::toast("修改成功");
         platform::notify(subjectsChangedNotify);
     };
-    LXChangeSubjectCommand().startChangeSubjectWith(ids, {saved, busy(this)});
+    LXChangeSubjectCommand().startChangeSubjectWith(ids, {forStudent(saved), busy(this)});
 }
 
 QString LXChangeSubjectViewController::getSelectSubjectNameStr() const {

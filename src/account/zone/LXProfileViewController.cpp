@@ -146,7 +146,8 @@ void LXProfileViewController::selectWithImage(const ui::Image& image) {
         if (failed) toastFailure(output);
         platform::notify(uploadAvatarNotify);
     };
-    LXUploadAvatarCommand().startPostUploadAvatarWith(image.jpeg(1), {uploaded, busy(this)});
+    LXUploadAvatarCommand().startPostUploadAvatarWith(image.jpeg(1),
+                                                      {forStudent(uploaded), busy(this)});
 }
 
 void LXProfileViewController::selectPickerWith(const LXPickerRow* province, const LXPickerRow* city,
@@ -205,16 +206,16 @@ void LXProfileViewController::sendChangeUserInfoRequestWith(
     const LXChangeUserDataCommand_input& fields, const QVariantMap& names) {
     auto change = toDictionary(fields);
     change.insert(names);
-    const auto answered = [change, uid = user().uid](auto* output, bool failed) {
-        if (failed) return toastFailure(output);
-        if (user().uid == uid) user().updateUserDataToFileWith(change);
+    const auto answered = [change](auto* output, bool failed) {
+        if (failed) toastFailure(output);
+        else user().updateUserDataToFileWith(change);
     };
     const auto ended = [uid = user().uid] {
         if (--changesOf[uid].underWay > 0) return;
         changesOf.erase(uid);
         platform::notify(changesAnsweredNotify);
     };
-    LXChangeUserDataCommand().requestWithUserInfo(fields, {answered, ended});
+    LXChangeUserDataCommand().requestWithUserInfo(fields, {forStudent(answered), ended});
     auto& changes = changesOf[user().uid];
     ++changes.underWay;
     changes.fields.insert(change);

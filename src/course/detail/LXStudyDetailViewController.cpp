@@ -182,8 +182,10 @@ void LXStudyDetailViewController::enrol() {
 }
 
 void LXStudyDetailViewController::addToCart() {
-    const auto answered = [this](LXAddCartCommand_output* output, bool failed) {
+    const auto answered = [this, page = shared_from_this()](LXAddCartCommand_output* output,
+                                                            bool failed) {
         const auto state = output ? output->state : 0;
+        if (state == -1 && !isOnStack()) return ui::toast("未加入购物车，已有相似商品");
         if (state == -1) return offerToReplace(output->replaceData.list);
         if (state == 1 && !badgeAdd_) {
             badgeAdd_ = true;
@@ -191,7 +193,7 @@ void LXStudyDetailViewController::addToCart() {
         }
         toastAnswer(output, failed);
     };
-    LXAddCartCommand().addCartWithGids(goodsID_, waiting(this, answered));
+    LXAddCartCommand().addCartWithGids(goodsID_, {forStudent(answered), busy(this)});
 }
 
 void LXStudyDetailViewController::offerToReplace(const QList<LXConflictData>& similar) {
@@ -214,7 +216,7 @@ void LXStudyDetailViewController::offerToReplace(const QList<LXConflictData>& si
 }
 
 void LXStudyDetailViewController::replaceInCart() {
-    const auto answered = [this](auto* output, bool failed) {
+    const auto answered = [this, page = shared_from_this()](auto* output, bool failed) {
         if (!failed && replaceView_) slideOut(replaceView_);
         toastAnswer(output, failed);
     };
@@ -222,5 +224,5 @@ void LXStudyDetailViewController::replaceInCart() {
     const auto ended = [popup = replaceView_] {
         if (popup) ui::hideBusy(popup);
     };
-    LXReplaceCommand().replaceGoods(goodsID_, {weakly(this, answered), ended});
+    LXReplaceCommand().replaceGoods(goodsID_, {forStudent(answered), ended});
 }

@@ -20,11 +20,13 @@ void LXAskDetailViewController::load() { thread_->getAskDetail(); }
 
 /// The student waits for the upload, so no answer is sent without its picture.
 void LXAskDetailViewController::selectWithImage(const ui::Image& image) {
-    const auto uploaded = [this, image, answer = thread_->answer()](auto* output, bool failed) {
+    const auto uploaded = [this, page = shared_from_this(), image, answer = thread_->answer()](
+                              auto* output, bool failed) {
         if (failed) return toastFailure(output);
         const auto url = output->res["url"].toString();
         if (platform::isBlank(url)) ui::toast("图片上传失败");
         else thread_->updateContent(image, url, answer);
     };
-    LXUploadPicCommand().startPostUploadPictureWith(image.jpeg(1), "2", waiting(this, uploaded));
+    LXUploadPicCommand().startPostUploadPictureWith(image.jpeg(1), "2",
+                                                    {forStudent(uploaded), busy(this)});
 }
