@@ -7,7 +7,7 @@
 #include "local-service/http/Service.h"
 #include "platform/view/base/Window.h"
 #include "platform/view/pictures/ImageView.h"
-#include "support/WaitFor.h"
+#include "support/Hands.h"
 
 namespace ui {
 namespace {
@@ -82,6 +82,48 @@ TEST_F(WebImagesTest, AViewShowsWhatItWasAskedForLast) {
     }
     view.setWebImage("file:///etc/hostname", {}, [&](const Image&) { ++failed; });
     wait(failed, 3);
+}
+
+TEST_F(WebImagesTest, APictureThatFailedIsAskedForOnceEachTimeItsPageAppears) {
+    platform::Clock::hold(QDateTime(QDate(2018, 3, 1), QTime(8, 0)));
+    auto* page = Window::shared().rootView()->add<View>(QRectF(0, 0, 100, 100));
+    auto* view = page->add<ImageView>(QRectF(0, 0, 10, 10));
+    int told = 0;
+    view->setWebImage(url("/late.png"), {}, [&](const Image&) { ++told; });
+    hands::settle();
+    const auto asked = [&] { return service.requests("/late.png").size(); };
+    const auto comeBack = [&] {
+        page->setHidden(true);
+        hands::settle();
+        page->setHidden(false);
+        hands::settle();
+    };
+    EXPECT_EQ(asked(), 1);
+    comeBack();
+    EXPECT_EQ(asked(), 2);
+    EXPECT_TRUE(view->image().isNull());
+    service.answer("/late.png", local::Answer{.type = "image/png", .body = png(Qt::red)});
+    comeBack();
+    EXPECT_EQ(color(view->image()), QColor(Qt::red));
+    comeBack();
+    EXPECT_EQ(asked(), 3);
+    EXPECT_EQ(told, 3) << "who waited for it hears of it, too";
+
+    view->setWebImage(url("/nothing.png"));
+    hands::settle();
+    page->setHidden(true);
+    page->setHidden(false);
+    view->setWebImage(url("/blue.png")); // as a cell does that is used again
+    hands::settle();
+    EXPECT_EQ(color(view->image()), QColor(Qt::blue));
+    view->setWebImage(url("/nothing.png"));
+    hands::settle();
+    page->setHidden(true);
+    page->detach(); // it is over
+    hands::settle();
+    EXPECT_EQ(service.requests("/nothing.png").size(), 2);
+    page->destroy();
+    platform::Clock::release();
 }
 
 TEST_F(WebImagesTest, AViewThatHasGrownGetsASharperPicture) {

@@ -43,6 +43,7 @@ void ImageView::setContentMode(ContentMode mode) {
 
 void ImageView::giveUpLoad() {
     url_.clear();
+    askAgain_ = {};
     if (load_) WebImages::shared().cancel(std::exchange(load_, 0));
 }
 
@@ -58,15 +59,25 @@ void ImageView::setWebImage(const QString& url, const Image& placeholder,
 void ImageView::load(const QSizeF& shown, std::function<void(const Image&)> done,
                      std::function<void(double)> progress) {
     loadedFor_ = shown * Window::shared().pixelsPerPoint();
-    const auto loaded = [this, done = std::move(done)](const Image& image) {
+    const auto loaded = [=, this](const Image& image) {
         load_ = 0;
-        if (!image.isNull()) show(image);
+        if (image.isNull()) askAgain_ = [=, this] { load(shown, done, progress); };
+        else show(image);
         if (done) done(image);
     };
     // A picture from memory has been told of by now, and `done` may have asked for the next one.
     const QSize pixels = loadedFor_.toSize().expandedTo({1, 1});
     if (const auto load = WebImages::shared().load(url_, loaded, std::move(progress), pixels))
         load_ = load;
+}
+
+/// Later, as a cell that is used again gets its next picture right after it is seen.
+void ImageView::itemChange(ItemChange change, const ItemChangeData& data) {
+    View::itemChange(change, data);
+    if (!askAgain_ || (change != ItemVisibleHasChanged && change != ItemSceneChange)) return;
+    platform::later(this, [this] {
+        if (askAgain_ && window() && isVisible()) std::exchange(askAgain_, {})();
+    });
 }
 
 void ImageView::setFrames(std::vector<Image> frames, double secondsEach, int repeat) {
@@ -103,7 +114,8 @@ void ImageView::stopAnimating() {
 void ImageView::draw(QPainter& painter) {
     const QSizeF pixels = size() * Window::shared().pixelsPerPoint(); // the window grows, too
     const bool hasGrown = pixels.expandedTo(loadedFor_) != loadedFor_;
-    if (hasGrown && !url_.isEmpty() && !isLoading()) load(size() * 2, {}, {}); // not at each step
+    if (hasGrown && !url_.isEmpty() && !isLoading() && !askAgain_)
+        load(size() * 2, {}, {}); // not at each step
     shown().paint(painter, placeIn(bounds(), shown().size(), mode_));
 }
 

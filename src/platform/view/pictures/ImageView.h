@@ -27,7 +27,8 @@ public:
 
     /// Shows the placeholder until the picture is there, with the pixels that the view's size
     /// takes. One load at a time: a new one replaces it. `done` gets an empty picture when there is
-    /// none to be had.
+    /// none to be had. The view asks for that again, once each time its page appears, and tells
+    /// `done` again.
     void setWebImage(const QString& url, const Image& placeholder = {},
                      std::function<void(const Image&)> done = {},
                      std::function<void(double fraction)> progress = {});
@@ -43,6 +44,7 @@ public:
 protected:
     bool draws() const override { return !shown().isNull(); }
     void draw(QPainter& painter) override;
+    void itemChange(ItemChange change, const ItemChangeData& data) override;
 
 private:
     const Image& shown() const { return animating_ ? frames_[shownFrame_] : image_; }
@@ -61,6 +63,7 @@ private:
     bool animating_ = false;
     platform::Timer frameTimer_;
     quint64 load_ = 0;
+    std::function<void()> askAgain_; // while the picture couldn't be had
     QString url_;
     QSizeF loadedFor_; // pixels that the picture from the web fills
 };
