@@ -99,6 +99,6 @@ void LXMyZoneTableView::updateMyzoneHeaderView() {
 }
 
 void LXMyZoneTableView::didScroll(TableView&) {
-    const double top = std::min(offset().y() + insets().top(), 0.0);
+    const double top = std::min(shownOffset().y() + insets().top(), 0.0);
     stretchView_->setFrame(0, top, width(), headerHeight - top);
 }

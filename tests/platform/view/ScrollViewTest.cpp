@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "platform/view/controls/PickerView.h"
+#include "platform/view/pictures/ImageView.h"
+#include "platform/view/text/Label.h"
 #include "platform/view/text/TextInput.h"
 #include "support/Hands.h"
 
@@ -249,6 +251,60 @@ TEST_F(ScrollTest, ZoomsBetweenTwoScalesAroundTheFingers) {
     window.pinch({0, 0}, 0.001);
     EXPECT_EQ(picture->frame(), QRectF(0, 0, 375, 600));
     EXPECT_EQ(scroll->offset(), QPointF(0, 0));
+}
+
+/// Whether all of the picture's middle has moved by the same way.
+bool hasMovedAsOne(const QImage& before, const QImage& now) {
+    const int quarter = now.height() / 4;
+    const auto isSame = [&](int from, int to) { // but for what blending rounds
+        const auto* old = reinterpret_cast<const QRgb*>(before.constScanLine(from));
+        const auto* line = reinterpret_cast<const QRgb*>(now.constScanLine(to));
+        return std::equal(line, line + now.width(), old, [](QRgb a, QRgb b) {
+            return std::abs(qRed(a) - qRed(b)) + std::abs(qBlue(a) - qBlue(b)) < 8;
+        });
+    };
+    for (int by = -quarter; by <= quarter; ++by) {
+        int y = quarter;
+        while (y < 3 * quarter && isSame(y + by, y)) ++y;
+        if (y == 3 * quarter) return true;
+    }
+    return false;
+}
+
+TEST_F(ScrollTest, WhatItHoldsMovesAsOnePictureAtEveryScale) {
+    scroll->setShowsIndicators(false);
+    const Image photo = Image::solid(Qt::green, {12, 12});
+    for (int i = 0; i < 120; ++i) {
+        const double top = (i % 2 ? 23.7 : 23) * i; // whole and broken points
+        scroll->add<Label>(QRectF(10, top, 150, 20), QString::number(i), systemFont(12));
+        scroll->add<View>(QRectF(160, top, 50, 0.5))->setBackgroundColor(Qt::gray);
+        scroll->add<View>(QRectF(220, top + 3, 12, 12))->setBackgroundColor(Qt::blue);
+        scroll->add<ImageView>(QRectF(240, top + 3, 12, 12), photo);
+        auto* dot = scroll->add<View>(QRectF(260, top + 3, 12, 12));
+        dot->setBackgroundColor(Qt::red);
+        dot->setCornerRadius(6);
+    }
+    const auto shot = [this] {
+        window.renderNow();
+        return window.quickWindow()->grabWindow();
+    };
+    window.show({320, 568});
+    for (const QSize& size : {QSize(320, 568), QSize(480, 852), QSize(411, 777)}) {
+        window.quickWindow()->resize(size);
+        waitFor([&] { return window.pixelsPerPoint() == size.width() / 320.0; });
+        scroll->setOffset({0, 100});
+        hands::flick({100, 500}, {100, 450});
+        QImage before = shot();
+        int moved = 0;
+        for (int frame = 0; frame < 60; ++frame) {
+            Clock::advance(16ms);
+            const QImage now = shot();
+            EXPECT_TRUE(hasMovedAsOne(before, now)) << size.width() << ", frame " << frame;
+            moved += now != before;
+            before = now;
+        }
+        EXPECT_GT(moved, 30);
+    }
 }
 
 TEST_F(ScrollTest, PickerWheelsRestOnARowAndKeepItOverAReload) {

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "platform/view/base/Animator.h"
+#include "platform/view/base/Window.h"
 
 namespace ui {
 namespace {
@@ -91,12 +92,17 @@ View::Numbers Animator::at(const Move& move, platform::Clock::time_point moment)
     for (size_t i = 0; i < numbers.size(); ++i) {
         numbers[i] = move.from[i] + (move.to[i] - move.from[i]) * part;
     }
-    if (move.what == View::Moving::Place && move.time.bend) {
+    if (move.what != View::Moving::Place) return numbers;
+    if (move.time.bend) {
         const QPointF middle = (centerOf(move.from) + centerOf(move.to)) / 2;
         const QPointF aside = (*move.time.bend - middle) * 2 * part * (1 - part);
         numbers[0] += aside.x();
         numbers[1] += aside.y();
     }
+    const bool keepsSize = move.from[2] == move.to[2] && move.from[3] == move.to[3];
+    if (!keepsSize || !move.view->isSharp()) return numbers;
+    for (size_t i = 0; i < 2; ++i)
+        numbers[i] = move.to[i] + Window::shared().inWholePixels(numbers[i] - move.to[i]);
     return numbers;
 }
 

@@ -59,19 +59,24 @@ ViewNode::ViewNode(QQuickWindow* window) : window_(window) {
 }
 
 /// The software renderer blurs edges that lie between pixels: hairlines would be two pixels thick,
-/// and rows would have seams. Only now is it known where the view lies. What is opaque and thinner
-/// than a unit of the window isn't drawn again over what changes below.
+/// and rows would have seams. Only now is it known where the view lies. What is opaque and fills no
+/// unit of the window isn't drawn again over what changes below.
 void ViewNode::preprocess() {
     if (!plain_) return;
     const double ratio = window_->effectiveDevicePixelRatio();
     const QTransform toUnits = toWindow(this);
     const QTransform toPixels = toUnits * QTransform::fromScale(ratio, ratio);
-    const QRectF rect = sharp_
-                            ? toPixels.inverted().mapRect(wholePixels(toPixels.mapRect(plainRect_)))
-                            : plainRect_;
+    // Scaling isn't exact, and a rectangle that ended a trace beyond a pixel would keep the
+    // renderer from wiping the next one after a movement.
+    const bool isScaled = toPixels.type() > QTransform::TxTranslate;
+    const double trace = isScaled ? 1e-6 : 0;
+    const QRectF pixels = wholePixels(toPixels.mapRect(plainRect_));
+    const QRectF rect =
+        sharp_ ? toPixels.inverted().mapRect(pixels.adjusted(trace, trace, -trace, -trace))
+               : plainRect_;
     if (rect != plain_->rect()) plain_->setRect(rect);
     const QSizeF units = toUnits.mapRect(rect).size();
-    const bool isThin = std::min(units.width(), units.height()) < 0.99;
+    const bool isThin = std::min(units.width(), units.height()) < (isScaled ? 2 : 0.99);
     QColor color = background_.color;
     if (isThin && color.alpha() == 255) color.setAlpha(254);
     if (color != plain_->color()) plain_->setColor(color);

@@ -4,6 +4,7 @@
 
 #include <QCoreApplication>
 #include <QScreen>
+#include <cmath>
 
 #include "platform/core/Device.h"
 #include "platform/view/base/QuickWindow.h"
@@ -188,6 +189,14 @@ void Window::renderNow() {
 }
 
 double Window::pixelsPerPoint() const { return window_->pixelsPerPoint(); }
+
+double Window::inWholePixels(double points) const {
+    const double scale = pixelsPerPoint();
+    // Broken scales aren't exact: what lies in the middle of a pixel would fall to either side. No
+    // round part of a window is this much away from there.
+    const double aside = scale == std::round(scale) ? 0 : 0.0137;
+    return (std::round(points * scale) + aside) / scale;
+}
 
 QQuickWindow* Window::quickWindow() const { return window_.get(); }
 

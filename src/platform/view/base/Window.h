@@ -68,6 +68,10 @@ public:
     platform::Signal<> willDraw; // before each frame; what changes here is already in it
 
     double pixelsPerPoint() const;
+    /// The nearest way of whole pixels. What moves by such ways moves as one picture: texts and
+    /// pictures are drawn on whole pixels, and each would get to the next one at a moment of its
+    /// own, and tremble against its neighbours.
+    double inWholePixels(double points) const;
     QQuickWindow* quickWindow() const;
     TouchDispatcher& touches() const;
 

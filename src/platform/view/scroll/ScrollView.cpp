@@ -79,6 +79,8 @@ void ScrollView::setOffset(const QPointF& offset, bool animated) {
 
 QPointF ScrollView::offset() const { return private_->offset; }
 
+QPointF ScrollView::shownOffset() const { return -private_->content->origin(); }
+
 void ScrollView::setInsets(const QMarginsF& insets) {
     private_->insets = insets;
     private_->endsMoved(true);
@@ -160,7 +162,7 @@ void ScrollView::layoutSubviews() {
     if (p.laidOut == size()) return;
     const bool wasShown = !p.laidOut.isEmpty();
     p.laidOut = size();
-    p.content->setSize(size());
+    p.content->setFrame({-p.onPixels(p.offset), size()});
     if (wasShown) p.endsMoved(false);
     else p.updatePan();
 }

@@ -17,6 +17,8 @@ public:
     QSizeF contentSize() const;
     void setOffset(const QPointF& offset, bool animated = false);
     QPointF offset() const;
+    /// The same on whole pixels of the screen: for what stays in its place while the content moves.
+    QPointF shownOffset() const;
     void setInsets(const QMarginsF& insets); // room around the content; a change keeps the offset
     QMarginsF insets() const;
     void scrollTo(const QRectF& rect, bool animated = true); // as little as it takes

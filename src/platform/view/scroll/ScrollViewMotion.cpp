@@ -43,11 +43,21 @@ QPointF ScrollView::Private::cut(const QPointF& at) const {
 void ScrollView::Private::moveTo(const QPointF& to) {
     if (to == offset) return;
     offset = to;
-    content->setOrigin(-to);
+    content->setOrigin(-onPixels(to));
     showIndicator(horizontal, Qt::Horizontal);
     showIndicator(vertical, Qt::Vertical);
     const QScopedValueRollback inCallback(telling, true);
     view.didScroll();
+}
+
+/// Where the content is shown. What is zoomed moves smoothly, and a page at rest fills the view.
+QPointF ScrollView::Private::onPixels(const QPointF& at) const {
+    if (scale != 1) return at;
+    const auto placed = [&](double offset, double page) {
+        const double start = paging && page > 0 ? std::round(offset / page) * page : 0;
+        return start + Window::shared().inWholePixels(offset - start);
+    };
+    return {placed(at.x(), length(Qt::Horizontal)), placed(at.y(), length(Qt::Vertical))};
 }
 
 void ScrollView::Private::showIndicator(ScrollIndicator*& bar, Qt::Orientation direction) {

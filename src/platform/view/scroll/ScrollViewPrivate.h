@@ -23,6 +23,7 @@ struct ScrollView::Private {
     bool snaps() const { return paging || step > 0; }
 
     void moveTo(const QPointF& to);
+    QPointF onPixels(const QPointF& at) const;
     void showIndicator(ScrollIndicator*& bar, Qt::Orientation direction);
     void endsMoved(bool springs);
     void updatePan();

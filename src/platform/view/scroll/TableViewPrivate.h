@@ -26,7 +26,10 @@ struct TableView::Private {
     double rowHeightAt(IndexPath path) const;
     double bandHeight(double asked, double set, bool titled, bool first) const;
     double width() const { return table.bounds().width(); }
-    Span seen() const { return {table.offset().y(), table.offset().y() + table.bounds().height()}; }
+    Span seen() const {
+        const double top = table.shownOffset().y();
+        return {top, top + table.bounds().height()};
+    }
     void setContentHeight();
 
     void layoutRows(bool placeAll = false);
