@@ -55,6 +55,16 @@ TEST_F(WebTouchTest, CopiesWordsAndTypesIntoAFieldThatHoldsSome) {
     tapUntil("typing", {40, 100});
 }
 
+TEST_F(WebTouchTest, AWordHeldInAFieldLeavesNothingInTheCorner) {
+    tapUntil("typing", {40, 100});
+    const auto corner = [] {
+        return Window::shared().quickWindow()->grabWindow().copy(0, 0, 30, 40);
+    };
+    const QImage before = corner();
+    touch({12, 100}, 1s);
+    EXPECT_EQ(corner(), before);
+}
+
 TEST_F(WebTouchTest, ASwipeThatMovesThePageClicksNothing) {
     tapUntil("typing", {40, 100});
     web->addGesture<PanGesture>([this](PanGesture& pan) { web->setX(pan.translation().x()); },
