@@ -384,7 +384,9 @@ TEST_F(Practising, TheCardOpensOnlyWhenSheAsksForItAndHasSeenTheLastQuestion) {
     EXPECT_TRUE(app.pass(1s).shows("第3题"));
     EXPECT_FALSE(app.shows("返回题目"));
     EXPECT_FALSE(app.tap("A").pass(1s).shows("返回题目"));
-    EXPECT_TRUE(app.tap("去交卷").shows("返回题目"));
+    const QPointF next(310, 645);
+    EXPECT_TRUE(app.tap(next).shows("返回题目"));
+    EXPECT_FALSE(app.pass(1s).tap(next).shows("返回题目")) << "one tap too many hands in nothing";
 }
 
 TEST_F(Practising, AStarWaitsAloneForTheService) {

@@ -173,7 +173,7 @@ void LXPracticeViewController::showCard() {
     if (card_) return;
     card_ = addFilling<ui::Control>(view());
     card_->setBackgroundColor(view()->backgroundColor());
-    auto* form = addFilling<Form>(card_, 0, barHeight);
+    auto* form = addFilling<Form>(card_, 0, sheet_->isAnswering() ? 2 * barHeight : barHeight);
     addHeading(*form, "答题卡");
     addAnswerCard(*form, sheet_->card(), [this](int index) {
         hideCard();
@@ -181,13 +181,14 @@ void LXPracticeViewController::showCard() {
     });
 
     auto* bar = addBottomBar(card_);
-    const double split = sheet_->isAnswering() ? bar->width() / 3 : bar->width();
-    bar->add<ui::Button>(QRectF(0, 0, split, barHeight), "返回题目", ui::systemFont(14),
-                         artwork::ink)
-        ->onTap = [this] { hideCard(); };
-    if (sheet_->isAnswering())
-        addFilled(bar, {split, 0, bar->width() - split, barHeight}, "交卷并查看结果",
-                  [this] { confirmSubmission(); });
+    bar->add<ui::Button>(bar->bounds(), "返回题目", ui::systemFont(14), artwork::ink)->onTap =
+        [this] { hideCard(); };
+    if (sheet_->isAnswering()) {
+        // Above the bar: who taps through the pages would hand in the paper with one tap too many.
+        auto* handIn = addFilled(card_, bar->frame().translated(0, -barHeight), "交卷并查看结果",
+                                 [this] { confirmSubmission(); });
+        handIn->setStretch(ui::FlexibleTop);
+    }
     showItems();
 }
 
