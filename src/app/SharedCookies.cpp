@@ -39,7 +39,9 @@ void SharedCookies::copy(const QUrl& service, QUrl page, const QString& domain,
             return cookie.name() == original.name() && cookie.value() == original.value();
         });
         if (isKnown) continue;
-        const auto copy = copyOf(original, "." + domain, onlyEncrypted);
+        auto copy = copyOf(original, "." + domain, onlyEncrypted);
+        // It must not take the place of an original that is for the whole domain, too.
+        if (copy.hasSameIdentifier(original)) copy.setDomain(page.host());
         store.set(copy);
         copies_.append({original, copy});
     }

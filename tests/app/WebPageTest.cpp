@@ -187,12 +187,18 @@ TEST_F(WebPage, TheSignInIsNotSentInTheClearWhereTheServiceIsEncrypted) {
         config["domain"] = domain;
         platform::writePropertyList(serverConfigPath(), config);
         const QUrl service(config["apiUrl"].toString());
-        store.setCookiesFromUrl({QNetworkCookie("YFE_pfyp", "secret")}, service);
-        EXPECT_EQ(store.value(QUrl("http://" + service.host()), "YFE_pfyp"), QString());
+        for (const QString& ownDomain : {QString(), "." + domain}) {
+            QNetworkCookie cookie("YFE_pfyp", "secret");
+            cookie.setDomain(ownDomain);
+            store.setCookiesFromUrl({cookie}, service);
+            EXPECT_EQ(store.value(QUrl("http://" + service.host()), "YFE_pfyp"), QString());
 
-        const auto request = open(url("/user/look", "www." + domain));
-        EXPECT_EQ(request.cookie("YFE_pfyp"), domain == "plain.test" ? "secret" : "");
-        EXPECT_EQ(store.value(QUrl("https://www." + domain), "YFE_pfyp"), "secret");
+            const auto request = open(url("/user/look", "www." + domain));
+            EXPECT_EQ(request.cookie("YFE_pfyp"), domain == "plain.test" ? "secret" : "");
+            EXPECT_EQ(store.value(QUrl("https://www." + domain), "YFE_pfyp"), "secret");
+            EXPECT_EQ(UserDataCenter::session(), "secret");
+            UserDataCenter::endSession();
+        }
     }
 }
 
