@@ -137,6 +137,10 @@ void CookieStore::save() {
     if (cookies != stored_ && replaceFile(path_, cookies, Access::OwnerOnly)) stored_ = cookies;
 }
 
+QList<QNetworkCookie> UnencryptedCookies::cookiesForUrl(const QUrl& url) const {
+    return isEncrypted(url) ? QList<QNetworkCookie>() : QNetworkCookieJar::cookiesForUrl(url);
+}
+
 bool UnencryptedCookies::setCookiesFromUrl(const QList<QNetworkCookie>& cookies, const QUrl& url) {
     return !isEncrypted(url) && QNetworkCookieJar::setCookiesFromUrl(forWholeHost(cookies), url);
 }

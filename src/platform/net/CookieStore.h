@@ -45,9 +45,10 @@ private:
 };
 
 /// The cookies of whoever answers http requests beside an encrypted service: on an open Wi-Fi that
-/// may be anybody. They go with the process.
+/// may be anybody. They are set and sent only over http, and go with the process.
 class UnencryptedCookies : public QNetworkCookieJar {
 public:
+    QList<QNetworkCookie> cookiesForUrl(const QUrl& url) const override;
     bool setCookiesFromUrl(const QList<QNetworkCookie>& cookies, const QUrl& url) override;
 };
 

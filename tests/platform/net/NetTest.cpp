@@ -367,7 +367,8 @@ TEST_F(CookieTest, WhoeverAnswersHttpBesideAnEncryptedServiceNeitherSeesNorChang
     url_ = other;
     answer_ = {.status = 302,
                .headers = {{"Location", encrypted.url().toUtf8() + "/logout"},
-                           {"Set-Cookie", "YFE_pfyp=his"}}};
+                           {"Set-Cookie", "YFE_pfyp=his"},
+                           {"Set-Cookie", "also=his; Secure"}}};
     send({});
     EXPECT_TRUE(send({.mayRepeat = true, .isPicture = true}).ok);
     EXPECT_EQ(requests_.last().cookie("YFE_pfyp"), "his") << "a class may know its session by it";
