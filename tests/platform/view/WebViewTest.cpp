@@ -23,6 +23,7 @@ struct WebViewTest : testing::Test {
         window.show({375, 667});
         web->headers = [](const QUrl&) { return platform::Fields{{"X-App", "21"}, {"X-No", {}}}; };
         web->onFinish = [this] { ++finished; };
+        web->onProgress = [this](double fraction) { progress << fraction; };
         web->shouldLoad = [this](const QUrl& url) {
             asked << url.toString(QUrl::RemoveAuthority | QUrl::RemoveScheme);
             return !url.path().contains("forbidden");
@@ -75,6 +76,7 @@ struct WebViewTest : testing::Test {
     Window& window = Window::shared();
     WebView* web = window.rootView()->add<WebView>(QRectF(0, 0, 375, 667));
     QStringList asked;
+    QList<double> progress;
     int finished = 0;
 };
 
@@ -179,6 +181,9 @@ TEST_F(WebViewTest, AWindowOfAPartnerLiesOverThePageAndLeadsBackToIt) {
                  "</form><a onclick='document.forms[0].submit()'" + whole,
              "<form method=post action=/sent target=pay>" + field +
                  "</form><a onclick=\"window.open('', 'pay'); document.forms[0].submit()\"" + whole,
+             "<form method=post action=/sent target=pay>" + field +
+                 "</form><a onclick=\"window.open('/wait', 'pay'); document.forms[0].submit()\"" +
+                 whole,
              "<iframe width=300 height=300 srcdoc='<form method=post action=/sent target=_blank>" +
                  field + "<button style=position:fixed;inset:0>'></iframe>",
              "<a onclick=\"const pay = window.open(); pay.document.write('请稍候');"
@@ -195,9 +200,8 @@ TEST_F(WebViewTest, AWindowOfAPartnerLiesOverThePageAndLeadsBackToIt) {
         requests.clear();
         pages["/page"] = "<title>page</title>" + partner;
         open("/page");
-        bool isLoading = false;
-        web->onProgress = [&](double fraction) { isLoading |= fraction < 1; };
-        touchUntil([&] { return isLoading; }); // or she would tap again, and pay twice
+        progress.clear();
+        touchUntil([&] { return progress.contains(0); }); // or she would tap again, and pay twice
         waitFor([&] { return web->title() == "/sent"; });
         EXPECT_EQ(request("/sent")["a"], "1") << partner.toStdString();
         EXPECT_EQ(request("/sent").headers["x-app"], "21") << partner.toStdString();
@@ -214,8 +218,6 @@ TEST_F(WebViewTest, AWindowOfAPartnerLiesOverThePageAndLeadsBackToIt) {
 }
 
 TEST_F(WebViewTest, WhatComesToNothingLeavesThePageAsItWas) {
-    double progress = 0;
-    web->onProgress = [&](double fraction) { progress = fraction; };
     int number = 0;
     for (const auto* script : {
              "const pay = open(''); pay.document.write('正在跳转…');"
@@ -232,7 +234,7 @@ TEST_F(WebViewTest, WhatComesToNothingLeavesThePageAsItWas) {
             refused + "'); onclick = () => {" + script + "}</script>";
         open("/page");
         touchUntil([&] { return !request(refused).path.isEmpty(); });
-        waitFor([&] { return progress == 1; });
+        waitFor([&] { return progress.last() == 1; });
         EXPECT_EQ(web->title(), "page") << script;
         EXPECT_FALSE(web->canGoBack()) << script;
     }
@@ -271,7 +273,8 @@ TEST_F(WebViewTest, TheWayBackThroughManyWindowsEndsWhereSheBegan) {
 TEST_F(WebViewTest, AWindowAnswersItsOpenerAndCloses) {
     pages["/page"] =
         "<title>page</title><script>onmessage = event => document.title = event.data</script>"
-        "<a target=_blank rel=opener href=/sign-in style='position:fixed;inset:0'>";
+        "<a target=_blank rel=opener style='position:fixed;inset:0' href='http://localhost:" +
+        QByteArray::number(site.serverPort()) + "/sign-in'>"; // another site
     pages["/sign-in"] =
         "<title>sign-in</title><script>onclick = () => {"
         "opener.postMessage('signed in', '*'); close() }</script>";
