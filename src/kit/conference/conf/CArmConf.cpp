@@ -48,8 +48,7 @@ int CArmConf::Init(IGCCSink* sink, const ConfParam& param, const std::vector<Idc
     param_ = param;
     if (param_.mainIdc.empty()) param_.mainIdc = param.defaultIdc;
     currentIdc_ = idcs.empty() ? param.defaultIdc : "";
-    endTime_ = 0;
-    pingIpOwner_ = 0;
+    server_.ipOwner = 0;
     status_ = CONF_INITED;
     SetPingInfo(idcs);
     return RESULT_OK;
@@ -67,7 +66,7 @@ int CArmConf::Join(const ResourceList& resources, const ResourceList& roomResour
     net_ = makeCounted<CArmNet>(param_.confId, static_cast<IArmNetSink*>(this), longVoiceLimit);
     net_->SetVoiceOnCommand(noPace_);
     CNetAddress server;
-    int result = server.Set(connectServer_);
+    int result = server.Set(server_.connectServer);
     if (result == RESULT_OK) result = net_->CreateCmdTransport(server, {});
     if (result != RESULT_OK) {
         logInfo("CConf::Join, can't create cmd transport this=", this);
@@ -105,10 +104,10 @@ void CArmConf::SendJoinRequest() {
                                .userId = param_.userId,
                                .ipOwner = param_.ipOwner,
                                .serviceType = param_.serviceType,
-                               .topServer = withoutScheme(topServer_),
-                               .connectServer = withoutScheme(connectServer_),
+                               .topServer = withoutScheme(server_.topServer),
+                               .connectServer = withoutScheme(server_.connectServer),
                                .startTime = param_.startTime,
-                               .endTime = endTime_,
+                               .endTime = param_.endTime,
                                .confFlags = param_.confFlags,
                                .joinOption = param_.joinOption,
                                .confResources = resources_,
@@ -156,7 +155,7 @@ void CArmConf::EnterConference(const CVmSvrJoinConfRspn& answer) {
         lastToken_ = item.value;
     }
 
-    earlyDataTimer_.Schedule(this, 20s, 1);
+    earlyData_.Open();
     joinHalfRtt_ = net_->GetRtt() / 2;
     VerifyRootTime2Svr(rootTimeIn(answer.confResources), joinHalfRtt_, true);
     JoinOwnChannel(node_, this);
@@ -173,7 +172,7 @@ void CArmConf::ConnectData() {
     ++dataTries_;
     AwaitAnswer();
     CNetAddress server;
-    int result = server.Set(connectServer_);
+    int result = server.Set(server_.connectServer);
     if (result == RESULT_OK) result = net_->CreateDataTransport(server, {});
     if (result != RESULT_OK) OnDataTransportReady(result);
 }
@@ -284,12 +283,11 @@ void CArmConf::DropNet(Status next) {
     ping_.reset();
     answerTimer_.Cancel();
     dataRetryTimer_.Cancel();
-    DropEarlyData();
+    earlyData_.Drop();
     cache_.Interrupt();
 }
 
 void CArmConf::OnTimer(CTimerWrapper* timer) {
-    if (timer == &earlyDataTimer_) return DropEarlyData();
     if (timer == &dataRetryTimer_) return ConnectData();
     OnAnswerMissing();
 }

@@ -7,6 +7,7 @@
 #include "kit/conference/common/ClosedOnRelease.h"
 #include "kit/conference/conf/BandwidthMeter.h"
 #include "kit/conference/conf/ChannelTable.h"
+#include "kit/conference/conf/EarlyData.h"
 #include "kit/conference/conf/IGCCInterface.h"
 #include "kit/conference/hongbao/CHongbaoImp.h"
 #include "kit/conference/net/CArmNet.h"
@@ -32,7 +33,9 @@ public:
     int Ping(uint8_t host) override;
     int StopPing() override;
     int SetISPNet(uint32_t ipOwner, const std::string& idcId) override;
-    uint32_t GetIPOwner() const override { return pingIpOwner_ ? pingIpOwner_ : param_.ipOwner; }
+    uint32_t GetIPOwner() const override {
+        return server_.ipOwner ? server_.ipOwner : param_.ipOwner;
+    }
     int GetIDC(uint32_t& ipOwner, std::string& idcId) const override;
     int Join(const ResourceList& resources, const ResourceList& roomResources,
              const MeetingUserInfo* me) override;
@@ -99,11 +102,6 @@ private:
         CONF_LEAVING,
     };
 
-    struct EarlyData {
-        CVmPduBase pdu;
-        uint32_t length;
-    };
-
     // Bits of the conference flags.
     static constexpr uint32_t flagHost = 0x10;
     static constexpr uint32_t flagWebcast = 0x20;
@@ -145,7 +143,7 @@ private:
     void PingEx();
     void PingAgain();
     void TakeServer(const PingResult& result);
-    void MoveToServer(const PingResult& result);
+    void MoveToServer(PingResult result);
     void UseAlbAsServer();
     void TakeSetting(const std::string& text);
     bool ParseSetting(const std::string& text);
@@ -160,7 +158,6 @@ private:
     void AddDefaultRoom(uint32_t roomId, uint32_t roomChannel);
     void CloseRooms(int reason);
     void RequestLeaveChannel(NodeId user, uint32_t channel);
-    void DropEarlyData();
     void LogBandwidth();
     void HandleRoomCreatConfirm(const CVmSvrCreateRoomRspn& confirm);
     void HandleRoomCreateNotify(const CVmCreateRoomNotify& notice);
@@ -176,8 +173,6 @@ private:
     IGCCSink* sink_ = nullptr;
     Status status_ = CONF_NONE;
     ConfParam param_;
-    uint32_t endTime_ = 0;
-    std::string setting_;
     uint16_t audioCodec_ = 0;
 
     std::vector<IdcInfo> idcs_;
@@ -186,13 +181,9 @@ private:
     uint8_t host_ = 0;
     std::string currentIdc_; // what the next ping asks for
     std::string assignment_; // the server or host that a reconnect notice has named
-    uint32_t pingIpOwner_ = 0;
-    std::string pingIdc_;
-    std::string pingHost_;
+    PingResult server_;      // the one to join, as the load balancer named it
     uint32_t sameServerTries_ = 0;
     std::string currentServer_; // while it isn't empty, no ping is needed
-    std::string connectServer_;
-    std::string topServer_;
 
     CSmartPointerT<CArmNet> net_;
     std::optional<MeetingUserInfo> me_;
@@ -213,9 +204,7 @@ private:
     uint32_t defaultRoomId_ = 0;
     bool defaultRoomWasLocked_ = false;
     ChannelTable channels_;
-    std::vector<EarlyData> earlyData_;
-    size_t earlyBytes_ = 0;
-    CTimerWrapper earlyDataTimer_;
+    EarlyData earlyData_;
     CArmCacheMgr cache_{*this};
 
     bool noPace_ = false;

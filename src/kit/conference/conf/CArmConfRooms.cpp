@@ -5,11 +5,6 @@
 
 namespace {
 
-// How many bytes of messages may wait for their channels after a join. Each counts with an
-// overhead.
-constexpr size_t earlyDataLimit = 32 << 20;
-constexpr size_t earlyDataOverhead = 256;
-
 constexpr uint32_t poorBandwidthReport = 0x40000;
 
 } // namespace
@@ -80,7 +75,7 @@ int CArmConf::GetOpt(uint32_t option, void* value) {
             return RESULT_OK;
         }
         case CONF_OPT_SETTING:
-            *static_cast<std::string*>(value) = setting_;
+            *static_cast<std::string*>(value) = server_.setting;
             return RESULT_OK;
         default:
             return RESULT_NOT_SUPPORTED;
@@ -163,27 +158,15 @@ void CArmConf::HandleChannelLeaveConfirm(const CVmSvrMcuLeaveChannRspn& confirm)
 void CArmConf::HandleRoomData(const CVmPduBase& pdu, uint32_t length) {
     if (IChannelCallback* receiver = channels_.Find(pdu.GetChannelId()))
         return receiver->OnChannelData(pdu);
-    if (earlyDataTimer_.IsScheduled() && earlyBytes_ < earlyDataLimit) {
-        earlyBytes_ += length + earlyDataOverhead;
-        earlyData_.push_back({pdu, length});
-        return;
-    }
-    logWarn("CConf::HandleRoomData, can't find the channel, id=", pdu.GetChannelId(),
-            ", type=", pdu.GetType(), " this=", this);
+    if (!earlyData_.Keep(pdu, length))
+        logWarn("CConf::HandleRoomData, can't find the channel, id=", pdu.GetChannelId(),
+                ", type=", pdu.GetType(), " this=", this);
 }
 
 // Messages that still have no receiver are kept again, in their order, unless the connection has
 // ended.
 void CArmConf::FlushPendingData() {
-    earlyBytes_ = 0;
-    for (const EarlyData& early : std::exchange(earlyData_, {}))
-        HandleRoomData(early.pdu, early.length);
-}
-
-void CArmConf::DropEarlyData() {
-    earlyDataTimer_.Cancel();
-    earlyData_.clear();
-    earlyBytes_ = 0;
+    for (const auto& [pdu, length] : earlyData_.Take()) HandleRoomData(pdu, length);
 }
 
 void CArmConf::OnChannelData(const CVmPduBase& pdu) {

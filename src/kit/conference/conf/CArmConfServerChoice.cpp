@@ -65,16 +65,13 @@ int CArmConf::Ping(uint8_t host) {
 
     std::string assignment = std::exchange(assignment_, {});
     if (!currentServer_.empty() || assignment.find("://") != none) {
-        OnPingResult({.connectServer = currentServer_.empty() ? assignment : currentServer_,
-                      .topServer = topServer_,
-                      .ipOwner = pingIpOwner_,
-                      .idcId = pingIdc_,
-                      .hostId = pingHost_,
-                      .setting = setting_});
+        PingResult known = server_;
+        known.connectServer = currentServer_.empty() ? assignment : currentServer_;
+        OnPingResult(std::move(known));
         return RESULT_OK;
     }
 
-    pingIpOwner_ = 0;
+    server_.ipOwner = 0;
     host_ = host;
     if (host) param_.confFlags |= flagHost;
     status_ = CONF_PINGING;
@@ -92,15 +89,15 @@ void CArmConf::PingAgain() {
 std::string CArmConf::IdcText(std::string assignment) const {
     if (const size_t joint = assignment.find('_'); joint != none)
         return assignment.replace(joint, 1, "+");
-    if (!assignment.empty()) return pingIdc_ + '+' + assignment;
+    if (!assignment.empty()) return server_.idcId + '+' + assignment;
     // A host that was named three times in a row hasn't worked: any other is asked for.
-    if (sameServerTries_ > 2 && !pingIdc_.empty() && !pingHost_.empty())
-        return pingIdc_ + '_' + pingHost_;
+    if (sameServerTries_ > 2 && !server_.idcId.empty() && !server_.hostId.empty())
+        return server_.idcId + '_' + server_.hostId;
     return currentIdc_;
 }
 
 void CArmConf::PingEx() {
-    if (!probe_ && !ping_) StartPing(pingIdc_ + '_' + pingHost_, currentServer_);
+    if (!probe_ && !ping_) StartPing(server_.idcId + '_' + server_.hostId, currentServer_);
 }
 
 void CArmConf::StartPing(const std::string& idcText, const std::string& currentServer) {
@@ -118,7 +115,7 @@ void CArmConf::StartPing(const std::string& idcText, const std::string& currentS
                                             .siteSeats = param_.siteSeats,
                                             .ipOwner = param_.ipOwner,
                                             .startTime = param_.startTime,
-                                            .endTime = endTime_,
+                                            .endTime = param_.endTime,
                                             .host = host_ != 0,
                                             .failover = rejoin_});
     logInfo("CConf::Ping,,m_ping=", ping_.get(), ",m_dwSameSvrTryNum=", sameServerTries_,
@@ -140,7 +137,7 @@ void CArmConf::OnPingResult(PingResult result) {
     if (net_) {
         if (status_ == CONF_OPEN && result.result == RESULT_OK &&
             result.connectServer != currentServer_)
-            MoveToServer(result);
+            MoveToServer(std::move(result));
         return;
     }
     TakeSetting(result.setting);
@@ -150,44 +147,42 @@ void CArmConf::OnPingResult(PingResult result) {
 
 void CArmConf::TakeServer(const PingResult& result) {
     if (result.ipOwner == 0) {
-        pingIpOwner_ = param_.ipOwner;
+        server_.ipOwner = param_.ipOwner;
     } else {
-        const bool same = result.idcId == pingIdc_ && result.hostId == pingHost_;
+        const bool same = result.idcId == server_.idcId && result.hostId == server_.hostId;
         sameServerTries_ = same ? sameServerTries_ + 1 : 1;
-        pingIpOwner_ = result.ipOwner;
-        pingIdc_ = result.idcId;
-        pingHost_ = result.hostId;
+        server_.ipOwner = result.ipOwner;
+        server_.idcId = result.idcId;
+        server_.hostId = result.hostId;
         if (result.ipOwner != IP_OWNER_EVERY_LINE) {
             currentIdc_ = result.idcId;
             param_.ipOwner = result.ipOwner;
         }
     }
-    currentServer_ = connectServer_ = result.connectServer;
-    topServer_ = result.topServer;
+    currentServer_ = server_.connectServer = result.connectServer;
+    server_.topServer = result.topServer;
     status_ = CONF_GETSVR;
 }
 
 // The sink hears of a lost connection and joins again, on the server that is set here.
-void CArmConf::MoveToServer(const PingResult& result) {
+void CArmConf::MoveToServer(PingResult result) {
     TakeSetting(result.setting);
-    pingIpOwner_ = result.ipOwner;
-    pingIdc_ = result.idcId;
-    pingHost_ = result.hostId;
-    currentServer_ = result.connectServer;
-    topServer_ = result.topServer;
+    result.setting = server_.setting;
+    server_ = std::move(result);
+    currentServer_ = server_.connectServer;
     DropNet(CONF_PINGING);
     CloseRooms(CONF_RESULT_CONNECTION_LOST);
     if (sink_) sink_->OnLeaveIndication(CONF_RESULT_CONNECTION_LOST, 0);
 }
 
 void CArmConf::UseAlbAsServer() {
-    connectServer_ = param_.albAddress;
-    topServer_ = param_.albAddress2.empty() ? param_.albAddress : param_.albAddress2;
+    server_.connectServer = param_.albAddress;
+    server_.topServer = param_.albAddress2.empty() ? param_.albAddress : param_.albAddress2;
     if (!IsConnected()) status_ = CONF_GETSVR;
 }
 
 void CArmConf::TakeSetting(const std::string& text) {
-    if (!text.empty() && (ParseSetting(text) || setting_.empty())) setting_ = text;
+    if (!text.empty() && (ParseSetting(text) || server_.setting.empty())) server_.setting = text;
 }
 
 /// Refuses a text that would change the audio codec, but takes its seats and end time even then.
@@ -202,7 +197,7 @@ bool CArmConf::ParseSetting(const std::string& text) {
         param_.confFlags |= flagWebcast;
 
     if (GetXmlElementText(text, position, "time", element, true) != RESULT_OK) return true;
-    readNumber(element, "end", endTime_);
+    readNumber(element, "end", param_.endTime);
 
     uint32_t codec = audioCodec_;
     readNumber(xmlElement(text, "audio"), "codec", codec);
@@ -212,7 +207,8 @@ bool CArmConf::ParseSetting(const std::string& text) {
 
 int CArmConf::SetISPNet(uint32_t ipOwner, const std::string& idcId) {
     if (!idcId.empty()) {
-        if (ipOwner == param_.ipOwner || pingIpOwner_ == IP_OWNER_EVERY_LINE || idcId == pingIdc_)
+        if (ipOwner == param_.ipOwner || server_.ipOwner == IP_OWNER_EVERY_LINE ||
+            idcId == server_.idcId)
             return RESULT_OK;
         const bool known = std::ranges::any_of(idcs_, [&](const IdcInfo& idc) {
             return idc.id == idcId && (ipOwner == 0 || idc.ipOwners == ipOwner);
@@ -238,7 +234,7 @@ int CArmConf::SetISPNet(uint32_t ipOwner, const std::string& idcId) {
 
 int CArmConf::GetIDC(uint32_t& ipOwner, std::string& idcId) const {
     ipOwner = GetIPOwner();
-    idcId = pingIdc_;
+    idcId = server_.idcId;
     return RESULT_OK;
 }
 
@@ -253,19 +249,19 @@ void CArmConf::HandleReconnect(const CVmUserReconnectNotify& notice) {
         case Anywhere:
             return LoseConnection();
         case ToOtherHost:
-            if (notice.target.empty() || notice.target == pingHost_)
+            if (notice.target.empty() || notice.target == server_.hostId)
                 return ignore("m_strHostID != strIDC && !strIDC.empty()");
             assignment_ = notice.target;
             return LoseConnection();
         case AwayFromHost:
             sameServerTries_ = 0;
-            if (!notice.target.empty()) pingHost_ = notice.target;
+            if (!notice.target.empty()) server_.hostId = notice.target;
             return PingEx();
         case ToAssigned:
             sameServerTries_ = 0;
             assignment_ = notice.target;
             if (assignment_.empty()) return ignore("!m_strSetting.empty()");
-            pingIdc_.clear();
+            server_.idcId.clear();
             return LoseConnection();
         default:
             return ignore("FALSE");

@@ -20,6 +20,7 @@ struct ConfParam {
     std::string albAddress{};
     std::string albAddress2{};
     uint32_t startTime = 0; // seconds since 1970
+    uint32_t endTime = 0;   // 0 until the settings tell it
     uint32_t confFlags = 0;
     uint16_t joinOption = 1;
 };
