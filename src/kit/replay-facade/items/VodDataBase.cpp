@@ -17,44 +17,49 @@ constexpr auto createTable =
     "llSiteID TEXT , llUserID TEXT,strUserName TEXT,strAlbAddress TEXT,sertype INTEGER,"
     "domain TEXT,downFlag INTEGER,starttime TEXT,endtime TEXT, sc INTEGER)";
 
-// A table may have more columns, and in another order.
-const QByteArray columnNames =
-    "downloadid,donwloadurl,state,vodname,downloadpath,filesize,downsize,llSiteID,llUserID,"
-    "strUserName,strAlbAddress,sertype,domain,downFlag,starttime,endtime,sc";
-const QByteArray columnValues = "?1,?2,?3,?4,?5,?6,?7,?8,?9,?10,?11,?12,?13,?14,?15,?16,?17";
-const QByteArray selectItems = "SELECT " + columnNames + " FROM VODTABLE ";
-
-/// In the order of their names. The columns' types turn numbers into texts.
+/// The columns that hold a field, each with its name. Their types turn numbers into texts.
 void columns(auto& item, auto&& column) {
-    column(item.strDownloadID);
-    column(item.strURL);
-    column(item.state);
-    column(item.name);
-    column(item.tid); // "downloadpath"
-    column(item.fileSize);
-    column(item.downLoadedSize);
-    column(item.llSiteID);
-    column(item.llUserID);
-    column(item.strUserName);
-    column(item.strAlbAddress);
-    column(item.nServiceType);
-    column(item.mDomain);
-    column(item.downFlag);
-    column(item.starttime);
-    column(item.endtime);
-    column(item.sc);
+    column("downloadid", item.strDownloadID);
+    column("donwloadurl", item.strURL);
+    column("state", item.state);
+    column("vodname", item.name);
+    column("downloadpath", item.tid);
+    column("filesize", item.fileSize);
+    column("downsize", item.downLoadedSize);
+    column("llSiteID", item.llSiteID);
+    column("llUserID", item.llUserID);
+    column("strUserName", item.strUserName);
+    column("strAlbAddress", item.strAlbAddress);
+    column("sertype", item.nServiceType);
+    column("domain", item.mDomain);
+    column("downFlag", item.downFlag);
+    column("starttime", item.starttime);
+    column("endtime", item.endtime);
+    column("sc", item.sc);
 }
+
+QByteArrayList namesOfColumns() {
+    const downItem item;
+    QByteArrayList names;
+    columns(item, [&](const char* name, const auto&) { names << name; });
+    return names;
+}
+
+// A table may have more columns, and in another order.
+const QByteArray columnNames = namesOfColumns().join(',');
+const QByteArray columnValues = QByteArrayList(namesOfColumns().size(), "?").join(',');
+const QByteArray selectItems = "SELECT " + columnNames + " FROM VODTABLE ";
 
 QVariantList valuesOf(const downItem& item) {
     QVariantList values;
-    columns(item, [&](const auto& value) { values << value; });
+    columns(item, [&](const char*, const auto& value) { values << value; });
     return values;
 }
 
 downItem itemOf(sqlite3_stmt* row) {
     downItem item;
     int index = 0;
-    columns(item, [&]<class Value>(Value& value) {
+    columns(item, [&]<class Value>(const char*, Value& value) {
         if constexpr (std::is_integral_v<Value>) {
             value = Value(sqlite3_column_int64(row, index));
         } else {
