@@ -31,6 +31,7 @@ using platform::Reachability;
 const QString room = "1040106";
 const std::string conference = local::liveClassId(room).toStdString();
 const QString access = "/training/site/accessInfo";
+const QString mayBeLost = "连接中断，您刚才发送的消息可能没有送达";
 const QString connectionError = "无法进入直播间，请稍后再试";
 
 template <class V>
@@ -340,7 +341,7 @@ TEST_F(LiveClass, SaysHowItStandsWithALostLineAndComesBack) {
     live.drop(*student());
     app.until([this] { return app.toast() == "当前网络不给力，正在尝试重新连接..."; });
     EXPECT_TRUE(waits());
-    EXPECT_TRUE(lists("甲") && lists("连接中断，您刚才发送的消息可能没有送达"));
+    EXPECT_TRUE(lists("甲") && lists(mayBeLost));
     say("乙");
     EXPECT_EQ(app.toast(), "消息没有发送出去，请稍后再试");
     EXPECT_TRUE(app.shows("乙") && !lists("乙"));
@@ -357,20 +358,40 @@ TEST_F(LiveClass, SaysHowItStandsWithALostLineAndComesBack) {
     EXPECT_FALSE(findView<LXOVSwitchView>());
 }
 
-TEST_F(LiveClass, TellsOfAMessageThatWasWrittenIntoALineGivenUp) {
-    const std::function<void()> ways[] = {[] { Reachability::shared().set(Reach::Cellular); },
-                                          [this] {
-                                              Reachability::shared().set(Reach::None);
-                                              app.tap("点击重试");
-                                          }};
-    for (const auto& giveUp : ways) {
-        enter();
-        say("甲");
-        giveUp();
-        EXPECT_TRUE(lists("连接中断，您刚才发送的消息可能没有送达"));
-        leave();
-        Reachability::shared().set(Reach::Wifi);
-    }
+TEST_F(LiveClass, WarnsOfAMessageInALineGivenUpUntilTheClassTellsIt) {
+    enter();
+    say("甲");
+    Reachability::shared().set(Reach::Cellular);
+    EXPECT_TRUE(lists(mayBeLost));
+    EXPECT_FALSE(app.tap("继续观看").pass(2s).shows(mayBeLost + " "));
+    EXPECT_TRUE(lists("甲"));
+}
+
+TEST_F(LiveClass, WarnsOfTheMessagesThatNeverArrived) {
+    const auto comeBack = [this] {
+        app.pass(1s);
+        passSeconds([this] { return student() && !waits(); });
+        app.pass(1s);
+    };
+    auto& live = app.service().live();
+    enter();
+    say("甲");
+    app.type("说点什么吧", "甲");
+    live.drop(*student());
+    hands::press(Qt::Key_Return);
+    comeBack();
+    EXPECT_EQ(app.texts().count("甲 "), 2);
+    EXPECT_EQ(app.texts().count(mayBeLost + " "), 1);
+
+    say("甲");
+    live.drop(*student());
+    comeBack();
+    EXPECT_EQ(app.texts().count(mayBeLost + " "), 1) << "the second has arrived, the first not";
+
+    say("乙");
+    live.failOver();
+    comeBack();
+    EXPECT_EQ(app.texts().count(mayBeLost + " "), 2) << "nobody knows";
 }
 
 TEST_F(LiveClass, ShowsAFilmInPlaceOfTheTeacherWhoeverElseHadACamera) {
@@ -583,6 +604,32 @@ TEST_F(LiveClass, ListsEachLineOnceAlsoWhenTheServerHadThemInAnotherOrder) {
     chat->didReceiveKeptMessage(manager, line("乙"), ann);
     chat->didReceiveKeptMessage(manager, line("乙"), ann);
     EXPECT_EQ(app.texts().count("乙 "), 2);
+}
+
+TEST_F(LiveClass, KnowsHerLineAgainThatTheServerHasChanged) {
+    enter();
+    auto& manager = OVBroadcastManager::sharedBroadcastManager();
+    auto* chat = findView<ChatView>();
+    const OVUserInfo ann{.userName = "ann"}, me{.userName = "小雨"};
+    for (const auto& [said, told, who, isHers] : {std::tuple{"一  二", "一 二", me, true},
+                                                  {"三😀", "三[Emoji]", me, true},
+                                                  {"四👍🏽！", "四?", me, true},
+                                                  {"五【微笑】", "五", me, true},
+                                                  {"六", "六", ann, false},
+                                                  {"七", "八", me, false}}) {
+        app.tap("说点什么吧");
+        hands::paste(said);
+        hands::press(Qt::Key_Return);
+        chat->lineWasLost();
+        EXPECT_TRUE(app.pass(1s).shows(mayBeLost + " "));
+        chat->beginVisit();
+        chat->didReceiveChatModuleInitResult(manager, true);
+        OVChatMessage message;
+        message.setRichText("<SPAN>" + QString(told) + "</SPAN>");
+        chat->didReceiveKeptMessage(manager, message, who);
+        app.pass(1s);
+        EXPECT_NE(lists(mayBeLost), isHers) << said;
+    }
 }
 
 TEST_F(LiveClass, GoesOnOverMobileDataWhenTheSiteFailsAsWifiFollows) {

@@ -87,6 +87,12 @@ QString chatString(const QString& typed) {
            text + "</SPAN>";
 }
 
+QString wordsOf(const QString& richText) {
+    // The kits write "[Emoji]" for one that they can't send.
+    static const QRegularExpression others("<[^>]*+>?|&#?\\w+;|\\[Emoji]|[^\\p{L}\\p{N}]");
+    return QString(richText).remove(others);
+}
+
 QString transformString(const QString& richText) {
     QString markup = replaceImages(richText, [](const QString& file) {
         return QString("<img src='%1' width='%2' height='%2'>").arg(file).arg(emojiSide);

@@ -19,6 +19,10 @@ ui::Image picture(const QString& sign);
 QString escaped(const QString& typed);    // so that it opens no tag
 QString chatString(const QString& typed); // the rich text that is sent
 
+/// The letters and digits of a rich text: what is left when somebody writes emoji, white space and
+/// marks in another way.
+QString wordsOf(const QString& richText);
+
 /// The text for MarkupParser. Its only pictures are emoji, whatever the sender asked for.
 QString transformString(const QString& richText);
 /// The text that is measured: words stand in for each emoji.

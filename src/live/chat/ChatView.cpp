@@ -2,6 +2,7 @@
 
 #include "kit/facade/OVBroadcastManager.h"
 #include "live/LiveLook.h"
+#include "live/chat/ChatMarkup.h"
 #include "live/chat/GHInputToolView.h"
 #include "platform/core/Text.h"
 #include "platform/view/base/Gesture.h"
@@ -11,6 +12,8 @@ namespace {
 
 /// A line may be silent for that long before it counts as lost.
 constexpr auto longestSilence = std::chrono::minutes(2);
+
+const QString mayBeLost = "连接中断，您刚才发送的消息可能没有送达";
 
 /// A sender who isn't taken from the room's list of users.
 OVUserInfo named(const QString& name) { return {.userName = name, .role = {}}; }
@@ -43,8 +46,7 @@ void ChatView::setIsForbiddenAll(bool forbidden) {
 
 void ChatView::lineWasLost() {
     const auto sent = std::exchange(sentUnheard_, {});
-    if (sent && platform::Clock::now() - *sent < longestSilence)
-        addNotice("连接中断，您刚才发送的消息可能没有送达");
+    if (sent && platform::Clock::now() - *sent < longestSilence) addNotice(mayBeLost);
 }
 
 void ChatView::addNotice(const QString& text) {
@@ -61,7 +63,7 @@ void ChatView::didReceiveChatModuleInitResult(OVBroadcastManager&, bool) {
     for (const auto& entry : chatMessage_)
         if (entry.messageType == ChatMessageInfo::Public ||
             entry.messageType == ChatMessageInfo::Own)
-            mayBeToldAgain_.emplace(entry.senderName, entry.markup());
+            mayBeToldAgain_.insert(lineOf(entry.senderName, entry.markup()));
 }
 
 void ChatView::didReceivePrivateMessage(OVBroadcastManager&, const OVChatMessage& message,
@@ -82,15 +84,34 @@ void ChatView::didReceivePanelistMessage(OVBroadcastManager&, const OVChatMessag
 /// The room doesn't tell when a kept message was said, so it is listed before this visit.
 void ChatView::didReceiveKeptMessage(OVBroadcastManager&, const OVChatMessage& message,
                                      const OVUserInfo& fromUser) {
-    const auto listed =
-        mayBeToldAgain_.find({fromUser.userName, ChatMessageInfo::markupOf(message)});
-    if (listed != mayBeToldAgain_.end()) {
+    const Line line = lineOf(fromUser.userName, ChatMessageInfo::markupOf(message));
+    const bool isMine = fromUser.userName == myName_;
+    if (const auto listed = mayBeToldAgain_.find(line); listed != mayBeToldAgain_.end()) {
         mayBeToldAgain_.erase(listed);
+        if (isMine) hasArrived(line);
         return;
     }
-    const bool isMine = fromUser.userName == myName_;
     receiveChatMessage(message, fromUser, isMine ? ChatMessageInfo::Own : ChatMessageInfo::Public,
                        false);
+}
+
+/// What she wrote herself is known only as she wrote it. A server may tell it with other emoji and
+/// other white space, so her lines go by their words.
+ChatView::Line ChatView::lineOf(const QString& sender, const QString& markup) const {
+    return {sender, sender == myName_ ? chat::wordsOf(markup) : markup};
+}
+
+/// Of her equal lines, as many keep their warning as the class hasn't told.
+void ChatView::hasArrived(const Line& line) {
+    size_t missing = mayBeToldAgain_.count(line);
+    for (size_t row = 1; row < chatMessage_.size(); ++row) {
+        const auto &said = chatMessage_[row - 1], &below = chatMessage_[row];
+        if (below.messageType != ChatMessageInfo::Notice || below.markup() != mayBeLost) continue;
+        if (lineOf(said.senderName, said.markup()) != line || missing-- > 0) continue;
+        chatMessage_.erase(chatMessage_.begin() + row);
+        if (row < saidBefore_) --saidBefore_;
+        return chatTableView_->reload();
+    }
 }
 
 void ChatView::didSetChattingEnabled(OVBroadcastManager&, bool enabled) {

@@ -38,6 +38,10 @@ public:
     void didSetChattingEnabled(OVBroadcastManager&, bool enabled) override;
 
 private:
+    using Line = std::pair<QString, QString>; // who said what
+
+    Line lineOf(const QString& sender, const QString& markup) const;
+    void hasArrived(const Line& line);
     void sendMessage(const QString& text);
     void giveBack(const QString& text, const QString& reason);
     void addNotice(const QString& text);
@@ -57,7 +61,7 @@ private:
     bool isForbiddenMe_ = false;
     std::optional<bool> listsForbidden_; // what the list said last of a ban for all
     size_t saidBefore_ = 0;              // how many lines are older than this visit
-    // Who said what before the last join. The class tells the messages again that it has kept.
-    std::multiset<std::pair<QString, QString>> mayBeToldAgain_;
+    // What was said before the last join. The class tells the messages again that it has kept.
+    std::multiset<Line> mayBeToldAgain_;
     std::optional<platform::Clock::time_point> sentUnheard_; // when she wrote the last message
 };
