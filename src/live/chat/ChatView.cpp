@@ -10,8 +10,9 @@
 
 namespace {
 
-/// A line may be silent for that long before it counts as lost.
-constexpr auto longestSilence = std::chrono::minutes(2);
+/// How long a line may be silent before the kit gives it up: it looks every 10 s for one that has
+/// said nothing for 120 s.
+constexpr auto longestSilence = std::chrono::seconds(135);
 
 const QString mayBeLost = "连接中断，您刚才发送的消息可能没有送达";
 
