@@ -135,6 +135,7 @@ void LXOrderAddViewController::send(const QStringList& before) {
 
 void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, bool failed,
                                          const QStringList& orders) {
+    platform::notify(routes::cartChangedNotify); // what is ordered leaves it
     const bool isFree = output && output->state == nothingToPay;
     const auto id = output ? output->res["id"].toString() : QString();
     const bool isLost = !output || (!failed && id.isEmpty());

@@ -79,6 +79,7 @@ void LXShoppingCartViewController::viewDidLoad() {
     list_->onRows = [this](int) { showCart(); };
     table_->setDataSource(this);
     table_->setDelegate(this);
+    platform::observe(this, routes::cartChangedNotify, [this] { loadAgain(); });
     showCart();
 }
 
@@ -163,11 +164,10 @@ void LXShoppingCartViewController::order() {
 void LXShoppingCartViewController::removePicked() {
     const auto removed = [this, page = shared_from_this(), ids = toRemove_](auto* output,
                                                                             bool failed) {
-        if (!output) list_->refresh(); // the goods may be gone
+        platform::notify(routes::cartChangedNotify);
         if (failed) return toastFailure(output);
         list_->rows.removeIf([&](const auto& goods) { return ids.contains(goods.good_id); });
         showCart();
-        list_->refresh();
         platform::notify(routes::cartDeleteNotify, list_->rows);
     };
     LXShopCartDelCommand().startDelShopWithGids(idsOf(picked()), {forStudent(removed), busy(this)});

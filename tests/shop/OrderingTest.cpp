@@ -327,6 +327,20 @@ TEST_F(Ordering, WhatIsDoneBehindHerBackIsSeenWhereverSheIs) {
     EXPECT_EQ(app.toast(), "订单已提交，请到“我的订单”付款");
 }
 
+TEST_F(Ordering, ACartInFrontFollowsWhatSheHasBegunElsewhere) {
+    const auto leave = [this](const char* button, const char* path) {
+        const int before = sent("/shop/cart/get");
+        app.tapAndLeave(button, path).settle();
+        EXPECT_EQ(sent("/shop/cart/get") - before, 2) << path << ": as it appears, and the answer";
+    };
+    app.open(routes::Cart{}).open(routes::CourseDetail{"110"});
+    leave("加入购物车", "/shop/cart/add");
+    app.open(routes::Cart{}).tap("编辑").tap("二十天读懂长难句");
+    leave("删除(1)", "/shop/cart/del");
+    app.pass(1s).tap("去结算(2)").type("请输入真实姓名", "林");
+    leave("提交订单", "/shop/order/add");
+}
+
 TEST_F(Ordering, DeletingAnOrderFarDownLeavesTheListWhereItIs) {
     app.open(routes::Orders{});
     for (int page = 0; page < 3; ++page) {

@@ -32,4 +32,7 @@ struct Coupons {};
 inline constexpr platform::Notification<QList<LXShopCartData>> cartDeleteNotify{
     "shoppingCartCenterDeleteSubjectNotify"};
 
+/// The service has, or may have, put goods into the cart or taken some out.
+inline constexpr auto cartChangedNotify = "CartChangedNotify";
+
 } // namespace routes

@@ -184,6 +184,7 @@ void LXStudyDetailViewController::enrol() {
 void LXStudyDetailViewController::addToCart() {
     const auto answered = [this, page = shared_from_this()](LXAddCartCommand_output* output,
                                                             bool failed) {
+        platform::notify(routes::cartChangedNotify);
         const auto state = output ? output->state : 0;
         if (state == -1 && !isOnStack()) return ui::toast("未加入购物车，已有相似商品");
         if (state == -1) return offerToReplace(output->replaceData.list);
@@ -217,6 +218,7 @@ void LXStudyDetailViewController::offerToReplace(const QList<LXConflictData>& si
 
 void LXStudyDetailViewController::replaceInCart() {
     const auto answered = [this, page = shared_from_this()](auto* output, bool failed) {
+        platform::notify(routes::cartChangedNotify);
         if (!failed && replaceView_) slideOut(replaceView_);
         toastAnswer(output, failed);
     };
