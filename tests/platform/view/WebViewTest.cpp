@@ -279,9 +279,16 @@ TEST_F(WebViewTest, AWindowAnswersItsOpenerAndCloses) {
         "<title>sign-in</title><script>onclick = () => {"
         "opener.postMessage('signed in', '*'); close() }</script>";
     open("/page");
+    const auto takesKeys = [&] {
+        return std::ranges::all_of(web->childItems(), [](const auto* window) {
+            return window->hasActiveFocus() == window->isVisible();
+        });
+    };
     touchUntil([&] { return web->title() == "sign-in"; });
+    EXPECT_TRUE(takesKeys());
     touchUntil([&] { return web->title() == "signed in"; });
     EXPECT_FALSE(web->canGoBack());
+    EXPECT_TRUE(takesKeys());
 }
 
 } // namespace

@@ -192,14 +192,18 @@ void WebView::close(WebPage* page) {
     if (isComing(page)) {
         takeFrom(coming_, page);
         waiting_.stop();
-    } else if (pages_.size() > 1) { // the student leaves the last one herself
-        takeFrom(pages_, page);
+        return showProgress();
     }
+    if (pages_.size() == 1) return; // which the student leaves herself
+    const auto closed = takeFrom(pages_, page);
     showNewest();
 }
 
+/// Keys go on working where they did.
 void WebView::showNewest() {
+    const bool hasKeys = std::ranges::any_of(childItems(), &QQuickItem::hasActiveFocus);
     for (const auto& page : pages_) page->item().setVisible(page == pages_.back());
+    if (hasKeys) pages_.back()->item().forceActiveFocus();
     call(onTitle, title());
     call(onHistory);
     showProgress();
