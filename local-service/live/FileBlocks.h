@@ -8,7 +8,7 @@
 namespace local::live {
 
 /// The blocks of the files that are shared in one conference. Who asks for a block gets it once it
-/// has been handed in, and no faster than his line takes it.
+/// has been handed in, and no faster than his connection takes it.
 class FileBlocks {
 public:
     using Key = std::tuple<ScopeId, uint32_t, uint32_t>; // session, file, block
@@ -18,7 +18,7 @@ public:
         : webAddress_(std::move(webAddress)) {}
 
     bool handle(const Member& from, const CVmPduBase& pdu); // false: not about blocks
-    void serve(const Member& member);                       // when his line has room
+    void serve(const Member& member);                       // when his connection has room
     void forget(const Member& member) { requests_.erase(&member); }
     const std::string* find(const Key& key) const; // a whole one
 

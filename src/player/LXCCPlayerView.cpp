@@ -149,7 +149,7 @@ void LXCCPlayerView::resetViewContent() {
     player_->play(position_);
 }
 
-/// A lesson that has been seen is asked for until it is there again: lines come back.
+/// A lesson that has been seen is asked for until it is there again: connections come back.
 void LXCCPlayerView::breakOff() {
     playUrl_.clear(); // the address may have expired: the next try asks for a new one
     timeTimer_.stop();

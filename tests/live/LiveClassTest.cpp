@@ -620,7 +620,7 @@ TEST_F(LiveClass, KnowsHerLineAgainThatTheServerHasChanged) {
         app.tap("说点什么吧");
         hands::paste(said);
         hands::press(Qt::Key_Return);
-        chat->lineWasLost();
+        chat->connectionWasLost();
         EXPECT_TRUE(app.pass(1s).shows(mayBeLost + " "));
         chat->beginVisit();
         chat->didReceiveChatModuleInitResult(manager, true);

@@ -194,7 +194,7 @@ TEST_F(Practising, ASheetThatWasMadeForHerIsFoundAgainWhateverBreaksOff) {
         const char* state;
     } cases[] = {
         {"killed", [] {}, "继续做题"},
-        {"left without a line",
+        {"left offline",
          [&] {
              cut("/zode/action/pause");
              leave();
@@ -206,7 +206,7 @@ TEST_F(Practising, ASheetThatWasMadeForHerIsFoundAgainWhateverBreaksOff) {
              leave();
          },
          "继续做题"},
-        {"handed in without a line",
+        {"handed in offline",
          [&] {
              cut(submitPath.toLatin1());
              handIn();

@@ -7,7 +7,7 @@ namespace local {
 namespace {
 
 constexpr auto checkInterval = 1s;
-constexpr auto longestWait = 300s; // a student whose line was lost comes back
+constexpr auto longestWait = 300s; // a student whose connection was lost comes back
 
 std::string settingsFor(const LiveServer& server) {
     return R"(<conf>

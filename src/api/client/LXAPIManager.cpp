@@ -112,7 +112,7 @@ std::shared_ptr<LXBaseCommand_output> receive(const Call& call, const HttpAnswer
     const bool isUpload = call.request.method == Method::Upload;
     if (output && !isUpload && platform::intValue(output->version) > interfaceVersion)
         HostApplication::current().showUpdateView();
-    if (output) Outbox::ofStudent().lineIsBack(answer.sentAt);
+    if (output) Outbox::ofStudent().serviceAnswered(answer.sentAt);
     return isLate ? nullptr : output;
 }
 

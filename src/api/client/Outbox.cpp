@@ -89,7 +89,7 @@ void Outbox::send() {
 /// The service has just answered, so what gets no answer now may itself be the reason. A round that
 /// begins here stops at that, and goes on behind it when the service answers something else: one
 /// that is half down isn't asked for everything again and again.
-void Outbox::lineIsBack(const QDateTime& sentAt) {
+void Outbox::serviceAnswered(const QDateTime& sentAt) {
     if (sentAt.isValid()) ahead_ = platform::Clock::date().secsTo(sentAt);
     if (std::abs(ahead_) < 60) ahead_ = 0; // that may be the time that the answer took
     // What waits while the program starts goes with sendAll(): sent here too, it would go twice.

@@ -34,7 +34,7 @@ public:
 
     void sendAll(); // a round, as the program starts or a student signs in
     void send();    // a round without what the service has refused since; nothing during a round
-    void lineIsBack(const QDateTime& sentAt); // the service has answered any request, then
+    void serviceAnswered(const QDateTime& sentAt); // any request, then
 
     struct Post {
         QString uid;

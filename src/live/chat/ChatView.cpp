@@ -10,8 +10,8 @@
 
 namespace {
 
-/// How long a line may be silent before the kit gives it up: it looks every 10 s for one that has
-/// said nothing for 120 s.
+/// How long a connection may be silent before the kit gives it up: it looks every 10 s for one that
+/// has said nothing for 120 s.
 constexpr auto longestSilence = std::chrono::seconds(135);
 
 const QString mayBeLost = "连接中断，您刚才发送的消息可能没有送达";
@@ -45,7 +45,7 @@ void ChatView::setIsForbiddenAll(bool forbidden) {
     addNotice(forbidden ? "管理员全员禁言中" : "允许聊天");
 }
 
-void ChatView::lineWasLost() {
+void ChatView::connectionWasLost() {
     const auto sent = std::exchange(sentUnheard_, {});
     if (sent && platform::Clock::now() - *sent < longestSilence) addNotice(mayBeLost);
 }

@@ -23,8 +23,8 @@ public:
     void setMyName(const QString& name) { myName_ = name; }
     void beginVisit();                      // without bans: the class tells those that hold
     void setIsForbiddenAll(bool forbidden); // and says in the list what has changed
-    /// Says in the list when the student's last message may have been lost with the line.
-    void lineWasLost();
+    /// Says in the list when the student's last message may have been lost with the connection.
+    void connectionWasLost();
 
     void didReceiveChatModuleInitResult(OVBroadcastManager&, bool ready) override;
     void didReceivePrivateMessage(OVBroadcastManager&, const OVChatMessage& message,

@@ -77,7 +77,8 @@ void LXVideoLiveChatViewController::followNetwork() {
     }
 }
 
-/// The kit stays in the class until the site has told a new way in: its own line may be back first.
+/// The kit stays in the class until the site has told a new way in: its own connection may be back
+/// first.
 void LXVideoLiveChatViewController::enterClass() {
     showTip(Status::Clear);
     initBroadCastManager();
@@ -106,7 +107,7 @@ void LXVideoLiveChatViewController::initBroadCastManager() {
 }
 
 bool LXVideoLiveChatViewController::joinClass() {
-    if (phase_ == Phase::In) chatView_->lineWasLost();
+    if (phase_ == Phase::In) chatView_->connectionWasLost();
     manager().leaveAndShouldTerminateBroadcast(false);
     videoView_->forgetDisplay();
     usesMobileData_ = platform::Reachability::shared().state() == platform::Reach::Cellular;
@@ -171,7 +172,7 @@ void LXVideoLiveChatViewController::broadcastManagerWillStartReconnect(OVBroadca
     if (phase_ == Phase::In) seekNewWay();
     enterPhase(Phase::Joining);
     videoView_->forgetDisplay();
-    chatView_->lineWasLost();
+    chatView_->connectionWasLost();
     ui::toast(live::weakNetwork);
 }
 
@@ -218,7 +219,7 @@ void LXVideoLiveChatViewController::didSelfLeaveBroadcastFor(OVBroadcastManager&
 }
 
 void LXVideoLiveChatViewController::dropClass(Status tip) {
-    if (phase_ == Phase::In && tip != Status::Ended) chatView_->lineWasLost();
+    if (phase_ == Phase::In && tip != Status::Ended) chatView_->connectionWasLost();
     leaveManagersClass();
     forgetClass();
     showTip(tip);

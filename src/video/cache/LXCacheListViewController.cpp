@@ -146,7 +146,7 @@ void LXCacheListViewController::reloadData() {
     const auto before = std::exchange(downloadingArray_, store_.unfinishedItems());
     showEmptyTips(downloadingArray_.isEmpty(), table_);
     if (before != downloadingArray_) return table_->reload();
-    // A reload would lose a tap that has begun, and on a weak line states change every second.
+    // A reload would lose a tap that has begun, and on a weak network states change every second.
     for (auto* cell : table_->visibleCells()) static_cast<LXCacheCell*>(cell)->showItem();
 }
 

@@ -332,10 +332,10 @@ TEST_F(Playback, ABreakInTheLineLosesNothing) {
         SCOPED_TRACE(record);
         viewer = {};
         viewer.trigger = "init";
-        viewer.reaction = [&] { site.breakLine(true); };
+        viewer.reaction = [&] { site.breakConnections(true); };
         play(record);
         KitClock::pass(5s);
-        site.breakLine(false);
+        site.breakConnections(false);
         viewer.sound.clear();
         player->Seek1(0); // slides whose time had passed are not for ever gone
         ASSERT_TRUE(playToEnd());

@@ -116,7 +116,7 @@ void RecordSite::trouble(const std::string& path, const Trouble& trouble) {
     run([&] { troubles_[path] = trouble; });
 }
 
-void RecordSite::breakLine(bool broken) {
+void RecordSite::breakConnections(bool broken) {
     run([&] {
         broken_ = broken;
         if (broken) connections_.clear();

@@ -40,7 +40,7 @@ public:
     void answer(const std::string& path, std::vector<std::string> bodies);
     void trouble(const std::string& path, const Trouble& trouble);
     /// Connections are lost, and new ones too, until the network is whole again.
-    void breakLine(bool broken);
+    void breakConnections(bool broken);
     std::vector<Request> requests(const std::string& path);
 
 private:
