@@ -28,6 +28,10 @@ WebEngineView {
     onContextMenuRequested: request => request.accepted = true
     onTooltipRequested: request => request.accepted = true // its window would take the next tap
 
+    // The engine's own dialogs, where installed, speak English and are wider than the window.
+    onAuthenticationDialogRequested: request => { request.accepted = true; request.dialogReject() }
+    onColorDialogRequested: request => { request.accepted = true; request.dialogReject() }
+
     property Item opened
     signal windowAsked()
     onNewWindowRequested: request => {
