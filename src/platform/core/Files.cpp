@@ -53,6 +53,15 @@ bool writeNewList(const QString& path, const QByteArray& content, Access access)
 
 QString defaultsPath() { return documentsFolder() + "/Defaults.plist"; }
 
+/// The small settings as they are on disk. Read only once: a program with too many open files would
+/// find none, and write them anew without all the others. Main thread only.
+std::optional<QVariantMap> knownDefaults;
+
+const QVariantMap& defaults() {
+    if (!knownDefaults) knownDefaults = readPropertyList(defaultsPath()).value_or(QVariantMap());
+    return *knownDefaults;
+}
+
 /// Entries of disk caches that are still to be written, by their paths. Main thread only.
 QHash<QString, std::shared_ptr<const QVariantMap>> unsaved;
 
@@ -61,7 +70,10 @@ QHash<QString, std::shared_ptr<const QVariantMap>> unsaved;
 QString documentsFolder() { return folder(QStandardPaths::AppDataLocation, "Documents"); }
 QString cachesFolder() { return folder(QStandardPaths::CacheLocation, "Caches"); }
 QString picturesFolder() { return folder(QStandardPaths::PicturesLocation, "Pictures"); }
-void setHomeFolder(const QString& folder) { home = folder; }
+void setHomeFolder(const QString& folder) {
+    home = folder;
+    knownDefaults.reset();
+}
 
 std::optional<QString> safeJoin(const QString& folder, const QString& name) {
     if (name.isEmpty() || name.startsWith('/') || name.contains(QChar(0))) return {};
@@ -98,18 +110,18 @@ bool writePropertyList(const QString& path, const QVariantMap& root, Access acce
     return writeNewList(path, content, access) || replaceFile(path, content, access);
 }
 
-QVariant UserDefaults::value(const QString& key) {
-    return readPropertyList(defaultsPath()).value_or(QVariantMap()).value(key);
-}
+QVariant UserDefaults::value(const QString& key) { return defaults().value(key); }
 
 bool UserDefaults::set(const QString& key, const QVariant& value) {
-    auto all = readPropertyList(defaultsPath()).value_or(QVariantMap());
+    auto all = defaults();
     if (value.isValid()) {
         all[key] = value;
     } else {
         all.remove(key);
     }
-    return writePropertyList(defaultsPath(), all, Access::OwnerOnly);
+    if (!writePropertyList(defaultsPath(), all, Access::OwnerOnly)) return false;
+    knownDefaults = all;
+    return true;
 }
 
 DiskCache::DiskCache(const QString& parentFolder, const QString& name)

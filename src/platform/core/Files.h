@@ -39,8 +39,7 @@ class UserDefaults {
 public:
     static QVariant value(const QString& key);
     static bool boolValue(const QString& key) { return value(key).toBool(); }
-    /// An invalid value removes the key. Returns whether it is on disk: if not, all stays as it
-    /// was.
+    /// An invalid value removes the key. Returns whether it is on disk; if not, nothing changes.
     static bool set(const QString& key, const QVariant& value);
 };
 

@@ -159,7 +159,9 @@ TEST_F(Diagnosis, OutputAndCrashesAreKeptAndArchivedByTheNextRun) {
     EXPECT_THAT(read("stack-*").toStdString(), HasSubstr("Signal 11 was raised."));
     EXPECT_THAT(hands::joined(unzipped(read("*.zip")).keys()),
                 testing::ContainsRegex("app-.*info-.*stack-20[0-9]{12}.log"));
-    EXPECT_EQ(UserDefaults::value("isException"), "YES");
+    const auto defaults =
+        platform::readPropertyList(platform::documentsFolder() + "/Defaults.plist");
+    EXPECT_EQ(defaults.value_or(QVariantMap())["isException"], "YES");
 
     const auto throwing = [] {
         try {

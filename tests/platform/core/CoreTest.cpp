@@ -158,6 +158,20 @@ TEST_F(FilesTest, AFileThatCannotBeReplacedStaysAsItWas) {
     EXPECT_EQ(QFile(folder + "/a").size(), 3);
 }
 
+TEST_F(FilesTest, SmallSettingsOutliveTooManyOpenFiles) {
+    ASSERT_TRUE(UserDefaults::set("old", "kept"));
+    rlimit files{};
+    getrlimit(RLIMIT_NOFILE, &files);
+    const rlimit none{0, files.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &none);
+    const auto old = UserDefaults::value("old");
+    const bool isSet = UserDefaults::set("new", 1);
+    setrlimit(RLIMIT_NOFILE, &files);
+    EXPECT_EQ(old, "kept");
+    EXPECT_FALSE(isSet);
+    EXPECT_FALSE(UserDefaults::value("new").isValid());
+}
+
 TEST_F(FilesTest, ARemovedFileGivesItsRoomBackAndItsNameAtOnce) {
     const auto path = home_.filePath("film");
     replaceFile(path, "old");
