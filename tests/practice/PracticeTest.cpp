@@ -13,6 +13,7 @@
 #include "practice/LXCorrectionViewController.h"
 #include "practice/SamplePaper.h"
 #include "support/App.h"
+#include "support/WaitFor.h"
 
 namespace {
 
@@ -538,6 +539,27 @@ TEST_F(Practising, TheLastWrongQuestionMayGoWhileItsStarWaits) {
     hands::tap({310, 42});
     EXPECT_TRUE(happensWithin(5s, [this] { return app.toast() == "已移出错题本"; }));
     EXPECT_EQ(app.settle().pass(1s).screen()->title(), "错题本");
+}
+
+TEST_F(Practising, WhatBecameOfAQuestionIsToldAlsoWhenSheHasLeft) {
+    app.service().answer("/zode/wrong/list", R"({"state": 1, "res": {"list": [
+        {"id": "1", "name": "高数", "qnums": 3}]}})");
+    app.service().answer("/zode/dosheet/get", samplePaper());
+    app.open(routes::QuestionTree{routes::QuestionTree::WrongQuestions, "3"});
+    const auto sent = [this](const char* path) { return app.service().requests(path).size(); };
+    const auto tapAndLeave = [&](const QPointF& at, const char* path) {
+        app.service().trouble(path, {.delay = 300});
+        app.tap("高数");
+        hands::tap(at);
+        waitFor([&] { return sent(path) == 1; });
+        app.screen()->popViewWithoutAnimation();
+        return app.settle().toast();
+    };
+    const auto lists = sent("/zode/wrong/list");
+    EXPECT_EQ(tapAndLeave({310, 42}, "/zode/wrong/del"), "已移出错题本");
+    EXPECT_EQ(sent("/zode/wrong/list"), lists + 1) << "one question less";
+    app.service().answer("/zode/coll/add", R"({"state": 0, "errmsg": "系统繁忙"})");
+    EXPECT_EQ(tapAndLeave({350, 42}, "/zode/coll/add"), "第1题的收藏未能更新");
 }
 
 TEST_F(Practising, QuestionsOnOneTextOpenWhereSheWasInIt) {

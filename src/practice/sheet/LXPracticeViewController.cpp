@@ -205,12 +205,15 @@ void LXPracticeViewController::toggleFavourite() {
     const int number = question->num;
     const bool isFavourites = options_.collection == Tree::Favourites;
     const bool wasFavourite = favourite_->isSelected();
-    const auto changed = [=, this](auto* output, bool failed) {
-        const auto* seen = sheet_->question(pager_->page());
+    // An exam that she has left may not live until then: it would save its picks over newer ones.
+    const auto changed = [=, this, life = life()](auto* output, bool failed) {
+        const auto* seen = life.expired() ? nullptr : sheet_->question(pager_->page());
         const bool hasTurned = !seen || seen->questionID != id;
         if (failed && hasTurned) return ui::toast(QString("第%1题的收藏未能更新").arg(number));
         if (failed) return toastFailure(output);
         ui::toast(wasFavourite ? "已取消收藏" : "收藏成功");
+        if (isFavourites) platform::notify(changedNotify, {});
+        if (life.expired()) return;
         if (isFavourites) return drop(id);
         sheet_->setFavourite(id, !wasFavourite);
         showItems();
@@ -218,7 +221,7 @@ void LXPracticeViewController::toggleFavourite() {
     const auto sid = isFavourites ? route_.collectionDic.sid : sheet_->header().sid;
     LXPracticeCollectionCommand().colloectionHasAdd(
         wasFavourite, "1", id, sid,
-        {weakly(favourite_, changed), isFavourites ? busy(this) : busyStar(id)});
+        {forStudent(changed), isFavourites ? busy(this) : busyStar(id)});
 }
 
 /// As busy(), but only the star of this question waits: the exam's clock may be running.
@@ -226,8 +229,7 @@ std::function<void()> LXPracticeViewController::busyStar(const QString& question
     ui::Window::shared().endPress();
     waitingStars_ << questionID;
     showItems();
-    // The star goes with the last question, before its screen does.
-    return weakly(favourite_, [this, questionID] {
+    return weakly(this, [this, questionID] {
         waitingStars_.remove(questionID);
         showItems();
     });
@@ -236,13 +238,15 @@ std::function<void()> LXPracticeViewController::busyStar(const QString& question
 void LXPracticeViewController::removeWrongQuestion() {
     if (ui::isBusy(view())) return;
     const auto id = sheet_->question(pager_->page())->questionID;
-    const auto removed = [this, id](auto* output, bool failed) {
+    auto dropIt = weakly(this, [this, id] { drop(id); });
+    const auto removed = [dropIt](auto* output, bool failed) mutable {
         if (failed) return toastFailure(output);
         ui::toast("已移出错题本");
-        drop(id);
+        platform::notify(changedNotify, {});
+        dropIt();
     };
     LXPracticeDeleteWrongCommand().deleteTestID(id, route_.collectionDic.sid,
-                                                waiting(this, removed));
+                                                {forStudent(removed), busy(this)});
 }
 
 void LXPracticeViewController::drop(const QString& questionID) {
@@ -250,12 +254,12 @@ void LXPracticeViewController::drop(const QString& questionID) {
     if (sheet_->questionCount() == 0) {
         pager_->reset(0, 0);
         setRightItems({});
+        favourite_ = bin_ = nullptr;
         popView();
     } else {
         removal_.once(700ms, [this] { showItems(); });
         pager_->reset(sheet_->pageCount(), std::min(pager_->page(), sheet_->pageCount() - 1));
     }
-    platform::notify(changedNotify, {});
 }
 
 void LXPracticeViewController::playVideo(const LXExplainData& explanation) {
