@@ -335,7 +335,7 @@ TEST_F(ViewTest, TheSecondHalfOfADoubleClickIsNotForWhatTheFirstHasBrought) {
     EXPECT_EQ(tapThrice([&] { button->setTitle("-"); }), "+, +, +");
 
     const auto ask = [&] { showBusy(page), hideBusy(page), put("+", place); };
-    EXPECT_EQ(tapThrice(ask), "+") << "she doesn't know the answer yet";
+    EXPECT_EQ(tapThrice(ask, 250ms), "+") << "she doesn't know the answer yet";
     EXPECT_EQ(tapThrice(ask, 500ms), "+, +, +");
     const auto scroll = [&] { replace(), window.turnWheel({110, 120}, {0, -60}); };
     EXPECT_EQ(tapThrice(scroll), "+, pay, pay") << "she means what she has scrolled to";

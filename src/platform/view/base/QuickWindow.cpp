@@ -251,7 +251,10 @@ void QuickWindow::begin(const QPointF& at, const QPointerEvent& event) {
     const quint64 time = event.timestamp();
     layOut(); // a finger may be faster than the next frame
     foreign_ = false;
-    if (hitsWhatHasComeSince(at, time)) return;
+    if (hitsWhatHasComeSince(at, time)) {
+        press_.time = time; // a third quick click belongs to it as well
+        return;
+    }
     auto& panel = InputPanel::shared();
     if (panel.input() && root_->hitTest(at) != panel.input()) panel.settle();
     foreign_ = hasForeignItem(at);
