@@ -330,6 +330,13 @@ TEST_F(TextInputTest, AFingerPutsTheCursorWhereItTapsAndItsSecondTapSelectsTheWo
         for (int i = 0; i < 2; ++i) finger::tap(first);
         hands::type("1");
         EXPECT_TRUE(input->text().startsWith("1 two")) << input->text().toStdString();
+
+        Clock::advance(1s);
+        InputMethod method;
+        hands::press(Qt::Key_End);
+        method.compose("月");
+        finger::tap(first);
+        EXPECT_TRUE(input->text().endsWith("月")) << "it was composed there";
     }
 }
 

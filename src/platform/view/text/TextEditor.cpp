@@ -12,6 +12,7 @@
 
 #include "platform/core/Callback.h"
 #include "platform/core/Text.h"
+#include "platform/view/text/InputPanel.h"
 #include "platform/view/text/OtherFonts.h"
 #include "platform/view/text/TextInput.h"
 
@@ -80,6 +81,10 @@ private:
     QString text_;
 };
 TakenOver takenOver;
+
+bool isFinger(const QMouseEvent& event) {
+    return event.deviceType() == QInputDevice::DeviceType::TouchScreen;
+}
 
 /// A dead key and the letter that follows it.
 QString accented(int deadKey, const QString& letter) {
@@ -256,10 +261,16 @@ protected:
         event->setAccepted(joined.isAccepted());
     }
 
+    /// Where a finger taps in an area, Qt takes along what is still composed elsewhere.
+    void mouseReleaseEvent(QMouseEvent* event) override {
+        if (isFinger(*event)) InputPanel::shared().settle();
+        Item::mouseReleaseEvent(event);
+    }
+
     /// Qt selects words only for a mouse.
     void mouseDoubleClickEvent(QMouseEvent* event) override {
         Item::mouseDoubleClickEvent(event);
-        if (event->deviceType() == QInputDevice::DeviceType::TouchScreen) this->selectWord();
+        if (isFinger(*event)) this->selectWord();
     }
 
 private:
