@@ -206,7 +206,7 @@ void LXPracticeViewController::toggleFavourite() {
     const bool isFavourites = options_.collection == Tree::Favourites;
     const bool wasFavourite = favourite_->isSelected();
     // An exam that she has left may not live until then: it would save its picks over newer ones.
-    const auto changed = [=, this, life = life()](auto* output, bool failed) {
+    const auto changed = [=, this, life = favourite_->life()](auto* output, bool failed) {
         const auto* seen = life.expired() ? nullptr : sheet_->question(pager_->page());
         const bool hasTurned = !seen || seen->questionID != id;
         if (failed && hasTurned) return ui::toast(QString("第%1题的收藏未能更新").arg(number));
@@ -229,7 +229,8 @@ std::function<void()> LXPracticeViewController::busyStar(const QString& question
     ui::Window::shared().endPress();
     waitingStars_ << questionID;
     showItems();
-    return weakly(this, [this, questionID] {
+    // The star goes with the last question, before its screen does.
+    return weakly(favourite_, [this, questionID] {
         waitingStars_.remove(questionID);
         showItems();
     });
@@ -254,7 +255,6 @@ void LXPracticeViewController::drop(const QString& questionID) {
     if (sheet_->questionCount() == 0) {
         pager_->reset(0, 0);
         setRightItems({});
-        favourite_ = bin_ = nullptr;
         popView();
     } else {
         removal_.once(700ms, [this] { showItems(); });
