@@ -141,8 +141,11 @@ void LXOrderAddViewController::submitted(const LXBaseCommand_output* output, boo
     const bool isLost = !output || (!failed && id.isEmpty());
     // A student who has left the form may miss what it tells, as if the answer were lost.
     if (isLost || ((!failed || isFree) && !isOnStack())) ledger::note(sentOrder(), orders);
-    const auto tellOfLoss = [](const QStringList&) { toastFailure(nullptr); };
-    if (isLost) return isOnStack() ? lookForOrder(tellOfLoss) : tellOfLoss({});
+    if (isLost) {
+        platform::notify(orders::changedNotify); // it may be among them
+        const auto tellOfLoss = [](const QStringList&) { toastFailure(nullptr); };
+        return isOnStack() ? lookForOrder(tellOfLoss) : tellOfLoss({});
+    }
     if (isFree) return tellOfOrder("提交报名成功");
     if (failed) return toastFailure(output);
     if (!isOnStack()) return tellOfOrder("订单已提交，请到“我的订单”付款");
