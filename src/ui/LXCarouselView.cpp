@@ -1,5 +1,8 @@
 #include "ui/LXCarouselView.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "platform/view/base/Gesture.h"
 
 using namespace std::chrono_literals;
@@ -24,12 +27,19 @@ void LXCarouselView::layoutSubviews() {
     scrollView_->setOffset({size.width(), 0}); // before the content may become too small for it
     scrollView_->setContentSize({3 * size.width(), size.height()});
     pageControl_->setFrame(0, size.height() - 22, size.width(), 20);
+    removePages();
     loadData();
+}
+
+void LXCarouselView::removePages() {
+    scrollView_->removeAllSubviews();
+    views_.clear();
 }
 
 void LXCarouselView::loadData() {
     // The data source may have fewer pages before it calls reloadData().
-    if (datasource) pages_ = std::min(pages_, datasource->numberOfPages());
+    const int left = datasource ? std::min(pages_, datasource->numberOfPages()) : pages_;
+    if (left != std::exchange(pages_, left)) removePages();
     pageControl_->setPages(pages_);
     scrollView_->setScrollable(pages_ > 1);
     planTurns();
@@ -38,12 +48,16 @@ void LXCarouselView::loadData() {
 
     currentPage_ = std::min(currentPage_, pages_ - 1);
     pageControl_->setCurrentPage(currentPage_);
-    scrollView_->removeAllSubviews();
-    for (const int beside : {-1, 0, 1}) {
-        auto* page = datasource->pageAtIndex(validPageValue(currentPage_ + beside));
-        page->setOrigin({(beside + 1) * page->width(), 0});
-        page->addGesture<ui::TapGesture>([this] { handleTap(); });
-        scrollView_->addSubview(page);
+    const int rounds = (pages_ + 2) / pages_; // one or two pages lie on both sides at once
+    views_.resize(size_t(rounds * pages_));
+    for (int place = 0; place < int(views_.size()); ++place) {
+        auto*& page = views_[size_t(place)];
+        if (!page && place < 3) {
+            page = datasource->pageAtIndex(validPageValue(currentPage_ + place - 1));
+            page->addGesture<ui::TapGesture>([this] { handleTap(); });
+            scrollView_->addSubview(page);
+        }
+        if (page) page->setOrigin({place * bounds().width(), 0});
     }
     scrollView_->setOffset({bounds().width(), 0});
 }
@@ -75,5 +89,6 @@ void LXCarouselView::scrolled() {
     const int turn = x >= 2 * width ? 1 : x <= 0 ? -1 : 0;
     if (turn == 0 || pages_ == 0) return;
     currentPage_ = validPageValue(currentPage_ + turn);
+    std::ranges::rotate(views_, turn > 0 ? views_.begin() + 1 : views_.end() - 1);
     loadData();
 }

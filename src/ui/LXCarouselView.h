@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "platform/core/Clock.h"
 #include "platform/core/Weak.h"
 #include "platform/view/controls/Controls.h"
@@ -25,8 +27,9 @@ protected:
     ~LXCarouselViewDelegate() = default;
 };
 
-/// A banner of pages without an end, which turns by itself every 5 seconds while it is shown. Only
-/// the page in the middle and the two beside it exist; after each turn they are made anew.
+/// A banner of pages without an end, which turns by itself every 5 seconds while it is shown. Each
+/// page is made when it first lies beside the one in the middle, and kept: its pictures aren't
+/// asked for again at every turn.
 class LXCarouselView : public ui::View {
 public:
     explicit LXCarouselView(const QRectF& frame = {});
@@ -48,6 +51,7 @@ protected:
     void itemChange(ItemChange change, const ItemChangeData& data) override;
 
 private:
+    void removePages();
     void loadData();
     void planTurns();
     void scrolled();
@@ -58,5 +62,6 @@ private:
     ui::PageControl* pageControl_;
     int pages_ = 0;
     int currentPage_ = 0;
+    std::vector<ui::View*> views_; // from the page before the one in the middle; may be null
     platform::Timer advance_;
 };

@@ -58,6 +58,7 @@ TEST_F(CarouselTest, TurnsByItselfWithoutAnEnd) {
         watch(420ms); // slides for 0.3 s
         EXPECT_EQ(shown(), next);
     }
+    EXPECT_EQ(banner.asked.size(), 3) << "no page is made anew";
     hands::tap({100, 100});
     carousel->isUserTouchEnable = false;
     hands::tap({100, 100});
