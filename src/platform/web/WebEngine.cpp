@@ -128,8 +128,12 @@ private slots:
     }
 
     void loadingChanged(const QWebEngineLoadingInfo& info) {
-        if (info.status() == QWebEngineLoadingInfo::LoadStartedStatus) return;
-        call(onFinish, info.status() == QWebEngineLoadingInfo::LoadSucceededStatus);
+        using Info = QWebEngineLoadingInfo;
+        if (info.status() == Info::LoadStartedStatus) return;
+        // What comes with a status like 402 is a page all the same, such as that of a refused
+        // payment.
+        call(onFinish, info.status() == Info::LoadSucceededStatus ||
+                           info.errorDomain() == Info::HttpStatusCodeDomain);
     }
 
     void progressChanged() { call(onProgress, progress()); }

@@ -38,7 +38,8 @@ struct WebViewTest : testing::Test {
         if (request.path == "/picture" || request.path == "/favicon.ico") return {.status = 404};
         const QString title = request.path + (request.has("link") ? " to " + request["link"] : "");
         // The link leads on once: taps that a slow engine saves up would cancel the next load.
-        return {.body = "<title>" + title.toUtf8() + "</title><img src=/picture>" +
+        return {.status = request.has("status") ? request["status"].toInt() : 200,
+                .body = "<title>" + title.toUtf8() + "</title><img src=/picture>" +
                         "<body style='margin:0'><a href='" + request["link"].toUtf8() +
                         "' onclick='this.onclick = () => false' "
                         "style='display:block;height:300px;background:red'>link</a>",
@@ -174,6 +175,8 @@ TEST_F(WebViewTest, AWindowOfAPartnerLiesOverThePageAndLeadsBackToIt) {
                                "</form><script>document.forms[0].submit()</` + `script>`";
     for (const auto& partner : {
              "<form method=post action=/sent target=_blank>" + field + "<button" + whole,
+             "<form method=post action=/sent target=_blank>" + field +
+                 "<input name=status value=402><button" + whole, // refused, on a page that says so
              "<form method=post action=/sent target=pay>" + field +
                  "<input name=target><input name=submit><button" + whole,
              "<form method=post action=/sent>" + field + "<button formtarget=_blank" + whole,
