@@ -22,6 +22,10 @@ struct WebTouchTest : testing::Test {
     ~WebTouchTest() override {
         web->removeFromSuperview();
         QCoreApplication::processEvents();
+        // Otherwise Qt keeps the pictures of the handles, and the leak sanitiser finds them.
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        Window::shared().quickWindow()->releaseResources();
+        Window::shared().renderNow();
     }
 
     static void touch(const QPointF& at, std::chrono::milliseconds held) {
