@@ -7,12 +7,17 @@
 #include <QPainter>
 #include <QRegularExpression>
 
+using namespace std::chrono_literals;
+
 namespace day {
 namespace {
 
 constexpr int leftButton = 1;
 constexpr int wheelDown = 5;
 constexpr QPoint middleOfWindow(187, 400);
+
+/// The second of two clicks within this time isn't taken for what the first has brought there.
+constexpr auto doubleClickTime = 400ms;
 
 /// More than a bar that comes or goes, or a first picture, would make of a film that stands still.
 constexpr int picturesOfAFilm = 12;
@@ -74,8 +79,10 @@ Student::Student(Desktop& desktop, Program& application, QString socket)
 }
 
 Student& Student::tap(const Thing& thing) {
-    waitUntil(thing.name + " to tap on", [&] { return isAtRest() && last_.find(thing); });
+    waitUntil(thing.name + " to tap on",
+              [&] { return doubleClick_.hasExpired() && isAtRest() && last_.find(thing); });
     click(last_.find(thing)->place.center(), leftButton, 1);
+    doubleClick_.setRemainingTime(doubleClickTime);
     return *this;
 }
 

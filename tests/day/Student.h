@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDeadlineTimer>
 #include <QRect>
 #include <optional>
 
@@ -73,6 +74,7 @@ private:
     Program& application_;
     QString socket_;
     Look last_;
+    QDeadlineTimer doubleClick_; // until then another tap would be its second half
 };
 
 } // namespace day
