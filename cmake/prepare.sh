@@ -23,7 +23,7 @@ prepare_packages() {
             return
         fi
     fi
-    echo "Packages are missing. Ask who looks after this machine to run this command:" >&2
+    echo "Packages are missing. Who looks after this machine installs them with this command:" >&2
     echo "    $install" >&2
     local driven_out
     driven_out=$(awk '$1 == "Remv" { printf " " $2 }' \
