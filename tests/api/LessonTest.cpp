@@ -205,7 +205,7 @@ TEST_F(PlayStateTest, WhatTheServiceRefusesHoldsNothingUpAndGoesAgainForAWeek) {
     EXPECT_TRUE(Outbox("").postAbout("1").path.isEmpty());
 }
 
-TEST_F(PlayStateTest, WhatFoundNoLineGoesInItsOrderOnceTheServiceAnswersAnything) {
+TEST_F(PlayStateTest, WhatFoundNoNetworkGoesInItsOrderOnceTheServiceAnswersAnything) {
     const auto whenAnythingIsAnswered = [this] {
         requests_.clear();
         outcome(sends(&LXCorrectTypeCommand::getCorrectTypeList));

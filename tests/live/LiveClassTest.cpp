@@ -326,7 +326,7 @@ TEST_F(LiveClass, FollowsTheNetwork) {
     awaitTeacher();
 }
 
-TEST_F(LiveClass, SaysHowItStandsWithALostLineAndComesBack) {
+TEST_F(LiveClass, SaysHowItStandsWithALostConnectionAndComesBack) {
     auto& live = app.service().live();
     app.service().sampleClasses();
     enter();
@@ -358,7 +358,7 @@ TEST_F(LiveClass, SaysHowItStandsWithALostLineAndComesBack) {
     EXPECT_FALSE(findView<LXOVSwitchView>());
 }
 
-TEST_F(LiveClass, WarnsOfAMessageInALineGivenUpUntilTheClassTellsIt) {
+TEST_F(LiveClass, WarnsOfAMessageInAConnectionGivenUpUntilTheClassTellsIt) {
     enter();
     say("甲");
     Reachability::shared().set(Reach::Cellular);

@@ -240,7 +240,7 @@ TEST_F(Practising, ASheetThatWasMadeForHerIsFoundAgainWhateverBreaksOff) {
     }
 }
 
-TEST_F(Practising, WhatSheHandedInWithoutALineGoesOutLaterButNotOverNewerPicks) {
+TEST_F(Practising, WhatSheHandedInWithoutANetworkGoesOutLaterButNotOverNewerPicks) {
     app.service().trouble(submitPath, {.refuse = true});
     openSample().tap("开始做题").tap("下一题").tap("A").pass(1s);
     app.tap(QPointF(187, 645)).tap("交卷并查看结果").tap("交卷");

@@ -164,7 +164,7 @@ TEST_F(AudioEngine, ALossIsConcealedAndAfterBadPacketsTheNextGoodOnesPlay) {
     EXPECT_GT(likeness(tone(300, 25 * packetSamples), play(rest)), 0.8);
 }
 
-TEST_F(AudioEngine, AVoiceIsInTimeAgainAfterTheLineHung) {
+TEST_F(AudioEngine, AVoiceIsInTimeAgainAfterTheConnectionHung) {
     for (const size_t atOnce : {60, 2}) {
         SCOPED_TRACE(atOnce);
         const auto packets = packetsOf(tone(300, 60 * packetSamples));

@@ -112,7 +112,7 @@ TEST_F(Loading, ASilentConnectionHoldsUpOnlyItsOwnFile) {
     EXPECT_TRUE(loader.IsSettled(folder + "page4.swf")) << "the most urgent is asked for at once";
 }
 
-TEST_F(Loading, ALineThatOftenFallsSilentCostsTheSameEachTime) {
+TEST_F(Loading, AConnectionThatOftenFallsSilentCostsTheSameEachTime) {
     site.answer("/film", {std::string(1'200'000, '\0')});
     site.trouble("/film", {.stallAt = 100'000});
     EXPECT_EQ(get("/film"), Fetched::Whole);

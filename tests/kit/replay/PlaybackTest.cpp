@@ -327,7 +327,7 @@ TEST_F(Playback, SaysThatItWaitsAndGoesOnWhenTheServerDoes) {
     }
 }
 
-TEST_F(Playback, ABreakInTheLineLosesNothing) {
+TEST_F(Playback, ABreakInTheConnectionLosesNothing) {
     for (const std::string record : {"parts", "speex", "segments"}) {
         SCOPED_TRACE(record);
         viewer = {};
@@ -383,7 +383,7 @@ TEST_F(Playback, ALoginPageOfTheNetworkIsNoPartOfTheRecord) {
     }
 }
 
-TEST_F(Playback, OpensOverALineThatBreaksAndFromABusyService) {
+TEST_F(Playback, OpensOverAConnectionThatBreaksAndFromABusyService) {
     for (const RecordSite::Trouble& trouble :
          {RecordSite::Trouble{.cutAt = 0, .times = 15}, {.status = 503, .times = 15}}) {
         for (const char* file : {"/segments/record.xml", "/segments/hls/record.m3u8"}) {

@@ -225,20 +225,20 @@ TEST_P(Modules, AVoteCountsEachUserOnceAndACardShowsItsResult) {
     EXPECT_FALSE(student->VoteCardSubmit({2}));
 }
 
-TEST_P(Modules, WhatWasAnsweredIntoADyingLineIsAskedAgainAndWhatCountedIsNot) {
+TEST_P(Modules, WhatWasAnsweredIntoADyingConnectionIsAskedAgainAndWhatCountedIsNot) {
     teacher->VoteAddGroup(
         {.id = "g", .questions = {{.id = "q", .type = "text"}, {.id = "r", .type = "text"}}});
     teacher->VotePublishGroup("g", true);
     teacher->VoteCardPublish(CARD_SINGLE, {{1, "A"}, {2, "B"}}, 30);
     KitClock::pass(60s);
-    const auto answerAndReturn = [&](bool intoDyingLine) {
-        if (intoDyingLine) server.drop(studentId);
+    const auto answerAndReturn = [&](bool intoDyingConnection) {
+        if (intoDyingConnection) server.drop(studentId);
         EXPECT_TRUE(student->VoteSubmit("g", {{"q", "", "because"}}));
         EXPECT_TRUE(student->VoteCardSubmit({1}));
-        if (!intoDyingLine) deliver();
+        if (!intoDyingConnection) deliver();
         student.heard.clear();
         student.asked.clear();
-        if (!intoDyingLine) server.drop(studentId);
+        if (!intoDyingConnection) server.drop(studentId);
         awaitEntry(student, student.entries + 1);
     };
     answerAndReturn(true);
@@ -706,7 +706,7 @@ TEST_P(Modules, AMicrophoneThatComesAndGoesIsFollowed) {
                                                 "there", "open", "closed"));
 }
 
-TEST_P(Modules, OnlyWhoOpenedTheMicrophoneHimselfIsHeardAgainAfterALostLine) {
+TEST_P(Modules, OnlyWhoOpenedTheMicrophoneHimselfIsHeardAgainAfterALostConnection) {
     for (const bool byTeacher : {true, false}) {
         byTeacher ? teacher->RoomOpenUserMic(studentId) : student->AudioMicOpen();
         deliver();

@@ -167,7 +167,7 @@ TEST_P(SayInTheRoom, WhoeverHidesHasItButForDevicesAndLogs) {
 
 INSTANTIATE_TEST_SUITE_P(On, SayInTheRoom, servers, serverName);
 
-TEST_P(Room, WhoLeftWhileTheLineWasLostIsNoLongerListed) {
+TEST_P(Room, WhoLeftWhileTheConnectionWasLostIsNoLongerListed) {
     enterBoth();
     enterLatecomer();
     server.stall(local::LiveServer::Step::Join);
@@ -234,7 +234,7 @@ TEST_P(Room, ARollCallNotesWhoAnswersInTime) {
     EXPECT_TRUE(teacher->RoomRollcall(30));
 }
 
-TEST_P(Room, WhoWasPresentIsSoWhoeverLostTheLineMeanwhile) {
+TEST_P(Room, WhoWasPresentIsSoWhoeverLostTheConnectionMeanwhile) {
     enterBoth();
     for (const UserId lost : {teacherId, studentId}) {
         EXPECT_TRUE(teacher->RoomRollcall(30));
@@ -249,7 +249,7 @@ TEST_P(Room, WhoWasPresentIsSoWhoeverLostTheLineMeanwhile) {
     }
 }
 
-TEST_P(Room, AHandThatWentDownWithTheLineIsSaidToBeDown) {
+TEST_P(Room, AHandThatWentDownWithTheConnectionIsSaidToBeDown) {
     enterBoth();
     student->RoomHandUp("");
     EXPECT_THAT(news(student), Contains("hand up 2"));
@@ -279,7 +279,7 @@ TEST_P(Room, ALeaveIsToldOnceAndTheRoutineCanJoinAgain) {
     }
 }
 
-TEST_P(Room, ABanFromTheChatOutlastsALostLineUnlessItWasLiftedAndEndsWithTheVisit) {
+TEST_P(Room, ABanFromTheChatOutlastsALostConnectionUnlessItWasLiftedAndEndsWithTheVisit) {
     setSettings(R"(<audio enable="false"/><video enable="false"/>)");
     enterBoth();
     for (const bool isLifted : {true, false}) {

@@ -226,7 +226,7 @@ TEST_F(LiveClass, ALatecomerIsToldWhatTheModulesHaveSaid) {
                             bytesOf("01 0301 0200 01000000 0400 3c612f3e 02000000 0400 3c622f3e")));
 }
 
-TEST_F(LiveClass, PagesComeAsFastAsTheLineTakesThemAndHoldUpNobody) {
+TEST_F(LiveClass, PagesComeAsFastAsTheConnectionTakesThemAndHoldUpNobody) {
     enterBoth();
     TPUser publisher;
     CNetAddress address;

@@ -131,7 +131,7 @@ TEST_F(TcpTransportTest, LastReleaseEndsAllCalls) {
     onNetwork([&] { EXPECT_THAT(user_.sink.ends, IsEmpty()); });
 }
 
-TEST_F(TcpTransportTest, ASilentLineIsNotTrustedForLong) {
+TEST_F(TcpTransportTest, ASilentConnectionIsNotTrustedForLong) {
     sock_filter nothing{BPF_RET | BPF_K, 0, 0, 0};
     const sock_fprog deaf{1, &nothing};
     ASSERT_EQ(setsockopt(peer_->handle(), SOL_SOCKET, SO_ATTACH_FILTER, &deaf, sizeof deaf), 0);
