@@ -245,6 +245,16 @@ TEST_F(ViewTest, AHairlineIsOnePixelThickWhereverItsParentMoves) {
     }
 }
 
+TEST_F(ViewTest, ARoundBackgroundHasNoSeams) {
+    auto* pill = page->add<View>(QRectF(125.5, 114, 124, 24));
+    pill->setBackgroundColor(QColor(0, 0, 0, 100));
+    pill->setCornerRadius(12);
+    const QImage picture = window.picture(1.096);
+    const int middle = int(126 * 1.096);
+    for (int x = 145; x < 270; ++x)
+        EXPECT_EQ(picture.pixelColor(x, middle), picture.pixelColor(200, middle)) << x;
+}
+
 TEST_F(ViewTest, DrawsFinerWhatIsZoomed) {
     struct Drawing : View {
         using View::View;

@@ -59,21 +59,30 @@ ViewNode::ViewNode(QQuickWindow* window) : window_(window) {
 }
 
 /// The software renderer blurs edges that lie between pixels: hairlines would be two pixels thick,
-/// and rows would have seams. Only now is it known where the view lies. What is opaque and fills no
-/// unit of the window isn't drawn again over what changes below.
+/// and rows and the parts of a round background would have seams. Only now is it known where the
+/// view lies. What is opaque and fills no unit of the window isn't drawn again over what changes
+/// below.
 void ViewNode::preprocess() {
-    if (!plain_) return;
+    if (!group_) return;
     const double ratio = window_->effectiveDevicePixelRatio();
     const QTransform toUnits = toWindow(this);
     const QTransform toPixels = toUnits * QTransform::fromScale(ratio, ratio);
+    const QTransform toPoints = toPixels.inverted();
+    if (!plain_) {
+        for (size_t i = 0; i < parts_.size(); ++i) {
+            const QRectF& rect = partRects_[i];
+            const QRectF whole = toPoints.mapRect(wholePixels(toPixels.mapRect(rect)));
+            parts_[i]->setRect(sharp_ ? whole : rect);
+        }
+        return;
+    }
     // Scaling isn't exact, and a rectangle that ended a trace beyond a pixel would keep the
     // renderer from wiping the next one after a movement.
     const bool isScaled = toPixels.type() > QTransform::TxTranslate;
     const double trace = isScaled ? 1e-6 : 0;
     const QRectF pixels = wholePixels(toPixels.mapRect(plainRect_));
     const QRectF rect =
-        sharp_ ? toPixels.inverted().mapRect(pixels.adjusted(trace, trace, -trace, -trace))
-               : plainRect_;
+        sharp_ ? toPoints.mapRect(pixels.adjusted(trace, trace, -trace, -trace)) : plainRect_;
     if (rect != plain_->rect()) plain_->setRect(rect);
     const QSizeF units = toUnits.mapRect(rect).size();
     const bool isThin = std::min(units.width(), units.height()) < (isScaled ? 2 : 0.99);
@@ -145,8 +154,8 @@ void ViewNode::place(const QSizeF& size) {
     for (size_t i = 0; i < parts_.size(); ++i) {
         const size_t row = i / 3;
         const size_t column = i % 3;
-        parts_[i]->setRect(
-            nudged({QPointF(x[column], y[row]), QPointF(x[column + 1], y[row + 1])}));
+        partRects_[i] = nudged({QPointF(x[column], y[row]), QPointF(x[column + 1], y[row + 1])});
+        parts_[i]->setRect(partRects_[i]);
         parts_[i]->setSourceRect(
             {QPointF(from[column], from[row]), QPointF(from[column + 1], from[row + 1])});
     }

@@ -74,6 +74,7 @@ private:
     QRectF plainRect_;
     std::unique_ptr<QSGTexture> corners_; // a small one, whose middle is stretched
     std::array<QSGImageNode*, 9> parts_{};
+    std::array<QRectF, 9> partRects_;
 
     std::vector<QSGImageNode*> picture_; // in parts, from the top
     int pictureHeight_ = 0;
