@@ -192,8 +192,9 @@ double Window::pixelsPerPoint() const { return window_->pixelsPerPoint(); }
 
 double Window::inWholePixels(double points) const {
     const double scale = pixelsPerPoint();
-    // Broken scales aren't exact: what lies in the middle of a pixel would fall to either side. No
-    // round part of a window is this much away from there.
+    // Broken scales aren't exact: what lies in the middle of a pixel would fall to either side. In
+    // a window of 375 x 667 points, whole and half ones lie at multiples of 1/750 or 1/1334 of a
+    // pixel (in one of 320 x 568, of 1/640 or 1/1136), and this is between those.
     const double aside = scale == std::round(scale) ? 0 : 0.0137;
     return (std::round(points * scale) + aside) / scale;
 }
