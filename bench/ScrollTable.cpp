@@ -1,6 +1,6 @@
 // What a frame costs while a list of 20,000 mixed rows is flung through: our table against Qt
-// Quick's ListView with like rows, in processor time of all threads. Run it on a screen, or with
-// QT_QPA_PLATFORM=offscreen QT_QUICK_BACKEND=software.
+// Quick's ListView with like rows, in processor time of all threads. Run it on a screen with a
+// graphics card, or with QT_QPA_PLATFORM=offscreen QT_QUICK_BACKEND=software.
 
 #include <QGuiApplication>
 #include <QPainter>
