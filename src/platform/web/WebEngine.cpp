@@ -81,7 +81,8 @@ class Page : public QObject, public WebPage {
     Q_OBJECT
 
 public:
-    Page(QQuickItem* view, QQuickItem* parent) : view_(view) {
+    Page(QQuickItem* view, QQuickItem* parent)
+        : view_(view, std::mem_fn(&QObject::deleteLater)) { // it may be what is calling
         view->setParentItem(parent);
         connect(view, SIGNAL(navigationRequested(QWebEngineNavigationRequest*)),
                 SLOT(navigationRequested(QWebEngineNavigationRequest*)));
@@ -100,13 +101,15 @@ public:
         if (loading == this) loading = nullptr;
         view_->disconnect(this);
         view_->setParentItem(nullptr);
-        view_->deleteLater(); // it may be what is calling
+        // A window that it has opened may keep the view, not the page: a message of its script,
+        // which nobody would answer, stops that window too.
+        if (view_.use_count() > 1 && !isOver) view_->setProperty("url", QUrl("about:blank"));
     }
 
     QQuickItem& item() override { return *view_; }
     void setZoom(double factor) override { view_->setProperty("zoomFactor", factor); }
     void load(const QUrl& url) override { view_->setProperty("url", url); }
-    void goBack() override { QMetaObject::invokeMethod(view_, "goBack"); }
+    void goBack() override { QMetaObject::invokeMethod(view_.get(), "goBack"); }
     bool canGoBack() const override { return view_->property("canGoBack").toBool(); }
     double progress() const override { return view_->property("loadProgress").toInt() / 100.0; }
     QString title() const override {
@@ -148,7 +151,7 @@ private slots:
     }
     void answer(bool yes) {
         isAsking_ = false;
-        QMetaObject::invokeMethod(view_, "answer", Q_ARG(QVariant, yes));
+        QMetaObject::invokeMethod(view_.get(), "answer", Q_ARG(QVariant, yes));
         if (std::exchange(closesOnceAnswered_, false)) call(onClose);
     }
     void closeAsked() {
@@ -159,11 +162,12 @@ private slots:
     void windowAsked() {
         if (!onWindow) return;
         auto& page = static_cast<Page&>(onWindow());
-        view_->setProperty("opened", QVariant::fromValue(page.view_));
+        page.opener_ = view_;
+        view_->setProperty("opened", QVariant::fromValue(page.view_.get()));
     }
 
     void pictureAsked() {
-        const GiveFile give = [view = QPointer(view_)](const QString& file) {
+        const GiveFile give = [view = QPointer(view_.get())](const QString& file) {
             if (view) QMetaObject::invokeMethod(view, "give", Q_ARG(QVariant, file));
         };
         onPicture ? call(onPicture, give) : give({});
@@ -174,7 +178,8 @@ private:
         if (!isOver) view_->setProperty("audioMuted", !view_->isVisible());
     }
 
-    QQuickItem* view_;
+    std::shared_ptr<QQuickItem> opener_; // which the engine uses until this view has gone
+    std::shared_ptr<QQuickItem> view_;
     bool isAsking_ = false;
     bool closesOnceAnswered_ = false;
 };

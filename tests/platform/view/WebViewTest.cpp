@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QQuickWindow>
 #include <QTcpServer>
 
 #include "local-service/http/Http.h"
@@ -292,6 +293,30 @@ TEST_F(WebViewTest, AWindowAnswersItsOpenerAndCloses) {
     touchUntil([&] { return web->title() == "signed in"; });
     EXPECT_FALSE(web->canGoBack());
     EXPECT_TRUE(takesKeys());
+}
+
+TEST_F(WebViewTest, AWindowOutlivesThePageThatOpenedItAndClosed) {
+    const QByteArray whole = "style='position:fixed;inset:0'>";
+    pages["/page"] = "<title>page</title><a onclick=\"window.open('/between')\"" + whole;
+    pages["/between"] =
+        "<title>between</title><a onclick=\"window.open('/last'); window.close();"
+        "setTimeout(alert, 100)\"" +
+        whole; // nobody would answer
+    pages["/last"] =
+        "<title>last</title><script>onclick = () => document.title = 'tapped'</script>";
+    open("/page");
+    touchUntil([&] { return web->title() == "between"; });
+    touchUntil([&] { return web->title() == "last"; });
+    happensWithin(300ms, [] { return false; });
+    for (int x = 10; x < 100; ++x) { // the mouse passes over it
+        QMouseEvent move(QEvent::MouseMove, QPointF(x, 100), QPointF(x, 100), Qt::NoButton,
+                         Qt::NoButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(window.quickWindow(), &move);
+        QCoreApplication::processEvents();
+    }
+    touchUntil([&] { return web->title() == "tapped"; });
+    web->goBack();
+    EXPECT_EQ(web->title(), "page");
 }
 
 } // namespace
