@@ -59,7 +59,7 @@ struct WebViewTest : testing::Test {
         for (int tries = 0; tries < 50 && !happened(); ++tries) {
             window.touchBegan({100, 100});
             window.touchEnded({100, 100});
-            happensWithin(300ms, happened);
+            happensWithin(450ms, happened); // longer than a double click takes
         }
     }
     const local::Request& request(const QString& path) {
@@ -272,6 +272,24 @@ TEST_F(WebViewTest, TheWayBackThroughManyWindowsEndsWhereSheBegan) {
     EXPECT_LE(web->childItems().size(), 10);
     while (web->canGoBack()) web->goBack();
     EXPECT_EQ(web->title(), "page");
+}
+
+TEST_F(WebViewTest, ADoubleClickThatOpensAWindowPressesNothingInIt) {
+    const QByteArray whole = " style='position:fixed;inset:0'>";
+    pages["/page"] = "<title>page</title><a target=_blank href=/pay" + whole;
+    pages["/pay"] = "<title>pay</title><a href=/paid" + whole;
+    open("/page");
+    platform::Clock::hold(QDateTime::currentDateTime());
+    touchUntil([&] { return web->title() == "pay"; });
+    const auto hasPaid = [&] { return web->title() == "/paid"; };
+    for (int i = 0; i < 5; ++i) {
+        window.touchBegan({100, 100});
+        window.touchEnded({100, 100});
+        EXPECT_FALSE(happensWithin(200ms, hasPaid));
+    }
+    platform::Clock::release();
+    touchUntil(hasPaid);
+    EXPECT_TRUE(hasPaid());
 }
 
 TEST_F(WebViewTest, AWindowAnswersItsOpenerAndCloses) {

@@ -12,7 +12,6 @@ namespace ui {
 /// What a press is meant for: the control, the row or the page that lies there.
 class Aim {
 public:
-    Aim() = default;
     Aim(View* root, const QPointF& at);
 
     /// False where something else has taken its place, also another dialog or another row of a

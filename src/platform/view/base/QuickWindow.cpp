@@ -244,7 +244,7 @@ bool QuickWindow::hasForeignItem(const QPointF& at) const {
 bool QuickWindow::hitsWhatHasComeSince(const QPointF& at, quint64 time) const {
     const auto interval = quint64(QGuiApplication::styleHints()->mouseDoubleClickInterval());
     return time - press_.time < interval && QLineF(press_.at, at).length() < doubleClickReach &&
-           !Aim(root_.get(), press_.at).isSameAs(press_.aim);
+           !(press_.aim && Aim(root_.get(), press_.at).isSameAs(*press_.aim));
 }
 
 void QuickWindow::begin(const QPointF& at, const QPointerEvent& event) {

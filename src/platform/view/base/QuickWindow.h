@@ -32,7 +32,7 @@ public:
     void sendTouch(QEvent::Type type, const QPointF& at);
     QPointF toPoints(const QPointF& inWindow) const;
     bool turnWheel(const QPointF& at, const Wheel& wheel);
-    void endPress() { press_.aim = {}; }
+    void endPress() { press_.aim.reset(); }
 
 protected:
     bool event(QEvent* event) override;
@@ -67,7 +67,7 @@ private:
     struct {
         QPointF at;
         quint64 time = 0; // in milliseconds, by the clock of the events
-        Aim aim;
+        std::optional<Aim> aim;
     } press_;              // the last one that counted
     bool foreign_ = false; // the touch began on an item of Qt's own, which gets it too
     int fingers_ = 0;

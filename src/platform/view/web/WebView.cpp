@@ -131,7 +131,10 @@ std::unique_ptr<WebPage> WebView::makePage() {
     };
     page->onPicture = [this](const GiveFile& give) { onPicture ? onPicture(give) : give({}); };
     page->onWindow = [this]() -> WebPage& { return openWindow(); };
-    page->onClose = [this, page] { close(page); };
+    page->onClose = [this, page] {
+        Window::shared().endPress();
+        close(page);
+    };
     page->onProgress = [this, page](double fraction) {
         isComing(page) ? windowProgressed(page, fraction) : showProgress();
     };
@@ -179,6 +182,7 @@ void WebView::showWindow(WebPage* page) {
     waiting_.stop();
     if (pages_.size() == mostWindows) pages_.erase(pages_.begin() + 1); // she began with the first
     pages_.push_back(takeFrom(coming_, page));
+    Window::shared().endPress();
     showNewest();
 }
 
