@@ -160,6 +160,7 @@ TEST_F(FilesTest, AFileThatCannotBeReplacedStaysAsItWas) {
 
 TEST_F(FilesTest, SmallSettingsOutliveTooManyOpenFiles) {
     ASSERT_TRUE(UserDefaults::set("old", "kept"));
+    replaceFile(home_.filePath("any"), ""); // the sanitiser opens a pipe for a type's first object
     rlimit files{};
     getrlimit(RLIMIT_NOFILE, &files);
     const rlimit none{0, files.rlim_max};
