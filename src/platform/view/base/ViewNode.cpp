@@ -70,9 +70,10 @@ void ViewNode::preprocess() {
     const QTransform toPoints = toPixels.inverted();
     if (!plain_) {
         for (size_t i = 0; i < parts_.size(); ++i) {
-            const QRectF& rect = partRects_[i];
-            const QRectF whole = toPoints.mapRect(wholePixels(toPixels.mapRect(rect)));
-            parts_[i]->setRect(sharp_ ? whole : rect);
+            const QRectF rect = sharp_
+                                    ? toPoints.mapRect(wholePixels(toPixels.mapRect(partRects_[i])))
+                                    : partRects_[i];
+            if (rect != parts_[i]->rect()) parts_[i]->setRect(rect); // which draws it again
         }
         return;
     }
