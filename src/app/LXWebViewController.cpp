@@ -37,7 +37,7 @@ QString containsDomin(const QUrl& url) {
 /// Whether every address that the settings name in this domain is https, and the service's own. A
 /// link with http, which anybody may have written, then gets no sign-in.
 bool isEncrypted(const QUrl& service, const QString& domain) {
-    return service.scheme() == "https" &&
+    return platform::isEncrypted(service) &&
            std::ranges::none_of(std::array{"mobileSite", "webSite", "serviceChat"},
                                 [&](auto* site) {
                                     const QUrl url(platform::setting(site));

@@ -6,12 +6,14 @@
 
 #include "api/client/LXSettings.h"
 #include "api/misc/LXDomainBackupCommand.h"
+#include "platform/core/Addresses.h"
 #include "platform/core/Clock.h"
 #include "platform/core/Files.h"
 #include "platform/core/Settings.h"
 #include "platform/core/Text.h"
 
 using platform::isBlank;
+using platform::isEncrypted;
 using platform::setting;
 
 namespace {
@@ -35,8 +37,6 @@ bool saveDefaults(QVariantMap config) {
     return save(config);
 }
 
-bool isSecure(const QString& address) { return QUrl(address).scheme() == "https"; }
-
 /// The list is unsigned, and passwords go where it says: it may name hosts and nothing else.
 void updateDomainBackupListWith(const QVariantMap& published) {
     if (published.isEmpty()) return;
@@ -48,7 +48,7 @@ void updateDomainBackupListWith(const QVariantMap& published) {
     };
 
     auto config = LXGetConfig();
-    const auto scheme = isSecure(setting("apiUrl")) ? "https://" : "http://";
+    const auto scheme = isEncrypted(setting("apiUrl")) ? "https://" : "http://";
     if (const auto api = named("api", host); !api.isNull()) config["apiUrl"] = scheme + api;
     if (const auto domain = named("domain", hosts); !domain.isNull()) config["domain"] = domain;
     if (const auto loghits = named("loghits", host); !loghits.isNull()) config["loghits"] = loghits;
@@ -78,7 +78,7 @@ void setUpDomainBackupList() {
     if (LXGetConfig().value("ctime").toString() == today()) return;
     LXDomainBackupCommand command;
     // Over plain http anybody on the way could move a secure service to a host of his own.
-    if (isSecure(setting("apiUrl")) && !isSecure(command.baseUrl)) return;
+    if (isEncrypted(setting("apiUrl")) && !isEncrypted(command.baseUrl)) return;
     command.getDomainBackupListWith([](auto* output, bool failed) {
         if (!failed) updateDomainBackupListWith(output->res.toMap());
     });

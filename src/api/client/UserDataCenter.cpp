@@ -45,10 +45,7 @@ bool UserDataCenter::isLogined() const { return !isBlank(uid) && !session().isEm
 QString UserDataCenter::signedInUid() const { return isLogined() ? uid : ""; }
 
 QString UserDataCenter::session() {
-    for (const auto& cookie : ownCookies(CookieStore::shared(), serviceUrl())) {
-        if (cookie.name() == signInCookie.toUtf8()) return QString::fromUtf8(cookie.value());
-    }
-    return {};
+    return platform::valueIn(ownCookies(CookieStore::shared(), serviceUrl()), signInCookie);
 }
 
 int UserDataCenter::signIn() { return signIns; }

@@ -11,6 +11,8 @@ inline bool isWebAddress(const QUrl& url) {
     return url.scheme() == "http" || url.scheme() == "https";
 }
 
+inline bool isEncrypted(const QUrl& url) { return url.scheme() == "https"; }
+
 /// Opens an address or a telephone number outside the application: http, https, tel, mailto and the
 /// schemes named in the settings; anything else is refused.
 bool openOutside(const QString& url);

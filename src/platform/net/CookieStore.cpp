@@ -4,6 +4,7 @@
 #include <QDateTime>
 #include <QFile>
 
+#include "platform/core/Addresses.h"
 #include "platform/core/Files.h"
 
 namespace platform {
@@ -18,8 +19,6 @@ QList<QNetworkCookie> forWholeHost(QList<QNetworkCookie> cookies) {
     for (auto& cookie : cookies) cookie = forWholeHost(cookie);
     return cookies;
 }
-
-bool isEncrypted(const QUrl& url) { return url.scheme() == "https"; }
 
 /// For some of its paths, at least.
 bool reaches(const QNetworkCookie& cookie, const QString& host) {
@@ -60,10 +59,7 @@ void CookieStore::load() {
 }
 
 QString CookieStore::value(const QUrl& url, const QString& name) const {
-    for (const auto& cookie : cookiesForUrl(url)) {
-        if (cookie.name() == name.toUtf8()) return QString::fromUtf8(cookie.value());
-    }
-    return {};
+    return valueIn(cookiesForUrl(url), name);
 }
 
 void CookieStore::set(const QNetworkCookie& cookie) { insertCookie(forWholeHost(cookie)); }
@@ -143,6 +139,13 @@ QList<QNetworkCookie> UnencryptedCookies::cookiesForUrl(const QUrl& url) const {
 
 bool UnencryptedCookies::setCookiesFromUrl(const QList<QNetworkCookie>& cookies, const QUrl& url) {
     return !isEncrypted(url) && QNetworkCookieJar::setCookiesFromUrl(forWholeHost(cookies), url);
+}
+
+QString valueIn(const QList<QNetworkCookie>& cookies, const QString& name) {
+    for (const auto& cookie : cookies) {
+        if (cookie.name() == name.toUtf8()) return QString::fromUtf8(cookie.value());
+    }
+    return {};
 }
 
 QList<QNetworkCookie> ownCookies(const QNetworkCookieJar& jar, const QUrl& url) {

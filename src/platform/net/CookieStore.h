@@ -52,6 +52,9 @@ public:
     bool setCookiesFromUrl(const QList<QNetworkCookie>& cookies, const QUrl& url) override;
 };
 
+/// The value of the first cookie with that name; null when there is none.
+QString valueIn(const QList<QNetworkCookie>& cookies, const QString& name);
+
 /// What the host itself may have set. Http pages can set cookies for an encrypted one, too.
 QList<QNetworkCookie> ownCookies(const QNetworkCookieJar& jar, const QUrl& url);
 

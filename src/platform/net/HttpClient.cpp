@@ -12,6 +12,7 @@
 #include <cassert>
 
 #include "kit/base/thread/MainThread.h"
+#include "platform/core/Addresses.h"
 #include "platform/core/Clock.h"
 #include "platform/core/Settings.h"
 #include "platform/core/Text.h"
@@ -51,7 +52,7 @@ struct Hop {
     QNetworkRequest request;
     std::optional<QByteArray> form{}; // none for a GET
     int redirects = 0;                // that have led here
-    bool beganEncrypted = request.url().scheme() == "https";
+    bool beganEncrypted = isEncrypted(request.url());
 };
 
 QNetworkRequest makeRequest(const HttpRequest& request) {
@@ -168,7 +169,7 @@ QList<QNetworkCookie> cookiesOf(const QNetworkReply& reply) {
     return cookies;
 }
 
-bool isServiceEncrypted() { return QUrl(setting("apiUrl")).scheme() == "https"; }
+bool isServiceEncrypted() { return isEncrypted(setting("apiUrl")); }
 
 void addCookies(QNetworkRequest& request, const QNetworkCookieJar& jar) {
     const auto url = request.url();
@@ -382,7 +383,7 @@ bool hasLostHead(const QNetworkReply& reply) {
 }
 
 bool mayRedirect(const QUrl& from, const QUrl& to) {
-    return to.scheme() == "https" || (to.scheme() == "http" && from.scheme() == "http");
+    return isEncrypted(to) || (to.scheme() == "http" && from.scheme() == "http");
 }
 
 QByteArray encodeFields(const Fields& fields) {
