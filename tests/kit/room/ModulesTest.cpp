@@ -155,6 +155,20 @@ TEST_P(Modules, ChatReachesThoseForWhomItIsMeant) {
     EXPECT_THAT(latecomer.heard, ElementsAre(toAll));
 }
 
+TEST_P(Modules, WhatIsSentReachesTheOthersHoweverLongItIs) {
+    for (const size_t length : {30'000, 65'000, 66'000, 1'000'000}) {
+        SCOPED_TRACE(length);
+        const std::string text(length, 'a');
+        int sent = teacher->ChatSendToPublic(text, "");
+        sent += teacher->ChatSendToUser(text, "", studentId);
+        deliver();
+        sent += teacher->QaAddQuestion(text);
+        deliver();
+        EXPECT_EQ(std::exchange(student.heard, {}).size(), sent);
+        EXPECT_EQ(sent, length < 33'000 ? 3 : length < 65'536 ? 2 : 0);
+    }
+}
+
 TEST_P(Modules, WhoeverComesHearsOfABanForAllFromTheStaff) {
     Participant assistant(4, ROLE_PANELIST, server.albUrl());
     Participant classmate(5, ROLE_ATTENDEE, server.albUrl());

@@ -26,6 +26,7 @@ bool ModuleChat::SendChat(const std::string& text, const std::string& richText, 
                           Kind kind) {
     if (!IsReady()) return false;
     const std::string message = chatXml(routine_.Me(), kind == Kind::Public, text, richText);
+    if (!parseLine(message)) return false; // as everybody would drop it
     if (kind == Kind::Private) return SendToUser(user, CHAT_SEND_FLAGS, message) == RESULT_OK;
     const uint32_t channel = kind == Kind::Public ? GetDefaultChannel() : GetPanelistChannel();
     return SendData(channel, CHAT_SEND_FLAGS, message) == RESULT_OK;
