@@ -20,6 +20,32 @@ UserId userIn(const xml::Element* element, const char* attribute) {
     return UserId{xml::number<uint64_t>(element, attribute)};
 }
 
+/// The room's own messages, of which latecomers hear those that are to be kept. A latecomer can't
+/// tell who an absent sender was, so only what somebody said who leads the class is kept.
+class Announcements final : public Recorder {
+public:
+    using Recorder::Recorder;
+
+    void onBroadcast(const Member& from, SendFlags flags, const std::string& bytes) override {
+        if (!conference_.rights().leads(from)) return;
+        if (isAboutMusic(bytes)) // one piece is played at a time
+            std::erase_if(entries_, [](const Entry& kept) { return isAboutMusic(kept.bytes); });
+        if (hasAny(flags, SendFlags::Kept)) Recorder::onBroadcast(from, flags, bytes);
+    }
+
+private:
+    static bool isAboutMusic(const std::string& bytes) {
+        const std::string type = xml::attribute(xml::parse(bytes).get(), "type");
+        return type == "playmusic" || type == "stopmusic";
+    }
+
+    void replay(const Member& to, const Entry& entry) const override {
+        to.send(CVmSvrRoomappData{conference_.signature(to, session_, entry.sender),
+                                  conference_.channelOf(session_), entry.flags,
+                                  CDataPackage::Copy(entry.bytes)});
+    }
+};
+
 class Chat final : public Recorder {
 public:
     using Recorder::Recorder;
@@ -288,6 +314,8 @@ private:
 
 std::unique_ptr<Module> makeModule(ScopeId session, Conference& conference) {
     switch (session) {
+        case theRoom:
+            return std::make_unique<Announcements>(session, conference);
         case videoSession:
             return std::make_unique<Videos>(session, conference);
         case docSession:

@@ -8,8 +8,8 @@ namespace local::live {
 
 class Conference;
 
-/// What the server does for the module of one session, besides relaying: it answers the module's
-/// requests and remembers what latecomers have to be told.
+/// What the server does for the module of one session, or for the room itself, besides relaying: it
+/// answers the module's requests and remembers what latecomers have to be told.
 class Module {
 public:
     virtual ~Module() = default;

@@ -78,7 +78,7 @@ protected:
         if (!member.returned) heard = {};
         return {std::ranges::lower_bound(entries_, heard, {}, &Entry::time), entries_.end()};
     }
-    void replay(const Member& to, const Entry& entry) const {
+    virtual void replay(const Member& to, const Entry& entry) const {
         to.send(CVmSvrSessAppData{conference_.signature(to, session_, entry.sender),
                                   conference_.channelOf(session_), entry.flags,
                                   CDataPackage::Copy(entry.bytes)});

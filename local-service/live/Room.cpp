@@ -17,6 +17,7 @@ void Conference::openRoom() {
     addChannel(theRoom, "GEN_ROOM_DEF_CHANN_A_SVR", channel);
     addChannel(theRoom, "GEN_ROOM_DEF_CHANN_GET_A", channel);
     addChannel(theRoom, "GEN_ROOM_DEF_CHANN_GET_V");
+    scopes_[theRoom].module = makeModule(theRoom, *this);
 }
 
 bool Conference::handleRoom(Member& from, const CVmPduBase& pdu) {
@@ -35,6 +36,8 @@ bool Conference::handleRoom(Member& from, const CVmPduBase& pdu) {
         },
         [&](const CVmSvrRoomappData& data) {
             noteBan(from, data.data);
+            if (data.channel == all)
+                scopes_[theRoom].module->onBroadcast(from, data.flags, data.data.FlattenPackage());
             relay(CVmSvrRoomappData{me, data.channel, data.flags, data.data.DuplicatePackage()},
                   hasAny(data.flags, SendFlags::Reliable) ? nullptr : &from);
         },
@@ -122,6 +125,7 @@ void Conference::registerInRoom(Member& member, const CVmSvrRegisterRoomRqst& re
     member.registered[theRoom] = true;
     tellRoster(UpdateAction::Add, member);
     enter(member, theRoom);
+    scopes_[theRoom].module->onRegister(member);
 }
 
 // Whoever is banned or let in again may not hear of it on a connection that has died.

@@ -77,6 +77,35 @@ TEST_P(Room, TheTeacherControlsAStudentAndNotTheOtherWayRound) {
     EXPECT_FALSE(student.sound.isRecording());
 }
 
+TEST_P(Room, AnAnnouncementThatIsKeptReachesWhoeverComesLaterOnce) {
+    enterBoth();
+    teacher->RoomSendPublicMsg("now", false);
+    teacher->RoomSendPublicMsg("exam on Monday", true);
+    teacher->RoomSendPublicMsg("bring pens", true);
+    EXPECT_THAT(news(student),
+                ElementsAre("notice now", "notice exam on Monday", "notice bring pens"));
+    student->RoomSendPublicMsg("no exam", true); // once he has left, nobody would know him
+    for (const char* piece : {"march", "waltz"}) teacher->AudioPlayMusic("", piece, true, "");
+    deliver();
+    student->RoomLeave(false);
+    deliver();
+
+    enterLatecomer();
+    auto heard = latecomer.news();
+    std::erase_if(heard, [](const std::string& event) { return !event.starts_with("notice"); });
+    EXPECT_THAT(heard, ElementsAre("notice exam on Monday", "notice bring pens"));
+
+    Participant browser(4, ROLE_WEB_ATTENDEE, server.albUrl());
+    enter(browser);
+    ASSERT_EQ(browser.heard.size(), 3u);
+    EXPECT_THAT(browser.heard.back(), HasSubstr("waltz"));
+    teacher->AudioStopMusic();
+    deliver();
+    Participant another(5, ROLE_WEB_ATTENDEE, server.albUrl());
+    enter(another);
+    EXPECT_EQ(another.heard.size(), 2u);
+}
+
 class SayInTheRoom : public Room {
 protected:
     static constexpr SendFlags text = SendFlags::Command | SendFlags::Xml;
