@@ -370,6 +370,28 @@ TEST_P(Modules, TheTeacherIsHeardUnlessHeIsMuted) {
     EXPECT_THAT(student.heard, Contains("voice 1"));
 }
 
+TEST_P(Modules, WhoeverIsAskedOrToldAboutADeviceMayOpenItAtOnce) {
+    struct : Person {
+        int open() {
+            routine->AudioSpeakerOpen();
+            routine->AudioMicOpen();
+            routine->VideoOpenCamera();
+            routine->VideoDisplay(teacherId);
+            return 1;
+        }
+        int OnSettingQueryString(const std::string&, std::string&) override { return open(); }
+        int OnSettingSaveString(const std::string&, const std::string&) override { return open(); }
+        void OnMicAvailable(bool) override { open(); }
+    } eager;
+    enter(eager, "ann", 3);
+    for (const bool isThere : {true, false, true}) {
+        eager.sound.hasMicrophone = isThere;
+        KitClock::pass(1s);
+    }
+    EXPECT_TRUE(eager.sound.isPlaying());
+    EXPECT_TRUE(eager.sound.isRecording());
+}
+
 TEST_P(Modules, TwoWhoSpeakAtOnceAreBothHeard) {
     enterLatecomer();
     latecomer->AudioSpeakerOpen();

@@ -38,8 +38,9 @@ int CVmAudioEngine::Init(IAudioEngineSink* sink, int codecType) {
         sent_.Start("webrtc_send channel " + std::to_string(sendChannel_), 60s);
         slots_.emplace(*voice_);
         voice_->CreateWriteChann(testChannel_);
-        ListDevices(mic_, AV_DEVICE_TYPE_MICROPHONE);
-        ListDevices(speaker_, AV_DEVICE_TYPE_SPEAKER);
+        mic_.devices = ListDevices(AV_DEVICE_TYPE_MICROPHONE);
+        speaker_.devices = ListDevices(AV_DEVICE_TYPE_SPEAKER);
+        for (Side* side : {&mic_, &speaker_}) ActivateDefault(*side);
         levelTimer_.Schedule(this, 200ms);
         logInfo("CVmAudioEngine::Init() success");
     }
@@ -66,6 +67,7 @@ void CVmAudioEngine::DeInit() {
         side->started = false;
         side->current = side->tested = nullptr;
         side->levels = nullptr;
+        side->saved.clear();
         side->devices.reset();
     }
     micMuted_ = speakerMuted_ = false;
@@ -137,7 +139,7 @@ int CVmAudioEngine::MuteMic(bool mute) {
 
 int CVmAudioEngine::Opened(Side& side, bool success) {
     side.started = success;
-    if (success) (sink_->*side.saveDefault)(side.current->GetGuid());
+    if (success) SaveDefault(side);
     if (success) Follow(side);
     else Report(side, AUDIO_DEVICE_NONE);
     return success ? RESULT_OK : RESULT_FAILURE;
@@ -238,8 +240,7 @@ int CVmAudioEngine::ApplyChange(const AudioSettings& settings) {
     for (Side* side : {&mic_, &speaker_}) {
         CDevice* active = side->devices->GetActiveDevice();
         if (side->devices->DeviceCount() <= 1) Report(*side, AUDIO_DEVICE_NONE); // none to choose
-        else if (active && active != side->current && UseActiveDevice(*side))
-            (sink_->*side->saveDefault)(active->GetGuid());
+        else if (active && active != side->current && UseActiveDevice(*side)) SaveDefault(*side);
     }
     logInfo("CVmAudioEngine::ApplyChange End");
     return RESULT_OK;
@@ -251,23 +252,30 @@ CVmAudioEngine::Side& CVmAudioEngine::SideOf(const CDevice& device) {
 
 void CVmAudioEngine::Report(const Side& side, uint16_t status) { (sink_->*side.report)(status); }
 
-void CVmAudioEngine::ListDevices(Side& side, AvDeviceType type) {
-    side.devices =
-        std::make_unique<CVmDeviceManager>(type, static_cast<CVmDeviceManagerSink&>(*this),
-                                           std::make_unique<CAudioDeviceEnum>(type, deviceList_));
-    ActivateDefault(side);
+std::unique_ptr<CVmDeviceManager> CVmAudioEngine::ListDevices(AvDeviceType type) {
+    return std::make_unique<CVmDeviceManager>(
+        type, static_cast<CVmDeviceManagerSink&>(*this),
+        std::make_unique<CAudioDeviceEnum>(type, deviceList_));
 }
 
+// The first device stands in until the sink has answered, which may start it from inside the call.
 void CVmAudioEngine::ActivateDefault(Side& side) {
+    CDevice* first = side.devices->GetDeviceAt(0);
+    if (side.devices->GetActiveDevice() || !first) return;
+    first->Activate();
     std::string guid;
     (sink_->*side.queryDefault)(guid);
-    CDevice* device = side.devices->FindDevice(guid);
-    if (!device) device = side.devices->GetDeviceAt(0);
-    if (device) device->Activate();
+    if (CDevice* stored = side.devices->FindDevice(guid)) stored->Activate();
+}
+
+// Tells only what is new: the sink may start the device once more from inside the call.
+void CVmAudioEngine::SaveDefault(Side& side) {
+    const std::string guid = side.current->GetGuid();
+    if (std::exchange(side.saved, guid) != guid) (sink_->*side.saveDefault)(guid);
 }
 
 bool CVmAudioEngine::UseActiveDevice(Side& side) {
-    if (!side.devices->GetActiveDevice()) ActivateDefault(side);
+    ActivateDefault(side);
     CDevice* active = side.devices->GetActiveDevice();
     if (active == side.current) return active;
     side.current = active;

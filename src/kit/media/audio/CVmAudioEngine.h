@@ -112,6 +112,7 @@ private:
         std::atomic<bool> started = false; // the capture thread reads it
         CDevice* current = nullptr;
         CDevice* tested = nullptr;
+        std::string saved{}; // the default that the sink has stored last
         CWaveLevelIndication* levels = nullptr;
     };
 
@@ -125,8 +126,9 @@ private:
 
     Side& SideOf(const CDevice& device);
     void Report(const Side& side, uint16_t status);
-    void ListDevices(Side& side, AvDeviceType type);
+    std::unique_ptr<CVmDeviceManager> ListDevices(AvDeviceType type);
     void ActivateDefault(Side& side);
+    void SaveDefault(Side& side);
     bool UseActiveDevice(Side& side);
     bool Select(Side& side, const CDevice* device);
     int Opened(Side& side, bool success);

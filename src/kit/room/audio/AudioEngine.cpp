@@ -41,7 +41,8 @@ bool AudioEngine::ReceiveData(SendFlags flags, std::string_view packet) {
 }
 
 bool AudioEngine::StartMic() {
-    if (mic_ == Device::Missing) mic_ = Device::Unknown; // a missing microphone is reported again
+    // A missing microphone is reported again, but not to who asks for it from inside the report.
+    if (mic_ == Device::Missing && !reporting_) mic_ = Device::Unknown;
     return engine_ && engine_->StartMic() == RESULT_OK;
 }
 
@@ -134,7 +135,11 @@ void AudioEngine::Tell(bool mic, Device now) {
     if (before == Device::Open) routine_.OnAudioDeviceClosed(mic);
     const bool isMissing = now == Device::Missing;
     const bool isNews = before == Device::Unknown || isMissing != (before == Device::Missing);
-    if (told == now && isNews) routine_.OnAudioDeviceAvailable(mic, !isMissing);
+    if (told == now && isNews) {
+        const bool wasReporting = std::exchange(reporting_, true);
+        routine_.OnAudioDeviceAvailable(mic, !isMissing);
+        reporting_ = wasReporting;
+    }
     if (told == now && now == Device::Open) routine_.OnAudioDeviceOpened(mic);
 }
 
