@@ -14,14 +14,8 @@ prepare_packages() {
     [ "$(id -u)" = 0 ] || as_root=sudo
     if [ -z "$as_root" ] || command -v sudo >/dev/null; then
         echo "Installing: $missing"
-        # shellcheck disable=SC2086
-        if $as_root apt-get update -qq &&
-            $as_root env DEBIAN_FRONTEND=noninteractive $install -y -qq >/dev/null; then
-            # nginx starts at once, for the whole network. The tests start their own.
-            [[ " $missing " != *" nginx "* || ! -d /run/systemd/system ]] ||
-                $as_root systemctl disable --quiet --now nginx
-            return
-        fi
+        # One shell for all of it, so sudo asks for the password once.
+        $as_root bash -c "$(declare -f install_as_root); install_as_root $install" && return
     fi
     echo "Packages are missing. Who looks after this machine installs them with this command:" >&2
     echo "    $install" >&2
@@ -30,6 +24,24 @@ prepare_packages() {
         < <(${install/--no-remove/--simulate} 2>/dev/null))
     [ -z "$driven_out" ] || echo "It refuses as long as apt would remove$driven_out for them." >&2
     exit 1
+}
+
+# install_as_root apt-get install...: in a shell that knows nothing else of this file.
+install_as_root() {
+    export DEBIAN_FRONTEND=noninteractive
+    # A single dead source fails the update, and what is missing may well come from the others.
+    apt-get update -qq || echo "Going on with the package lists that are there."
+    local errors
+    errors=$(mktemp)
+    if ! "$@" -y -qq >/dev/null 2>"$errors"; then
+        tail "$errors" >&2 # without a network there is a line for each package
+        rm "$errors"
+        return 1
+    fi
+    rm "$errors"
+    # nginx starts at once, for the whole network. The tests start their own.
+    [[ " $* " != *" nginx "* || ! -d /run/systemd/system ]] ||
+        systemctl disable --quiet --now nginx
 }
 
 check_format() {
