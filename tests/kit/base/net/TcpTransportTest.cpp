@@ -134,7 +134,10 @@ TEST_F(TcpTransportTest, LastReleaseEndsAllCalls) {
 TEST_F(TcpTransportTest, ASilentConnectionIsNotTrustedForLong) {
     sock_filter nothing{BPF_RET | BPF_K, 0, 0, 0};
     const sock_fprog deaf{1, &nothing};
-    ASSERT_EQ(setsockopt(peer_->handle(), SOL_SOCKET, SO_ATTACH_FILTER, &deaf, sizeof deaf), 0);
+    const int refused =
+        setsockopt(peer_->handle(), SOL_SOCKET, SO_ATTACH_FILTER, &deaf, sizeof deaf);
+    if (refused && errno == EPERM) GTEST_SKIP() << "this user may not filter what a socket gets";
+    ASSERT_EQ(refused, 0);
     int limit = 0;
     socklen_t length = sizeof limit;
     onNetwork([&] {
