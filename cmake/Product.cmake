@@ -25,6 +25,10 @@ if(SANITIZE)
     add_link_options(-fsanitize=${SANITIZE})
 endif()
 
+# Or libraries and programs beside another Qt, or whatever else stands in PATH, would be taken before
+# the system's own. Who wants them names their folder with CMAKE_PREFIX_PATH.
+set(CMAKE_FIND_USE_SYSTEM_ENVIRONMENT_PATH OFF)
+
 find_program(CCACHE ccache)
 if(CCACHE)
     # All checkouts of the project beside each other share what they compiled.

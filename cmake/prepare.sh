@@ -50,8 +50,11 @@ check_format() {
 }
 
 # configure FOLDER [CMake option...]: without options, a folder that was configured stays as it is.
+# One that could not be forgets what it had found, which may have been the reason.
 configure() {
-    [ $# = 1 ] && [ -f "$1/build.ninja" ] || cmake -S . -B "$@" -G Ninja >/dev/null
+    local fresh=--fresh
+    [ ! -f "$1/build.ninja" ] || fresh=
+    [ $# = 1 ] && [ -z "$fresh" ] || cmake -S . -B "$@" -G Ninja $fresh >/dev/null
 }
 
 # build FOLDER [target...]
