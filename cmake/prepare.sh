@@ -1,11 +1,14 @@
 # Shared by ./run and ./test: what a new machine needs, and a build that does only what changed.
 
 # prepare_packages LIST...: installs what the lists name and the machine lacks, and removes nothing
-# for it. "ONE unless OTHER..." is for a package that would drive out another which does as well.
+# for it. "ONE MORE... unless OTHER..." is for packages that would take the place of another: they
+# stay away where one of the others is installed and ONE isn't.
 prepare_packages() {
     local missing
-    missing=$(awk 'FILENAME == ARGV[1] { if ($1 ~ /^.i$/) there[$2]; next }
-        { for (i = 1; i <= NF; ++i) if ($i in there) next; print $1 }' \
+    missing=$(awk -F ' unless ' 'FILENAME == ARGV[1] { if ($0 ~ /^.i/) there[substr($0, 5)]; next }
+        { split($1, wanted, " "); split($2, others, " ") }
+        !(wanted[1] in there) { for (i in others) if (others[i] in there) next }
+        { for (i in wanted) if (!(wanted[i] in there)) print wanted[i] }' \
         <(dpkg-query -W -f '${db:Status-Abbrev} ${Package}\n') "$@")
     [ -n "$missing" ] || return 0
     missing=${missing//$'\n'/ }
@@ -42,6 +45,11 @@ install_as_root() {
     # nginx starts at once, for the whole network. The tests start their own.
     [[ " $* " != *" nginx "* || ! -d /run/systemd/system ]] ||
         systemctl disable --quiet --now nginx
+    # Or the next login of who has only a window manager would start this one.
+    if [[ " $* " = *" openbox "* ]]; then
+        update-alternatives --quiet --remove x-session-manager /usr/bin/openbox-session
+        update-alternatives --quiet --remove x-window-manager /usr/bin/openbox
+    fi
 }
 
 check_format() {
@@ -70,4 +78,6 @@ run_tests() {
     local folder=$1
     shift
     ctest --test-dir "$folder" --output-on-failure --progress -j "${JOBS:-$(nproc)}" "$@"
+    # Of a test that passed ctest shows nothing.
+    grep -s "^Left out" "$folder/Testing/Temporary/LastTest.log" || true
 }

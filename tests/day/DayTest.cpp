@@ -78,14 +78,16 @@ void asksAQuestion(Student& she) {
     she.tap("请选择科目").tap("政治");
     she.compose("用一句话概括你的问题", "shenmeshizhexue", "什么是哲学");
     she.type("请详细描述你的问题", "Lesson 1, at 0:20").tap("提交");
-    she.see("未解决").see("什么是哲学").tap(back);
+    she.see("未解决").see(textWith('^' + she.written() + '$')).tap(back);
 }
 
 void attendsTheClass(Student& she) {
     const Thing teacher = view("OVVideoView");
     she.tap("课程").tap(textWith("正在直播：")).tap(textWith("正在直播:")).tap("正在\n直播");
     she.watch(teacher).compose("说点什么吧", "laoshihao", "老师好").accept().pressEnter();
-    she.see("awen :").see("老师好 ").see(textWith("@awen")); // the teacher has read it
+    she.see("awen :")
+        .see(textWith('^' + she.written() + " $"))
+        .see(textWith("@awen")); // the teacher has read it
     she.tap(teacher).tap(back);
 }
 

@@ -41,10 +41,6 @@ Desktop::Desktop(const QString& folder) : folder_(folder) {
     environment_.insert("PULSE_SERVER", "unix:" + folder + "/no-sound");
     environment_.insert("ALSA_CONFIG_PATH", "/dev/null");
 
-    environment_.insert("QT_IM_MODULE", "ibus");
-    environment_.insert("IBUS_ADDRESS_FILE", folder + "/ibus-address"); // on any machine
-    environment_.insert("GSETTINGS_BACKEND", "memory");
-
     server_ = start("display", {"Xvfb", "-displayfd", "1", "-nolisten", "tcp", "-noreset",
                                 "-screen", "0", QString("%1x%2x24").arg(width).arg(height)});
     const auto name = ":" + server_->firstLine("\\d+");
@@ -56,12 +52,19 @@ Desktop::Desktop(const QString& folder) : folder_(folder) {
     windowManager_ =
         start("window-manager", {"openbox", "--sm-disable", "--startup", "echo ready"});
     windowManager_->firstLine("ready");
+    if (QFile::exists("/usr/share/ibus/component/libpinyin.xml")) startInputMethod();
+}
+
+Desktop::~Desktop() = default;
+
+void Desktop::startInputMethod() {
+    environment_.insert("QT_IM_MODULE", "ibus");
+    environment_.insert("IBUS_ADDRESS_FILE", folder_ + "/ibus-address"); // on any machine
+    environment_.insert("GSETTINGS_BACKEND", "memory");
     inputMethod_ = start("input-method", {"ibus-daemon", "--panel", "disable", "--emoji-extension",
                                           "disable", "--config", "/usr/libexec/ibus-memconf"});
     chooseLanguage(Language::English);
 }
-
-Desktop::~Desktop() = default;
 
 std::unique_ptr<Program> Desktop::start(const QString& name, const QStringList& command,
                                         const QMap<QString, QString>& variables) const {
@@ -76,7 +79,7 @@ void Desktop::xdotool(const QStringList& arguments) const {
 
 /// Only asking tells whether it was chosen: the command fails also when it has done it.
 void Desktop::chooseLanguage(Language language) {
-    if (std::exchange(language_, language) == language) return;
+    if (!inputMethod_ || std::exchange(language_, language) == language) return;
     const auto* engine = language == Language::English ? "xkb:us::eng" : "libpinyin";
     start("language",
           {"sh", "-c", "until [ \"$(ibus engine)\" = $0 ]; do ibus engine $0; sleep 0.1; done",

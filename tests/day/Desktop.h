@@ -10,8 +10,8 @@
 namespace day {
 
 /// A student's computer: a virtual display with mouse and keyboard, a window manager, an input
-/// method for English and Chinese, and an empty home. It has no sound card and no session bus, and
-/// knows nothing of the user who runs the test.
+/// method for English and Chinese where the machine has ibus, and an empty home. It has no sound
+/// card and no session bus, and knows nothing of the user who runs the test.
 class Desktop {
 public:
     explicit Desktop(const QString& folder);
@@ -21,6 +21,7 @@ public:
     std::unique_ptr<Program> start(const QString& name, const QStringList& command,
                                    const QMap<QString, QString>& variables = {}) const;
     void xdotool(const QStringList& arguments) const;
+    bool hasInputMethod() const { return inputMethod_ != nullptr; }
     enum class Language { English, Chinese };
     void chooseLanguage(Language language);       // of what is typed from now on
     void closeWindow(unsigned long window) const; // as its close button would
@@ -28,6 +29,8 @@ public:
 
 private:
     struct Connection;
+
+    void startInputMethod();
 
     QString folder_;
     QProcessEnvironment environment_;

@@ -6,6 +6,7 @@
 #include <QLocalSocket>
 #include <QPainter>
 #include <QRegularExpression>
+#include <iostream>
 
 using namespace std::chrono_literals;
 
@@ -94,6 +95,13 @@ Student& Student::type(const Thing& field, const QString& text) {
 }
 
 Student& Student::compose(const Thing& field, const QString& letters, const QString& text) {
+    if (!desktop_.hasInputMethod()) {
+        std::cout << "Left out, as there is no ibus with libpinyin: she writes " << qPrintable(text)
+                  << " in Chinese" << std::endl;
+        written_ = letters;
+        return type(field, letters);
+    }
+    written_ = text;
     tap(field);
     desktop_.chooseLanguage(Desktop::Language::Chinese);
     desktop_.xdotool({"type", letters});
@@ -102,6 +110,7 @@ Student& Student::compose(const Thing& field, const QString& letters, const QStr
 }
 
 Student& Student::accept() {
+    if (!desktop_.hasInputMethod()) return *this;
     desktop_.xdotool({"key", "space"});
     waitUntil("the input method to be done", [this] { return look().composed.isEmpty(); });
     return *this;

@@ -40,7 +40,9 @@ public:
     /// ASCII only: for other characters the keyboard's layout would change under the application.
     Student& type(const Thing& field, const QString& text);
     /// Chinese by its letters, until the input method proposes the text; it isn't accepted yet.
+    /// Without an input method it stays letters.
     Student& compose(const Thing& field, const QString& letters, const QString& text);
+    const QString& written() const { return written_; } // what she composed last
     Student& accept();
     Student& pressEnter();
     Student& scrollTo(const Thing& thing, int wheelStepsAtOnce = 5); // downwards
@@ -74,6 +76,7 @@ private:
     Program& application_;
     QString socket_;
     Look last_;
+    QString written_;
     QDeadlineTimer doubleClick_; // until then another tap would be its second half
 };
 
