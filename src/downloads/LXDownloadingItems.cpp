@@ -41,9 +41,13 @@ void LXDownloadingItems::getAllDownloadingItems() {
     uid_ = UserDataCenter::defaultCenter().signedInUid();
     if (!isPlainName(uid_)) return;
 
-    cache_.emplace(platform::documentsFolder(), "subject_" + uid_);
-    playStatusDic_ = cache_->read(watchStatesKey).value_or(QVariantMap());
-    for (const auto& fields : cache_->read(recordsKey).value_or(QVariantMap())) {
+    const platform::DiskCache cache(platform::documentsFolder(), "subject_" + uid_);
+    const auto watchStates = cache.readToChange(watchStatesKey);
+    const auto records = cache.readToChange(recordsKey);
+    if (!watchStates || !records) return; // what is saved without them would take their place
+    cache_ = cache;
+    playStatusDic_ = *watchStates;
+    for (const auto& fields : *records) {
         LXDownloadItem item;
         fillParameters(item, fields.toMap());
         take(std::move(item));

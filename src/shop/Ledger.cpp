@@ -11,13 +11,19 @@ using platform::UserDefaults;
 namespace {
 
 const QString key = "ledger";
-std::optional<QVariantMap> unsaved;
+/// Entries that differ from those on disk, which may be full or unreadable. Invalid: it has ended.
+QVariantMap unsaved;
 
-QVariantMap entries() { return unsaved ? *unsaved : UserDefaults::value(key).toMap(); }
+QVariantMap entries() {
+    auto all = UserDefaults::value(key).toMap();
+    all.insert(unsaved);
+    all.removeIf([](const auto& entry) { return !entry.value().isValid(); });
+    return all;
+}
 
-void save(const QVariantMap& entries) {
-    const bool isSaved = UserDefaults::set(key, entries);
-    unsaved = isSaved ? std::nullopt : std::optional(entries);
+void set(const QString& name, const QVariant& entry) {
+    unsaved[name] = entry;
+    if (UserDefaults::set(key, entries())) unsaved.clear();
     ledger::changed();
 }
 
@@ -25,11 +31,7 @@ QStringList listOf(const QString& name) {
     return entries().value(name).toString().split(',', Qt::SkipEmptyParts);
 }
 
-void setList(const QString& name, const QStringList& list) {
-    auto all = entries();
-    all[name] = list.join(',');
-    save(all);
-}
+void setList(const QString& name, const QStringList& list) { set(name, list.join(',')); }
 
 /// Both kinds of orders share one dictionary on disk. The name of a sent one has a blank behind its
 /// goods, and a number has none.
@@ -69,14 +71,13 @@ QStringList openOrders() {
 }
 
 void end(const QString& name) {
-    auto all = entries();
-    if (all.remove(name) > 0) save(all);
+    if (mayBePaid(name)) set(name, {});
 }
 
 QString beginPayment(const QString& name) {
     const auto payment = name + ':' + QUuid::createUuid().toString(QUuid::WithoutBraces);
     setList(name, payments(name) << payment);
-    if (!unsaved) return payment;
+    if (unsaved.isEmpty()) return payment;
     ui::toast("存储空间不足，暂时无法支付");
     paymentAnswered(payment, true);
     return {};

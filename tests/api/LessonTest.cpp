@@ -17,6 +17,7 @@
 #include "api/practice/LXCorrectAddCommand.h"
 #include "api/practice/LXCorrectTypeCommand.h"
 #include "api/practice/LXPracticeCommand.h"
+#include "support/NoFreeFiles.h"
 
 namespace {
 
@@ -171,6 +172,18 @@ TEST_F(PlayStateTest, WhatIsNotReportedIsOnTheDiskOfItsStudent) {
     EXPECT_EQ(reported(), QStringList("1"));
     EXPECT_TRUE(kept("").isEmpty());
     EXPECT_FALSE(kept("1003").isEmpty());
+}
+
+TEST_F(PlayStateTest, WhatWaitsOutlivesTooManyOpenFiles) {
+    watch("1");
+    std::optional<Outbox> started;
+    {
+        const NoFreeFiles none;
+        started.emplace("").postAbout("1");
+    }
+    started->keep("2", LXPlayStateCommand(), {});
+    for (const auto* lesson : {"1", "2"})
+        EXPECT_FALSE(Outbox("").postAbout(lesson).path.isEmpty()) << lesson;
 }
 
 TEST_F(PlayStateTest, NothingGoesTwiceAndWhatComesMeanwhileFollows) {

@@ -16,6 +16,7 @@
 #include "shop/LXStoreObserver.h"
 #include "shop/Ledger.h"
 #include "shop/ShopTest.h"
+#include "support/NoFreeFiles.h"
 #include "support/WaitFor.h"
 
 namespace {
@@ -548,6 +549,19 @@ TEST_F(Paying, NobodyTakesMoneyThatARestartWouldForget) {
         EXPECT_TRUE(app.shows("确认支付")) << way;
     }
     EXPECT_TRUE(app.tap("确认支付").shows("支付成功"));
+}
+
+TEST_F(Paying, WhatMayBePaidIsKnownAgainOnceTheLedgerCanBeRead) {
+    const auto start = [] { platform::setHomeFolder(qEnvironmentVariable("TEST_HOME")); };
+    ledger::beginPayment(ledger::nameOf("1"));
+    start();
+    {
+        const NoFreeFiles none;
+        EXPECT_TRUE(ledger::beginPayment(ledger::nameOf("2")).isNull());
+    }
+    EXPECT_FALSE(ledger::beginPayment(ledger::nameOf("3")).isNull());
+    start();
+    EXPECT_EQ(ledger::openOrders(), (QStringList{ledger::nameOf("1"), ledger::nameOf("3")}));
 }
 
 TEST_F(Paying, APageWithoutItsOrderSaysWhyAndAsksAgain) {

@@ -5,6 +5,7 @@
 
 #include "api/client/UserDataCenter.h"
 #include "platform/partners/Partners.h"
+#include "support/NoFreeFiles.h"
 #include "support/WaitFor.h"
 #include "video/VideoTest.h"
 
@@ -312,6 +313,18 @@ TEST_F(Queue, ALessonIsKeptOnceAndACourseGoesAsAWhole) {
     VideoDownload::shared().startDownloadNextItem();
     EXPECT_EQ(host->taken(), "start C1");
     EXPECT_EQ(statuses(), "0, 2");
+}
+
+TEST_F(Queue, OutlivesTooManyOpenFiles) {
+    app.settle(); // the records are on disk
+    {
+        const NoFreeFiles none;
+        store = {}; // as at a start
+        store.getAllDownloadingItems();
+    }
+    store.addItem({.videoId = "C5"});
+    app.settle().restart();
+    EXPECT_EQ(statuses(), "2, 0, 0");
 }
 
 TEST_F(Queue, BelongsToItsStudentAndOutlivesTheProcess) {

@@ -7,6 +7,7 @@
 
 #include "api/client/ServerConfig.h"
 #include "platform/core/Clock.h"
+#include "platform/core/Files.h"
 #include "platform/core/PropertyList.h"
 #include "platform/core/Settings.h"
 #include "platform/core/Text.h"
@@ -37,11 +38,10 @@ static qint64 sizeBelow(const fs::path& folder) {
 QVariantMap LXGetConfig() {
     static QByteArray parsed;
     static QVariantMap config;
-    QFile file(serverConfigPath());
-    const auto content = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-    if (content != parsed) {
-        config = platform::parsePropertyList(content).value_or(QVariantMap());
-        parsed = content;
+    const auto content = platform::readFile(serverConfigPath());
+    if (content && *content != parsed) {
+        config = platform::parsePropertyList(*content).value_or(QVariantMap());
+        parsed = *content;
     }
     auto whole = config;
     for (const auto* name : {"apiUrl", "domain", "loghits"}) {

@@ -39,8 +39,7 @@ struct Outbox::Trip {
 
 Outbox::Outbox(const QString& uid)
     : uid_(uid),
-      file_(platform::documentsFolder() + "/Outbox-" + platform::pathComponent(uid) + ".plist"),
-      entries_(platform::readPropertyList(file_).value_or(QVariantMap())) {}
+      file_(platform::documentsFolder() + "/Outbox-" + platform::pathComponent(uid) + ".plist") {}
 
 Outbox& Outbox::of(const QString& uid) {
     static std::map<QString, Outbox> students;
@@ -62,7 +61,7 @@ void Outbox::post(const QString& about, const LXBaseCommand& command, Completion
 
 void Outbox::keep(const QString& about, const LXBaseCommand& command, const platform::Life& speaker,
                   std::chrono::seconds ago) {
-    entries_[about] = QVariantMap{
+    entries()[about] = QVariantMap{
         {"path", command.path}, {"fields", command.form()}, {"time", now() - qint64(ago.count())}};
     standings_[about] = {speaker};
     save();
@@ -102,7 +101,7 @@ void Outbox::serviceAnswered(const QDateTime& sentAt) {
 
 /// False when everything has gone out in this round.
 bool Outbox::sendNext(bool stopsAtSilence) {
-    auto waiting = entries_.keys();
+    auto waiting = entries().keys();
     waiting.removeIf([this](const QString& about) {
         const auto standing = standings_.value(about);
         return !standing.speaker.expired() || !standing.trip.expired() || standing.isRefused ||
@@ -154,7 +153,7 @@ void Outbox::answered(Trip& trip, LXBaseCommand_output* output, bool failed) {
         standing.trip.reset();
         standing.isRefused = output != nullptr;
         if (isAccepted || (output && now() - trip.post.time > week)) {
-            entries_.remove(trip.about);
+            entries().remove(trip.about);
             standings_.remove(trip.about);
             save();
         }
@@ -178,13 +177,23 @@ bool Outbox::isCurrent(const Trip& trip) const {
 
 qint64 Outbox::now() const { return platform::Clock::date().toSecsSinceEpoch() + ahead_; }
 
-Outbox::Post Outbox::postAbout(const QString& about) const {
-    const auto entry = entries_.value(about).toMap();
+Outbox::Post Outbox::postAbout(const QString& about) {
+    const auto entry = entries().value(about).toMap();
     // One without a time was written by an older version: nothing counts as newer.
     return {uid_, entry["path"].toString(), entry["fields"].toMap(),
             entry.value("time", LLONG_MAX).toLongLong()};
 }
 
-void Outbox::save() const {
-    platform::writePropertyList(file_, entries_, platform::Access::OwnerOnly);
+QVariantMap& Outbox::entries() {
+    if (isRead_) return entries_;
+    if (auto waiting = platform::readToChange(file_)) {
+        waiting->insert(entries_); // which are newer
+        entries_ = *waiting;
+        isRead_ = true;
+    }
+    return entries_;
+}
+
+void Outbox::save() {
+    if (isRead_) platform::writePropertyList(file_, entries_, platform::Access::OwnerOnly);
 }

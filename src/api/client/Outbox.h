@@ -43,7 +43,7 @@ public:
         qint64 time; // when she did it, by the service's clock
     };
     /// What waits to be said about this sheet or lesson; without a path when nothing does.
-    Post postAbout(const QString& about) const;
+    Post postAbout(const QString& about);
 
     static inline platform::Signal<Post> heard; // the service has accepted it
 
@@ -70,11 +70,13 @@ private:
     void answered(Trip& trip, LXBaseCommand_output* output, bool failed);
     bool isCurrent(const Trip& trip) const;
     qint64 now() const;
-    void save() const;
+    QVariantMap& entries();
+    void save();
 
     QString uid_;
     QString file_;
     QVariantMap entries_; // the posts as they stand in the file, by what they are about
+    bool isRead_ = false; // the file was; until then these are only those that have come since
     QHash<QString, Standing> standings_;
     int round_ = 0;
     std::weak_ptr<Trip> roundTrip_; // of the round's present post; expired between rounds

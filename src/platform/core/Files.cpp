@@ -8,6 +8,7 @@
 #include <QSaveFile>
 #include <QStandardPaths>
 #include <QThreadPool>
+#include <filesystem>
 
 #include "platform/core/Clock.h"
 #include "platform/core/PropertyList.h"
@@ -25,12 +26,6 @@ QString folder(QStandardPaths::StandardLocation place, const char* name) {
         QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     }
     return path;
-}
-
-std::optional<QByteArray> readFile(const QString& path) {
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly)) return {};
-    return file.readAll();
 }
 
 /// Doesn't wait until a new list is on the disk, which would hold up the very first start three
@@ -53,13 +48,13 @@ bool writeNewList(const QString& path, const QByteArray& content, Access access)
 
 QString defaultsPath() { return documentsFolder() + "/Defaults.plist"; }
 
-/// The small settings as they are on disk. Read only once: a program with too many open files would
-/// find none, and write them anew without all the others. Main thread only.
+/// The small settings as they are on disk, once they could be read. From then on they are there
+/// also for a program with too many open files. Main thread only.
 std::optional<QVariantMap> knownDefaults;
 
-const QVariantMap& defaults() {
-    if (!knownDefaults) knownDefaults = readPropertyList(defaultsPath()).value_or(QVariantMap());
-    return *knownDefaults;
+const std::optional<QVariantMap>& defaults() {
+    if (!knownDefaults) knownDefaults = readToChange(defaultsPath());
+    return knownDefaults;
 }
 
 /// Entries of disk caches that are still to be written, by their paths. Main thread only.
@@ -100,9 +95,28 @@ void removeFile(const QString& path) {
     if (isOpen) onQueue("removed files", [removed] { removed->close(); });
 }
 
+std::optional<QByteArray> readFile(const QString& path) {
+    QFile file(path);
+    if (file.open(QIODevice::ReadOnly)) {
+        const auto content = file.readAll();
+        return file.error() == QFile::NoError ? std::optional(content) : std::nullopt;
+    }
+    // QFile::exists() also denies a file about which the system can't tell.
+    std::error_code error;
+    const auto found = std::filesystem::status(QFile::encodeName(path).toStdString(), error);
+    const bool isMissing = found.type() == std::filesystem::file_type::not_found;
+    return isMissing ? std::optional(QByteArray()) : std::nullopt;
+}
+
 std::optional<QVariantMap> readPropertyList(const QString& path) {
     const auto bytes = readFile(path);
     return bytes ? parsePropertyList(*bytes) : std::nullopt;
+}
+
+std::optional<QVariantMap> readToChange(const QString& path) {
+    const auto bytes = readFile(path);
+    if (!bytes) return {};
+    return parsePropertyList(*bytes).value_or(QVariantMap());
 }
 
 bool writePropertyList(const QString& path, const QVariantMap& root, Access access) {
@@ -110,16 +124,20 @@ bool writePropertyList(const QString& path, const QVariantMap& root, Access acce
     return writeNewList(path, content, access) || replaceFile(path, content, access);
 }
 
-QVariant UserDefaults::value(const QString& key) { return defaults().value(key); }
+QVariant UserDefaults::value(const QString& key) {
+    const auto& all = defaults();
+    return all ? all->value(key) : QVariant();
+}
 
 bool UserDefaults::set(const QString& key, const QVariant& value) {
     auto all = defaults();
+    if (!all) return false;
     if (value.isValid()) {
-        all[key] = value;
+        all->insert(key, value);
     } else {
-        all.remove(key);
+        all->remove(key);
     }
-    if (!writePropertyList(defaultsPath(), all, Access::OwnerOnly)) return false;
+    if (!writePropertyList(defaultsPath(), *all, Access::OwnerOnly)) return false;
     knownDefaults = all;
     return true;
 }
@@ -133,6 +151,12 @@ std::optional<QVariantMap> DiskCache::read(const QString& key) const {
     const auto file = path(key);
     if (const auto change = unsaved.value(file)) return *change;
     return readPropertyList(file);
+}
+
+std::optional<QVariantMap> DiskCache::readToChange(const QString& key) const {
+    const auto file = path(key);
+    if (const auto change = unsaved.value(file)) return *change;
+    return platform::readToChange(file);
 }
 
 void DiskCache::read(const QString& key,

@@ -29,8 +29,14 @@ bool replaceFile(const QString& path, const QByteArray& content, Access access =
 /// last seconds.
 void removeFile(const QString& path);
 
+/// Empty when there is no such file, and nothing when it can't be read.
+std::optional<QByteArray> readFile(const QString& path);
+
 /// XML property lists with a dictionary as root.
 std::optional<QVariantMap> readPropertyList(const QString& path);
+/// One that is to be changed and written back. Where there is none yet, or a damaged one, it is
+/// empty. Nothing while the file can't be read: what is written then would replace all that it has.
+std::optional<QVariantMap> readToChange(const QString& path);
 bool writePropertyList(const QString& path, const QVariantMap& root,
                        Access access = Access::Everybody);
 
@@ -40,6 +46,7 @@ public:
     static QVariant value(const QString& key);
     static bool boolValue(const QString& key) { return value(key).toBool(); }
     /// An invalid value removes the key. Returns whether it is on disk; if not, nothing changes.
+    /// While the settings can't be read, none is set.
     static bool set(const QString& key, const QVariant& value);
 };
 
@@ -49,6 +56,7 @@ public:
     DiskCache(const QString& parentFolder, const QString& name);
 
     std::optional<QVariantMap> read(const QString& key) const;
+    std::optional<QVariantMap> readToChange(const QString& key) const; // as above
     /// Answers later on the main thread.
     void read(const QString& key, std::function<void(std::optional<QVariantMap>)> done) const;
     void write(const QString& key, const QVariantMap& value) const; // in the background

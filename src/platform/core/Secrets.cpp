@@ -18,17 +18,27 @@ QString path() { return documentsFolder() + "/Secrets.plist"; }
 /// Secrets that can't be written count for this run, or a full disk would make new ones each time.
 QVariantMap unsaved;
 
-QVariantMap readAll() {
-    auto all = readPropertyList(path()).value_or(QVariantMap());
-    all.insert(unsaved);
+/// What the file has counts first: while it couldn't be read, others may have been made.
+QVariantMap withUnsaved(const QVariantMap& file) {
+    auto all = unsaved;
+    all.insert(file);
     return all;
 }
 
+QVariantMap readAll() { return withUnsaved(readPropertyList(path()).value_or(QVariantMap())); }
+
 bool writeToFile(const QVariantMap& entries) {
+    const auto file = readToChange(path());
+    if (file) {
+        auto all = withUnsaved(*file);
+        all.insert(entries);
+        if (writePropertyList(path(), all, Access::OwnerOnly)) {
+            unsaved.clear();
+            return true;
+        }
+    }
     unsaved.insert(entries);
-    if (!writePropertyList(path(), readAll(), Access::OwnerOnly)) return false;
-    unsaved.clear();
-    return true;
+    return false;
 }
 
 /// The entry that is true when the keyring has the key, and so need not be asked at each start.

@@ -2,7 +2,6 @@
 
 #include <QCoreApplication>
 #include <QDateTime>
-#include <QFile>
 
 #include "platform/core/Addresses.h"
 #include "platform/core/Files.h"
@@ -50,12 +49,23 @@ CookieStore::CookieStore() {
 void CookieStore::load() {
     save();
     path_ = documentsFolder() + "/Cookies";
-    QFile file(path_);
-    const auto content = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-    auto cookies = QNetworkCookie::parseCookies(content);
+    stored_.reset();
+    setAllCookies({});
+    read();
+}
+
+/// Adds what the file holds to what has come since.
+bool CookieStore::read() {
+    const auto content = readFile(path_);
+    if (!content) return false;
+    auto cookies = QNetworkCookie::parseCookies(*content);
     cookies.removeIf(isExpired);
+    const auto newer = allCookies();
     setAllCookies(cookies);
     stored_ = lasting();
+    for (const auto& cookie : newer) take(cookies, cookie);
+    setAllCookies(cookies + newer);
+    return true;
 }
 
 QString CookieStore::value(const QUrl& url, const QString& name) const {
@@ -129,6 +139,7 @@ QByteArray CookieStore::lasting() const {
 
 void CookieStore::save() {
     saving_.stop();
+    if (!stored_ && !read()) return;
     const auto cookies = lasting();
     if (cookies != stored_ && replaceFile(path_, cookies, Access::OwnerOnly)) stored_ = cookies;
 }

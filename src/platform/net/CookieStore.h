@@ -3,6 +3,7 @@
 #include <QNetworkCookie>
 #include <QNetworkCookieJar>
 #include <QUrl>
+#include <optional>
 
 #include "platform/core/Clock.h"
 #include "platform/core/Signal.h"
@@ -35,12 +36,14 @@ public:
 
 private:
     CookieStore();
+    bool read();
     void replaceAll(const QList<QNetworkCookie>& cookies);
     QByteArray lasting() const;
     void save();
 
     QString path_;
-    QByteArray stored_; // of the lasting ones, what the file is known to hold
+    // Of the lasting ones, what the file is known to hold. Nothing while it couldn't be read.
+    std::optional<QByteArray> stored_{""};
     Timer saving_;
 };
 

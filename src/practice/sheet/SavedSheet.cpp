@@ -10,9 +10,10 @@ QString path() { return platform::documentsFolder() + "/ANSWER.plist"; }
 QVariantMap entries() { return platform::readPropertyList(path()).value_or(QVariantMap()); }
 
 bool write(const QString& key, const QVariantMap& entry) {
-    auto all = entries();
-    all[key] = entry;
-    return platform::writePropertyList(path(), all, platform::Access::OwnerOnly);
+    auto all = platform::readToChange(path());
+    if (!all) return false;
+    all->insert(key, entry);
+    return platform::writePropertyList(path(), *all, platform::Access::OwnerOnly);
 }
 
 } // namespace

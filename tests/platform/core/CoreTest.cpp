@@ -14,6 +14,7 @@
 #include "platform/core/PropertyList.h"
 #include "platform/core/Signal.h"
 #include "platform/core/Text.h"
+#include "support/NoFreeFiles.h"
 #include "support/WaitFor.h"
 
 using namespace platform;
@@ -161,16 +162,26 @@ TEST_F(FilesTest, AFileThatCannotBeReplacedStaysAsItWas) {
 TEST_F(FilesTest, SmallSettingsOutliveTooManyOpenFiles) {
     ASSERT_TRUE(UserDefaults::set("old", "kept"));
     replaceFile(home_.filePath("any"), ""); // the sanitiser opens a pipe for a type's first object
-    rlimit files{};
-    getrlimit(RLIMIT_NOFILE, &files);
-    const rlimit none{0, files.rlim_max};
-    setrlimit(RLIMIT_NOFILE, &none);
-    const auto old = UserDefaults::value("old");
-    const bool isSet = UserDefaults::set("new", 1);
-    setrlimit(RLIMIT_NOFILE, &files);
-    EXPECT_EQ(old, "kept");
-    EXPECT_FALSE(isSet);
-    EXPECT_FALSE(UserDefaults::value("new").isValid());
+    for (const bool isKnown : {true, false}) {
+        if (!isKnown) setHomeFolder(home_.path()); // as at a start
+        std::optional<NoFreeFiles> none(std::in_place);
+        const auto old = UserDefaults::value("old");
+        const bool isSet = UserDefaults::set("new", 1);
+        none.reset();
+        EXPECT_EQ(old.isValid(), isKnown);
+        EXPECT_FALSE(isSet);
+        EXPECT_FALSE(UserDefaults::value("new").isValid());
+    }
+    EXPECT_TRUE(UserDefaults::set("new", 1));
+    setHomeFolder(home_.path());
+    EXPECT_EQ(UserDefaults::value("old"), "kept");
+}
+
+TEST_F(FilesTest, SmallSettingsBeginAnewWhereTheyAreDamaged) {
+    replaceFile(documentsFolder() + "/Defaults.plist", "<plist><dict><key>old");
+    EXPECT_TRUE(UserDefaults::set("new", 1));
+    setHomeFolder(home_.path());
+    EXPECT_EQ(UserDefaults::value("new"), 1);
 }
 
 TEST_F(FilesTest, ARemovedFileGivesItsRoomBackAndItsNameAtOnce) {

@@ -8,6 +8,7 @@
 #include "platform/core/Clock.h"
 #include "platform/core/Files.h"
 #include "platform/core/Keyring.h"
+#include "support/NoFreeFiles.h"
 
 using namespace platform;
 
@@ -99,6 +100,16 @@ TEST_F(Secrets, TheInstallationKeepsItsIdentifierAlsoWhileItCannotBeSaved) {
     EXPECT_TRUE(SecretStore::write("other", "secret"));
     EXPECT_EQ(installationId(), id);
     EXPECT_FALSE(QFile::permissions(file) & (QFile::ReadGroup | QFile::ReadOther));
+}
+
+TEST_F(Secrets, TheInstallationKeepsItsIdentifierAlsoWhenItCouldNotBeReadForAWhile) {
+    const auto id = installationId();
+    {
+        const NoFreeFiles none;
+        installationId();
+    }
+    EXPECT_TRUE(SecretStore::write("other", "secret"));
+    EXPECT_EQ(installationId(), id);
 }
 
 } // namespace

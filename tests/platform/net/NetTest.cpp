@@ -23,6 +23,7 @@
 #include "platform/net/FileDownload.h"
 #include "platform/net/HttpClient.h"
 #include "platform/net/Reachability.h"
+#include "support/NoFreeFiles.h"
 #include "support/TlsServer.h"
 #include "support/WaitFor.h"
 
@@ -309,6 +310,24 @@ TEST_F(CookieTest, LastingCookiesOutliveARestart) {
     CookieStore::shared().load();
     EXPECT_EQ(CookieStore::shared().value(QUrl(url_), "a"), "1");
     EXPECT_TRUE(CookieStore::shared().value(QUrl(url_), "b").isNull());
+}
+
+TEST_F(CookieTest, LastingCookiesOutliveTooManyOpenFiles) {
+    auto& store = CookieStore::shared();
+    const auto set = [&](const QByteArray& cookie) {
+        store.setCookiesFromUrl(QNetworkCookie::parseCookies(cookie + "; Max-Age=1000"), url_);
+    };
+    set("a=1");
+    set("b=2");
+    store.load();
+    {
+        const NoFreeFiles none;
+        store.load();
+    }
+    set("b=3");
+    store.load();
+    EXPECT_EQ(store.value(url_, "a"), "1");
+    EXPECT_EQ(store.value(url_, "b"), "3");
 }
 
 TEST_F(CookieTest, LastAsLongAsTheirServiceMeansWhateverThisMachineTakesTheTimeFor) {

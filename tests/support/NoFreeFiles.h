@@ -1,0 +1,17 @@
+#pragma once
+
+#include <sys/resource.h>
+
+/// While it lives, this process can open no file, as if too many were open.
+class NoFreeFiles {
+public:
+    NoFreeFiles() {
+        getrlimit(RLIMIT_NOFILE, &before_);
+        const rlimit none{0, before_.rlim_max};
+        setrlimit(RLIMIT_NOFILE, &none);
+    }
+    ~NoFreeFiles() { setrlimit(RLIMIT_NOFILE, &before_); }
+
+private:
+    rlimit before_{};
+};
