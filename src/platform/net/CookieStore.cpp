@@ -144,12 +144,18 @@ void CookieStore::save() {
     if (cookies != stored_ && replaceFile(path_, cookies, Access::OwnerOnly)) stored_ = cookies;
 }
 
-QList<QNetworkCookie> UnencryptedCookies::cookiesForUrl(const QUrl& url) const {
-    return isEncrypted(url) ? QList<QNetworkCookie>() : QNetworkCookieJar::cookiesForUrl(url);
+QList<QNetworkCookie> ForeignCookies::cookiesForUrl(const QUrl& url) const {
+    return isEncrypted(url) ? encrypted_.cookiesForUrl(url) : QNetworkCookieJar::cookiesForUrl(url);
 }
 
-bool UnencryptedCookies::setCookiesFromUrl(const QList<QNetworkCookie>& cookies, const QUrl& url) {
-    return !isEncrypted(url) && QNetworkCookieJar::setCookiesFromUrl(forWholeHost(cookies), url);
+bool ForeignCookies::setCookiesFromUrl(const QList<QNetworkCookie>& cookies, const QUrl& url) {
+    auto complete = forWholeHost(cookies);
+    if (!isEncrypted(url)) {
+        complete.removeIf([](const auto& cookie) { return cookie.isSecure(); });
+        return QNetworkCookieJar::setCookiesFromUrl(complete, url);
+    }
+    for (auto& cookie : complete) cookie.setSecure(true);
+    return encrypted_.setCookiesFromUrl(complete, url);
 }
 
 QString valueIn(const QList<QNetworkCookie>& cookies, const QString& name) {

@@ -47,12 +47,16 @@ private:
     Timer saving_;
 };
 
-/// The cookies of whoever answers http requests beside an encrypted service: on an open Wi-Fi that
-/// may be anybody. They are set and sent only over http, and go with the process.
-class UnencryptedCookies : public QNetworkCookieJar {
+/// The cookies of whoever answers http requests beside an encrypted service, and of where these are
+/// led: on an open Wi-Fi that may be anybody. What comes over http and what comes over https don't
+/// know of each other, also under the same name. All of them go with the jar.
+class ForeignCookies : public QNetworkCookieJar {
 public:
     QList<QNetworkCookie> cookiesForUrl(const QUrl& url) const override;
     bool setCookiesFromUrl(const QList<QNetworkCookie>& cookies, const QUrl& url) override;
+
+private:
+    QNetworkCookieJar encrypted_;
 };
 
 /// The value of the first cookie with that name; null when there is none.

@@ -290,7 +290,7 @@ HttpClient::Network HttpClient::networkFor(const HttpRequest& request) {
 
 QNetworkCookieJar& HttpClient::jarFor(const Running& running) {
     if (running.hop.beganEncrypted || !isServiceEncrypted()) return CookieStore::shared();
-    return unencryptedCookies_;
+    return foreignCookies_;
 }
 
 void HttpClient::ask(quint64 id, Running& running) {

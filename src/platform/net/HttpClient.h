@@ -89,7 +89,7 @@ private:
 
     QNetworkAccessManager network_;
     Shared answers_, pictures_;
-    UnencryptedCookies unencryptedCookies_;
+    ForeignCookies foreignCookies_;
     quint64 lastId_ = 0;
     std::map<quint64, std::shared_ptr<Running>> running_;
 };

@@ -404,6 +404,50 @@ TEST_F(CookieTest, WhoeverAnswersHttpBesideAnEncryptedServiceNeitherSeesNorChang
               "/login , /logout , /logout , /logout , /order YFE_pfyp=hers");
 }
 
+TEST_F(CookieTest, ASiteThatLeadsOnToHttpsKnowsItsSessionThere) {
+    local::HttpServer site([](const local::Request& request) -> local::Answer {
+        if (request.cookie("session") == "its") return {.body = "record"};
+        return {.status = 302,
+                .headers = {{"Location", request.path.toUtf8()}, {"Set-Cookie", "session=its"}}};
+    });
+    site.listen(QHostAddress::LocalHost);
+    const TlsServer encrypted(site.serverPort());
+    setSetting("apiUrl", "https://api.example");
+    answer_ = {.status = 302,
+               .headers = {{"Location", encrypted.url().toUtf8() + "/login"},
+                           {"Set-Cookie", "session=of whoever answers"}}};
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(send({}).body, "record");
+        EXPECT_EQ(requests_.last().cookie("session"), i ? "of whoever answers" : "");
+    }
+}
+
+TEST_F(CookieTest, BesideAnEncryptedServiceACookieGoesOnlyTheWayThatItCame) {
+    const QString http = "http://www.site.example/", https = "https://www.site.example/";
+    const struct {
+        QString from;
+        QByteArray cookie;
+        QStringList seenBy;
+    } cases[] = {{http, "a=1", {http}},
+                 {http, "a=1; Secure", {}},
+                 {http, "a=1; Domain=site.example", {http, "http://site.example/"}},
+                 {http, "a=1; Domain=site.example; Secure", {}},
+                 {https, "a=1", {https}},
+                 {https, "a=1; Secure", {https}},
+                 {https, "a=1; Domain=site.example", {https, "https://site.example/"}},
+                 {https, "a=1; Domain=other.example", {}}};
+    for (const auto& [from, cookie, seenBy] : cases) {
+        ForeignCookies jar;
+        jar.setCookiesFromUrl(QNetworkCookie::parseCookies(cookie), from);
+        QStringList seen;
+        for (const auto& url :
+             {http, https, QString("http://site.example/"), QString("https://site.example/"),
+              QString("https://other.example/")})
+            if (!jar.cookiesForUrl(url).isEmpty()) seen << url;
+        EXPECT_EQ(seen, seenBy) << from.toStdString() << cookie.toStdString();
+    }
+}
+
 TEST_F(CookieTest, AnEncryptedCookieTakesThePlaceOfAllThatAnHttpPageHasSetForItsHost) {
     auto& store = CookieStore::shared();
     const QUrl service("https://api.study.example/user/login"), page("http://www.study.example/");
