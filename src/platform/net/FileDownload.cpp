@@ -42,7 +42,13 @@ void FileDownload::start() {
 }
 
 void FileDownload::ask() {
-    auto request = requestTo(QUrl(url_));
+    redirects_ = 0;
+    ask(QUrl(url_));
+}
+
+void FileDownload::ask(const QUrl& address) {
+    auto request = requestTo(address);
+    addCookies(request, cookies_);
     request.setRawHeader("Accept-Encoding", "identity"); // ranges count the bytes as they are sent
     if (received_ > 0) {
         request.setRawHeader("Range", "bytes=" + QByteArray::number(received_) + "-");
@@ -89,7 +95,7 @@ void FileDownload::listen() {
     silence_.once(timeout_, [this] { fail(); });
 }
 
-/// After a redirect Qt may ask the old address once more, and puts both bodies into one reply.
+/// Qt may ask an address once more, and puts both bodies into one reply.
 void FileDownload::beginHead() {
     if (isBody_ || reply_->bytesAvailable() > 0) fail();
 }
@@ -162,6 +168,11 @@ void FileDownload::readAvailable() {
 }
 
 void FileDownload::end() {
+    if (const auto next = redirectOf(*reply_); next && ++redirects_ <= mostRedirects) {
+        cookies_.setCookiesFromUrl(cookiesOf(*reply_), reply_->url());
+        pause();
+        return ask(*next);
+    }
     const auto status = statusOf(*reply_);
     const auto error = reply_->error();
     // Nothing is missing (416), or what is here is no part of the file: then all is asked for anew.

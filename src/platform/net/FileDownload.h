@@ -6,6 +6,7 @@
 
 #include "platform/core/Clock.h"
 #include "platform/core/Signal.h"
+#include "platform/net/CookieStore.h"
 
 class QNetworkReply;
 
@@ -40,6 +41,7 @@ private:
     };
 
     void ask();
+    void ask(const QUrl& address);
     void listen();
     void beginHead();
     bool bringsFile() const;
@@ -55,6 +57,8 @@ private:
     QString filmPath() const { return part_.fileName() + ".version"; }
 
     QString url_;
+    int redirects_ = 0; // that have led from there
+    ForeignCookies cookies_;
     QString path_;
     QFile part_;
     QNetworkReply* reply_ = nullptr;

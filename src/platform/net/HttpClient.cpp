@@ -21,7 +21,6 @@
 namespace platform {
 namespace {
 
-constexpr int mostRedirects = 50;
 constexpr int longestRest = 30;                    // seconds
 constexpr qint64 longestAnswer = 32 * 1024 * 1024; // of an answer that is kept in memory
 constexpr qint64 receiveWindow = 256 * 1024;
@@ -60,9 +59,6 @@ QNetworkRequest makeRequest(const HttpRequest& request) {
     if (request.method == HttpRequest::Method::Get && !request.fields.isEmpty())
         url += (url.contains('?') ? '&' : '?') + encodeFields(request.fields);
     auto made = requestTo(QUrl::fromEncoded(url));
-    // When Qt follows a redirect by itself, it often asks the old address a second time.
-    made.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
-                      QNetworkRequest::ManualRedirectPolicy);
     for (const auto& [name, value] : request.headers) {
         if (value.isNull()) continue;
         // Qt sends a value as it is, and a line break would begin another header.
@@ -108,18 +104,14 @@ std::optional<Hop> firstHop(const HttpRequest& request) {
     return hop;
 }
 
+bool keepsForm(int redirect) { return redirect == 307 || redirect == 308; }
+
 /// Nothing when the answer is no redirect, or one that isn't followed.
 std::optional<Hop> nextHop(Hop hop, const QNetworkReply& reply) {
-    const auto status = statusOf(reply);
-    const auto location = reply.rawHeader("Location");
-    const bool keepsForm = status == 307 || status == 308;
-    if (!(keepsForm || (status >= 301 && status <= 303)) || location.isEmpty()) return {};
-    const auto from = hop.request.url();
-    const auto to = from.resolved(QUrl::fromEncoded(location));
-    if (!mayRedirect(from, to) || ++hop.redirects > mostRedirects) return {};
-
-    hop.request.setUrl(to);
-    if (!keepsForm) {
+    const auto to = redirectOf(reply);
+    if (!to || ++hop.redirects > mostRedirects) return {};
+    hop.request.setUrl(*to);
+    if (!keepsForm(statusOf(reply))) {
         hop.form.reset();
         hop.request.setHeader(QNetworkRequest::ContentTypeHeader, {});
     }
@@ -160,24 +152,7 @@ QDateTime sentAt(const QNetworkReply& reply) {
     return date;
 }
 
-QList<QNetworkCookie> cookiesOf(const QNetworkReply& reply) {
-    QList<QNetworkCookie> cookies;
-    for (const auto& line : reply.rawHeader("Set-Cookie").split('\n')) {
-        const auto cookie = readCookie(line, sentAt(reply));
-        if (!cookie.name().isEmpty()) cookies << cookie;
-    }
-    return cookies;
-}
-
 bool isServiceEncrypted() { return isEncrypted(setting("apiUrl")); }
-
-void addCookies(QNetworkRequest& request, const QNetworkCookieJar& jar) {
-    const auto url = request.url();
-    const auto cookies = isServiceEncrypted() ? ownCookies(jar, url) : jar.cookiesForUrl(url);
-    // A redirect has taken over those of the request before it.
-    request.setHeader(QNetworkRequest::CookieHeader,
-                      cookies.isEmpty() ? QVariant() : QVariant::fromValue(cookies));
-}
 
 void storeCookies(const QNetworkReply& reply, const std::function<bool()>& takesCookies,
                   QNetworkCookieJar& jar) {
@@ -371,7 +346,35 @@ QNetworkRequest requestTo(const QUrl& url) {
     request.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);
     request.setAttribute(QNetworkRequest::CookieLoadControlAttribute, QNetworkRequest::Manual);
     request.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
+    request.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
+                         QNetworkRequest::ManualRedirectPolicy);
     return request;
+}
+
+std::optional<QUrl> redirectOf(const QNetworkReply& reply) {
+    const auto status = statusOf(reply);
+    const auto location = reply.rawHeader("Location");
+    const bool isRedirect = (status >= 301 && status <= 303) || keepsForm(status);
+    if (!isRedirect || location.isEmpty()) return {};
+    const auto to = reply.url().resolved(QUrl::fromEncoded(location));
+    return mayRedirect(reply.url(), to) ? std::optional(to) : std::nullopt;
+}
+
+void addCookies(QNetworkRequest& request, const QNetworkCookieJar& jar) {
+    const auto url = request.url();
+    const auto cookies = isServiceEncrypted() ? ownCookies(jar, url) : jar.cookiesForUrl(url);
+    // A redirect has taken over those of the request before it.
+    request.setHeader(QNetworkRequest::CookieHeader,
+                      cookies.isEmpty() ? QVariant() : QVariant::fromValue(cookies));
+}
+
+QList<QNetworkCookie> cookiesOf(const QNetworkReply& reply) {
+    QList<QNetworkCookie> cookies;
+    for (const auto& line : reply.rawHeader("Set-Cookie").split('\n')) {
+        const auto cookie = readCookie(line, sentAt(reply));
+        if (!cookie.name().isEmpty()) cookies << cookie;
+    }
+    return cookies;
 }
 
 int statusOf(const QNetworkReply& reply) {

@@ -95,8 +95,16 @@ private:
 };
 
 /// A request over HTTP/1.1: over HTTP/2, Qt loses what it sends while the other side ends a
-/// connection that has rested. It has no cookies, which Qt would send on to wherever it is led.
+/// connection that has rested. Redirects and cookies are its sender's: Qt would often ask the old
+/// address a second time, and send its cookies on to wherever it is led.
 QNetworkRequest requestTo(const QUrl& url);
+
+constexpr int mostRedirects = 50;
+/// Nothing when the answer is no redirect, or one that isn't followed.
+std::optional<QUrl> redirectOf(const QNetworkReply& reply);
+
+void addCookies(QNetworkRequest& request, const QNetworkCookieJar& jar);
+QList<QNetworkCookie> cookiesOf(const QNetworkReply& reply);
 
 int statusOf(const QNetworkReply& reply); // 0 while none came
 

@@ -668,6 +668,20 @@ TEST_F(DownloadTest, WhatAnswersInPlaceOfTheHostLeavesThePartAsItIs) {
     EXPECT_EQ(read(path_), content_);
 }
 
+TEST_F(DownloadTest, TheHostMaySetACookieFirstWhichNoOtherHostSees) {
+    local::HttpServer host([&](const local::Request& request) -> local::Answer {
+        if (request.cookie("seen") != "1")
+            return {.status = 302, .headers = {{"Location", "/film"}, {"Set-Cookie", "seen=1"}}};
+        return {.status = 302,
+                .headers = {{"Location", url_.replace("127.0.0.1", "localhost").toUtf8()}}};
+    });
+    host.listen(QHostAddress::LocalHost);
+    FileDownload download("http://127.0.0.1:" + QString::number(host.serverPort()), path_);
+    EXPECT_EQ(run(download), "finished");
+    EXPECT_EQ(read(path_), content_);
+    EXPECT_FALSE(requests_.last().headers.contains("cookie"));
+}
+
 TEST_F(DownloadTest, APausedOneEndsItsConnection) {
     QTcpServer host; // of a film that goes on and on
     host.listen(QHostAddress::LocalHost);
