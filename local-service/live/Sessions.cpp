@@ -1,3 +1,4 @@
+#include "kit/room/module/ModuleBytes.h"
 #include "local-service/live/Conference.h"
 
 namespace local::live {
@@ -84,7 +85,8 @@ void Conference::relayData(const Member& from, const CVmSvrSessAppData& data) {
     const bool isRequest = nodeOf(data.channel) == theServer;
     if (scope.module && (isRequest || data.channel == scope.channel)) {
         const std::string bytes = data.data.FlattenPackage();
-        if (!rights().mayTell(from, *scope.module, bytes)) return;
+        if (!rights().mayTell(from, *scope.module, bytes))
+            return logInfo("Conference::relayData, not his to say, type=", moduleTypeOf(bytes));
         if (isRequest) scope.module->onRequest(from, bytes);
         else scope.module->onBroadcast(from, data.flags, bytes);
     } else if (scope.module) {

@@ -45,6 +45,7 @@ public:
     virtual void didReceiveBroadcastInfoKey(OVBroadcastManager&, const QString& /*key*/,
                                             qint64 /*value*/) {}
 
+    /// Also for myself.
     virtual void didReceiveOtherUser(OVBroadcastManager&, const OVUserInfo&) {}
     virtual void didLoseOtherUser(OVBroadcastManager&, qint64 /*userID*/) {}
     virtual void didUpdateUserInfo(OVBroadcastManager&, const OVUserInfo&, OVUserUpdateFlag) {}

@@ -54,15 +54,18 @@ public:
     OVDocDisplay* documentView() const { return documentView_.get(); }
 
     /// Asks the site for the launch text. False without a domain, or without webcast id and room
-    /// number. Only the newest request is answered, also after invalidate().
+    /// number. Only the newest request is answered.
     bool connectBroadcastWithConnectInfo(const OVConnectInfo& info);
     bool connectBroadcastWithKeyValueString(const QString& launchText);
     bool connectBroadcastWithLaunchCode(const QString& launchCode);
     /// False without launch data, and in a class. It has no time limit of its own: while the site
     /// is silent it goes on asking, until the class is left.
     bool join();
+    /// didSelfLeaveBroadcastFor follows when I was in; a join or a reconnect just ends. While the
+    /// site is still being asked this stops nothing: invalidate() does.
     bool leaveAndShouldTerminateBroadcast(bool terminate);
-    /// Drops the class, and no delegate hears more of it. May be called from inside a delegate.
+    /// Drops the class, and no delegate hears more of it, except that a connect under way still
+    /// reports its failure. May be called from inside a delegate.
     void invalidate();
 
     /// Every 20 ms the kit delivers what has happened. The manager starts that by itself.
@@ -119,7 +122,8 @@ public:
     bool undisplayVideo(qint64 userID);
     bool setVideo(qint64 userID, bool active);
 
-    // Chat, questions, votes. Each of them refuses a fourth message within 5 ms.
+    // Chat, questions, votes. Each of them refuses a fourth message within 5 ms, and a text that is
+    // too long: ten thousand characters pass.
     bool sendMessage(const OVChatMessage& message, qint64 toUser);
     bool sendMessageToPanelist(const OVChatMessage& message);
     bool sendMessageToPublic(const OVChatMessage& message);

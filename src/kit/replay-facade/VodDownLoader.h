@@ -31,7 +31,8 @@ public:
     void setDelegate(platform::Weak<VodDownLoadDelegate> delegate) { delegate_ = delegate; }
     VodDownLoadDelegate* delegate() const { return delegate_.get(); }
 
-    /// Asks the site and stores what it says. It downloads nothing, whatever the flag.
+    /// Asks the site and stores what it says. It downloads nothing, whatever the flag. A download
+    /// that has finished is then waiting again, but its files stay and can be played.
     void addItem(const vodItem& login, int downFlag);
     bool addItemToDataBase(const downItem& item);
 

@@ -50,8 +50,12 @@ public:
     void pause();
     void resume();
     void stop();
-    int seekTo(int position);  // 0, or the core's error; ends a pause
-    void SpeedPlay(int index); // 0 to 8: 1, 1.25, 1.5, 1.75, 2, 2.5, 3, 3.5 and 4 times
+    /// 0, or the core's error: before onInit, and after onStop until the next play. Ends a pause.
+    /// Behind the record's end an online play ends, and a download plays its last seconds.
+    int seekTo(int position);
+    /// 0 to 8: 1, 1.25, 1.5, 1.75, 2, 2.5, 3, 3.5 and 4 times. Each play begins at 1, and before
+    /// onInit this does nothing.
+    void SpeedPlay(int index);
     void closeVideo(bool close);
     /// While held, nothing is loaded from the service, in later plays too.
     void holdLoading(bool hold);

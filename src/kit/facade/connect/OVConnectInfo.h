@@ -11,7 +11,7 @@ struct OVConnectInfo {
     QString webcastID{};  // the class itself, or
     QString roomNumber{}; // the number by which people know it
     OVServiceType serviceType = OVServiceType::Webcast;
-    QString nickName{};
+    QString nickName{}; // without one the class sees "(null)"
     QString watchPassword{};
     QString loginName{};
     QString loginPassword{};
