@@ -42,6 +42,7 @@ protected:
         app.until([&] {
             if (happened()) return true;
             if (std::chrono::steady_clock::now() - tapped > 300ms) {
+                app.pass(500ms); // longer than a double click takes
                 hands::tap({187, 400});
                 tapped = std::chrono::steady_clock::now();
             }

@@ -70,6 +70,12 @@ bool isContent(const QUrl& url) {
     return schemes.contains(url.scheme());
 }
 
+/// Whether the page itself leads on, and not the application.
+bool isOfPage(QWebEngineNavigationRequest::NavigationType type) {
+    using Request = QWebEngineNavigationRequest;
+    return type != Request::TypedNavigation && type != Request::BackForwardNavigation;
+}
+
 class Page;
 
 bool isOver = false; // the engine has gone, though its pages are still there
@@ -124,6 +130,7 @@ private slots:
     void navigationRequested(QWebEngineNavigationRequest* request) {
         if (request->isMainFrame()) {
             loading = this;
+            if (isOfPage(request->navigationType())) call(onLeave);
         } else if (isContent(request->url())) {
             return;
         }

@@ -8,6 +8,7 @@
 #include "local-service/http/Http.h"
 #include "platform/net/CookieStore.h"
 #include "platform/view/base/Window.h"
+#include "platform/view/controls/Controls.h"
 #include "support/WaitFor.h"
 
 using namespace std::chrono_literals;
@@ -274,22 +275,47 @@ TEST_F(WebViewTest, TheWayBackThroughManyWindowsEndsWhereSheBegan) {
     EXPECT_EQ(web->title(), "page");
 }
 
-TEST_F(WebViewTest, ADoubleClickThatOpensAWindowPressesNothingInIt) {
+TEST_F(WebViewTest, ADoubleClickSendsAFormOnceAndPressesNothingOnTheNextPage) {
     const QByteArray whole = " style='position:fixed;inset:0'>";
-    pages["/page"] = "<title>page</title><a target=_blank href=/pay" + whole;
     pages["/pay"] = "<title>pay</title><a href=/paid" + whole;
-    open("/page");
-    platform::Clock::hold(QDateTime::currentDateTime());
-    touchUntil([&] { return web->title() == "pay"; });
+    site.setTrouble("/pay", {.delay = 500});
     const auto hasPaid = [&] { return web->title() == "/paid"; };
-    for (int i = 0; i < 5; ++i) {
+    const auto click = [&] {
         window.touchBegan({100, 100});
         window.touchEnded({100, 100});
         EXPECT_FALSE(happensWithin(200ms, hasPaid));
+    };
+    for (const QByteArray target : {"_blank", "_self"}) {
+        pages["/page"] = "<title>page</title><form method=post action=/pay target=" + target +
+                         "><button" + whole;
+        open("/page");
+        requests.clear();
+        platform::Clock::hold(QDateTime::currentDateTime());
+        platform::Clock::advance(1s); // since the last touch
+        touchUntil([&] { return !request("/pay").path.isEmpty(); });
+        while (web->title() != "pay") click();
+        for (int i = 0; i < 5; ++i) click();
+        EXPECT_EQ(std::ranges::count(requests, "/pay", &local::Request::path), 1);
+        platform::Clock::release();
+        touchUntil(hasPaid);
+        EXPECT_TRUE(hasPaid()) << target.toStdString();
+    }
+}
+
+TEST_F(WebViewTest, TheWayBackCanBeTakenInHaste) {
+    for (const auto* path : {"/first", "/second", "/third"}) open(path);
+    window.touchBegan({100, 500}); // which leads nowhere
+    window.touchEnded({100, 500});
+    auto* back = window.rootView()->add<Button>(QRectF(0, 0, 40, 40));
+    back->onTap = [this] { web->goBack(); };
+    platform::Clock::hold(QDateTime::currentDateTime());
+    for (const auto* path : {"/second", "/first"}) {
+        window.touchBegan({20, 20});
+        window.touchEnded({20, 20});
+        waitFor([&] { return web->title() == path; });
     }
     platform::Clock::release();
-    touchUntil(hasPaid);
-    EXPECT_TRUE(hasPaid());
+    back->removeFromSuperview();
 }
 
 TEST_F(WebViewTest, AWindowAnswersItsOpenerAndCloses) {

@@ -35,6 +35,9 @@ public:
     /// For the page itself, not for what it loads.
     std::function<QList<std::pair<QByteArray, QByteArray>>(const QUrl&)> headers;
 
+    /// A link, a form or a script leads elsewhere, not the application. Called before mayLoad.
+    std::function<void()> onLeave;
+
     /// After a tap the page wants another window: a new page, to which the engine gives the
     /// content. It has to be hidden until it has an address of its own.
     std::function<WebPage&()> onWindow;

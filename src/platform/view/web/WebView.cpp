@@ -73,6 +73,10 @@ std::unique_ptr<WebPage> takeFrom(Pages& pages, const WebPage* page) {
     return taken;
 }
 
+/// Called when a page leads on, which may take seconds, and when another one is there: the second
+/// half of a double click would send a form twice, or press what nobody has read.
+void endPress() { Window::shared().endPress(); }
+
 } // namespace
 
 WebView::WebView(const QRectF& frame) : View(frame) {
@@ -131,8 +135,11 @@ std::unique_ptr<WebPage> WebView::makePage() {
     };
     page->onPicture = [this](const GiveFile& give) { onPicture ? onPicture(give) : give({}); };
     page->onWindow = [this]() -> WebPage& { return openWindow(); };
+    page->onLeave = [this] {
+        if (tap_.isRunning()) endPress();
+    };
     page->onClose = [this, page] {
-        Window::shared().endPress();
+        endPress();
         close(page);
     };
     page->onProgress = [this, page](double fraction) {
@@ -149,6 +156,7 @@ std::unique_ptr<WebPage> WebView::makePage() {
 }
 
 WebPage& WebView::openWindow() {
+    endPress();
     if (coming_.size() == mostWindows) coming_.erase(coming_.begin());
     auto& page = *coming_.emplace_back(makePage());
     page.item().setVisible(false);
@@ -182,7 +190,7 @@ void WebView::showWindow(WebPage* page) {
     waiting_.stop();
     if (pages_.size() == mostWindows) pages_.erase(pages_.begin() + 1); // she began with the first
     pages_.push_back(takeFrom(coming_, page));
-    Window::shared().endPress();
+    endPress();
     showNewest();
 }
 
