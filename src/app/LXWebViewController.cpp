@@ -79,8 +79,10 @@ void LXWebViewController::viewDidLoad() {
     addToBar(progressBar_);
 }
 
+/// A new sign-in is no business of other sites: what she has typed or ordered there stays.
 void LXWebViewController::load() {
-    if (platform::isWebAddress(webView_->url())) return webView_->loadAgain();
+    const auto isOwn = [](const QUrl& url) { return !containsDomin(url).isNull(); };
+    if (platform::isWebAddress(webView_->url())) return webView_->loadAgain(isOwn);
     const QUrl url(percentDecoded(urlString_));
     if (platform::isWebAddress(url) && !url.host().isEmpty()) return webView_->load(url);
     showTipsViewWithType(Tips::Error, view());

@@ -335,6 +335,35 @@ TEST_F(WebPage, ANewWindowBelongsToThePage) {
     EXPECT_EQ(app.screen()->navigation()->screens().size(), depth);
 }
 
+TEST_F(WebPage, ANewSignInLeavesPagesOfOthersAsTheyAre) {
+    qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--host-resolver-rules=\"MAP *.test 127.0.0.1\"");
+    const auto page = [&](const QByteArray& title, const QString& next) {
+        return local::Answer{.body = "<title>" + title +
+                                     "</title><form method=post target=_blank action='" +
+                                     next.toUtf8() + "'><button style='position:fixed;inset:0'>"};
+    };
+    local::Reply reply;
+    app.service().answer("/order", page("订单", url("/pay", "pay.test")));
+    app.service().answer("/pay", page("支付", url("/receipt")));
+    app.service().answer("/receipt", page("收据", url("/late", "pay.test")));
+    app.service().answer("/late", local::Answer{.later = [&](const auto& way) { reply = way; }});
+    open(url("/order"));
+    for (const QString title : {"支付", "收据"})
+        tapUntil([&] { return app.screen()->title() == title; });
+    tapUntil([&] { return reply != nullptr; });
+
+    app.open(routes::Cart{});
+    UserDataCenter::beginSigningIn();
+    app.service().forgetRequests();
+    tapBack();
+    for (const auto* path : {"/order", "/receipt"})
+        app.until([&] { return !app.service().requests(path).isEmpty(); });
+    reply({.body = "<title>已支付</title>"});
+    waitForTitle("已支付");
+    EXPECT_TRUE(app.service().requests("/pay").isEmpty());
+    EXPECT_TRUE(app.service().requests("/late").isEmpty());
+}
+
 TEST_F(WebPage, AHeaderWithALineBreakIsLeftOut) {
     UserDataCenter::defaultCenter().year = "2019\r\nX-Other: 1";
     const auto request = open(url("/find/calendar"));

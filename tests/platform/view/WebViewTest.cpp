@@ -302,6 +302,19 @@ TEST_F(WebViewTest, ADoubleClickSendsAFormOnceAndPressesNothingOnTheNextPage) {
     }
 }
 
+TEST_F(WebViewTest, AFirstPageThatFailedIsLoadedAgain) {
+    const auto loadAgain = [this] { web->loadAgain([](const QUrl&) { return false; }); };
+    site.setTrouble("/page", {.refuse = true});
+    open("/page");
+    site.clearTroubles();
+    loadAgain();
+    waitFor([&] { return web->title() == "/page"; });
+    happensWithin(300ms, [] { return false; });
+    loadAgain();
+    happensWithin(300ms, [] { return false; });
+    EXPECT_EQ(std::ranges::count(requests, "/page", &local::Request::path), 1);
+}
+
 TEST_F(WebViewTest, TheWayBackCanBeTakenInHaste) {
     for (const auto* path : {"/first", "/second", "/third"}) open(path);
     window.touchBegan({100, 500}); // which leads nowhere

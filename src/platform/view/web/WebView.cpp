@@ -100,10 +100,11 @@ void WebView::load(const QUrl& url) {
     });
 }
 
-void WebView::loadAgain() {
-    stopWaiting();
-    for (const auto& page : pages_)
-        if (platform::isWebAddress(page->url())) page->load(page->url());
+void WebView::loadAgain(const std::function<bool(const QUrl&)>& isMeant) {
+    for (const auto& page : pages_) {
+        const bool hasFailed = !hasLoaded_ && page->progress() == 1;
+        if (hasFailed || isMeant(page->url())) page->load(page->url());
+    }
 }
 
 bool WebView::canGoBack() const {
@@ -146,6 +147,7 @@ std::unique_ptr<WebPage> WebView::makePage() {
         isComing(page) ? windowProgressed(page, fraction) : showProgress();
     };
     page->onFinish = [this, page](bool succeeded) {
+        hasLoaded_ |= succeeded || !page->title().isEmpty(); // half of it may have come
         if (isComing(page)) windowFinished(page, succeeded);
         if (page == pages_.back().get()) call(onFinish);
     };

@@ -22,7 +22,9 @@ public:
     ~WebView() override;
 
     void load(const QUrl& url); // http and https only
-    void loadAgain();           // all that is open; what a form has sent isn't sent again
+    /// What is open at the addresses that are meant, and a first page that has failed. What a form
+    /// has sent isn't sent again.
+    void loadAgain(const std::function<bool(const QUrl&)>& isMeant);
     bool canGoBack() const;
     void goBack();
     QString title() const { return pages_.empty() ? QString() : pages_.back()->title(); }
@@ -76,6 +78,7 @@ private:
     /// when it draws one that holds only what a script has written into it.
     std::vector<std::unique_ptr<WebPage>> coming_;
     platform::Timer waiting_; // runs while the student is told that it loads
+    bool hasLoaded_ = false;  // anything at all
     int messages_ = 0;        // since the last tap on the page
     QPointF touchedAt_;
     platform::Timer tap_; // runs while a tap counts
