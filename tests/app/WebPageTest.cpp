@@ -162,6 +162,22 @@ TEST_F(WebPage, LeadsOnWithoutATapOnlyOnceAndOnlyWhileItIsInFront) {
     EXPECT_EQ(depth(), covered);
 }
 
+TEST_F(WebPage, ASlowPaymentCheckLeadsBackEachTime) {
+    local::Reply reply;
+    app.service().answer("/check", local::Answer{.later = [&](const auto& way) { reply = way; }});
+    openHtml(
+        "<title>支付</title><iframe hidden></iframe><script>onclick = async () => {"
+        "await fetch('/check'); frames[0].location = 'velmar://?act=cart' }</script>");
+    for (int times = 0; times < 3; ++times) {
+        tapUntil([&] { return reply != nullptr; });
+        app.pass(20s);
+        std::exchange(reply, nullptr)({});
+        app.until([&] { return app.screenName() == "LXShoppingCartViewController"; }).pass(1s);
+        tapBack();
+        EXPECT_EQ(app.screen()->title(), "支付");
+    }
+}
+
 TEST_F(WebPage, AScriptCannotReadTheCopyOfAHiddenCookie) {
     auto& store = platform::CookieStore::shared();
     auto cookie = store.all().first();

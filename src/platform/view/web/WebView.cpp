@@ -22,7 +22,7 @@ using namespace std::chrono_literals;
 constexpr int mostMessages = 10;   // a page that never stops asking could not be left
 constexpr size_t mostWindows = 10; // each takes a process and 10 MB or more
 constexpr double widestTap = 20;
-constexpr auto tapCounts = 5s;    // a page may ask its service before it acts on one
+constexpr auto tapCounts = 60s;   // a page may ask a slow service before it acts on one
 constexpr auto patience = 30s;    // with a window that has no address yet
 constexpr auto slidingIn = 400ms; // of a screen
 

@@ -47,7 +47,7 @@ public:
     /// The page wants a picture. It can't ask again before it is given one, or none.
     std::function<void(GiveFile give)> onPicture;
 
-    /// True once for a tap on the page a moment ago. What the engine calls a tapped link may
+    /// True once for a tap on the page in the last minute. What the engine calls a tapped link may
     /// be one that a script has clicked.
     bool takeTap();
 
