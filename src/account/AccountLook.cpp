@@ -89,7 +89,7 @@ Completion<> signingIn(LXViewController* screen) {
     return {answered, busy(screen)};
 }
 
-QString freshAvatarUrl() {
+QString renewAvatarUrl() {
     const auto& onpic = UserDataCenter::defaultCenter().onpic;
     if (platform::isBlank(onpic)) return {};
     auto url = onpic + (onpic.contains('?') ? '&' : '?') +

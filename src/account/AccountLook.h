@@ -37,7 +37,8 @@ void enter();
 /// Ends a sign-in, a registration or a binding under the busy overlay, also when the student has
 /// gone back from the screen meanwhile.
 Completion<> signingIn(LXViewController* screen);
-/// The address of the user's picture, made so that no cache answers it; empty without one.
-QString freshAvatarUrl();
+/// Gives the user's picture a new address, which no cache answers, and drops what was loaded from
+/// the older ones. Empty without a picture.
+QString renewAvatarUrl();
 
 } // namespace account

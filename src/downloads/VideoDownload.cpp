@@ -133,6 +133,7 @@ bool VideoDownload::stop() {
 
 void VideoDownload::makeDownloader(const Download& item) {
     const auto path = *store_.lessonPath(item->videoId);
+    // A file that a lost record has left here would count as the whole lesson at the next start.
     platform::removeFile(path);
     item->downloader =
         platform::Partners::shared().lessons->downloader(lessonAccount(), item->videoId, path);

@@ -137,7 +137,7 @@ void LXCorrectionViewController::send() {
                                                   .onpic = draft_->onpic},
                                                  done);
     LXCorrectAddCommand().getCommentListWithDic({.fid = route_.fid,
-                                                 .ftype = route_.isTest ? "3" : "6",
+                                                 .ftype = route_.isInVideo ? "3" : "6",
                                                  .content = draft_->content,
                                                  .onpic = draft_->onpic},
                                                 done);

@@ -28,7 +28,7 @@ private:
     routes::Correction route_;
     QList<LXCorrectTypeListData> pickList_; // subjects, or kinds of errors, which no row shows
     // There is one draft for questions, and one for each thing that has an error.
-    Draft draft_{QString("correction %1 %2").arg(route_.isTest).arg(route_.fid)};
+    Draft draft_{QString("correction %1 %2").arg(route_.isInVideo).arg(route_.fid)};
     ui::Label* subject_ = nullptr;
     ui::TextArea* content_ = nullptr;
     ui::ImageView* thumbnail_ = nullptr;

@@ -127,7 +127,8 @@ void LXOrderAddViewController::send(const QStringList& before) {
     const auto answered = [this, form = shared_from_this(), before](auto* output, bool failed) {
         submitted(output, failed, before);
     };
-    // `ended` comes without an answer when the sign-in has ended, and then nothing is ordered.
+    // `ended` comes before any answer, and `submitted` notes the order again if nobody knows what
+    // became of it. When the sign-in has ended no answer follows, and nothing is ordered.
     const auto ended = [this] { ledger::end(sentOrder()); };
     LXOrderAddCommand().startAddOrderWith(fields,
                                           {forStudent(answered), busy(this, forStudent(ended))});

@@ -160,7 +160,7 @@ void LXVideoStudyViewController::correctPressed() {
     if (!currentItemData_ || platform::isBlank(currentItemData_->vid))
         return ui::toast("请选择一个视频");
     pushView(screens::make(routes::Correction{.correctType = routes::Correction::ErrorReport,
-                                              .isTest = true,
+                                              .isInVideo = true,
                                               .fid = currentItemData_->vid}));
 }
 

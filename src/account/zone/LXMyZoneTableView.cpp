@@ -93,7 +93,7 @@ LXMyZoneTableView::LXMyZoneTableView(const QRectF& frame)
 }
 
 void LXMyZoneTableView::updateMyzoneHeaderView() {
-    const auto url = freshAvatarUrl();
+    const auto url = renewAvatarUrl();
     headerView_->updateUserInfoView(url);
     stretchView_->updateBackImageView(url);
 }

@@ -122,7 +122,7 @@ void LXProfileViewController::constructData() {
         {{.title = "头像",
           .info = {},
           .open = [this] { pickAvatar(); },
-          .avaster = freshAvatarUrl(),
+          .avaster = renewAvatarUrl(),
           .height = 60},
          {"所在地区", me.subcity, [=, this] { view()->add<RegionPicker>(this, me); }},
          {"本科院校", me.preschname, [=, this] { pickSchool(me.preschid); }}},

@@ -68,8 +68,13 @@ void Outbox::keep(const QString& about, const LXBaseCommand& command, const plat
 }
 
 void Outbox::hold(const QString& about, const platform::Life& speaker) {
+    release(about);
+    standings_[about].speaker = speaker;
+}
+
+void Outbox::release(const QString& about) {
     auto& standing = standings_[about];
-    standing.speaker = speaker;
+    standing.speaker = {};
     standing.round = 0;
     standing.isRefused = false;
 }
@@ -80,7 +85,7 @@ void Outbox::sendAll() {
 }
 
 void Outbox::send() {
-    if (!roundTrip_.expired()) return;
+    if (!tripInRound_.expired()) return;
     ++round_;
     sendNext(false);
 }
@@ -94,7 +99,7 @@ void Outbox::serviceAnswered(const QDateTime& sentAt) {
     // What waits while the program starts goes with sendAll(): sent here too, it would go twice.
     if (round_ == 0) return;
     // The answer may be that of the round's last post, whose trip ends only behind this call.
-    if (!roundTrip_.expired() || sendNext(true)) return;
+    if (!tripInRound_.expired() || sendNext(true)) return;
     ++round_;
     sendNext(true);
 }
@@ -116,7 +121,7 @@ bool Outbox::sendNext(bool stopsAtSilence) {
     const auto goOn = [=, this](const auto* output, bool) {
         if (output || !stopsAtSilence) sendNext(stopsAtSilence);
     };
-    roundTrip_ = send(next, {goOn}, true);
+    tripInRound_ = send(next, {goOn}, true);
     return true;
 }
 
@@ -165,7 +170,7 @@ void Outbox::answered(Trip& trip, LXBaseCommand_output* output, bool failed) {
 
     // Pages load again at this, so a round of many posts tells it once, at its end.
     hasNews_ |= isAccepted;
-    const auto next = roundTrip_.lock();
+    const auto next = tripInRound_.lock();
     if ((!next || next.get() == &trip) && std::exchange(hasNews_, false))
         platform::notify(coursesChangedNotify);
 }

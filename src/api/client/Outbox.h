@@ -28,9 +28,10 @@ public:
     /// player that may still change what there is to say.
     void keep(const QString& about, const LXBaseCommand& command, const platform::Life& speaker,
               std::chrono::seconds ago = {});
-    /// Leaves the post that waits as it is, to be sent once this speaker is gone, also if the
-    /// service has refused it before.
+    /// Leaves the post that waits as it is, to be sent once it is released or this speaker is gone,
+    /// also if the service has refused it before.
     void hold(const QString& about, const platform::Life& speaker);
+    void release(const QString& about); // it goes with the next round
 
     void sendAll(); // a round, as the program starts or a student signs in
     void send();    // a round without what the service has refused since; nothing during a round
@@ -79,7 +80,7 @@ private:
     bool isRead_ = false; // the file was; until then these are only those that have come since
     QHash<QString, Standing> standings_;
     int round_ = 0;
-    std::weak_ptr<Trip> roundTrip_; // of the round's present post; expired between rounds
-    bool hasNews_ = false;          // the service has accepted something, and no page knows yet
-    qint64 ahead_ = 0;              // seconds by which the service's clock is ahead
+    std::weak_ptr<Trip> tripInRound_; // of the post that the round is at; expired between rounds
+    bool hasNews_ = false;            // the service has accepted something, and no page knows yet
+    qint64 ahead_ = 0;                // seconds by which the service's clock is ahead
 };

@@ -44,7 +44,7 @@ struct Practice {
 struct Correction {
     enum Type { ErrorReport, Question };
     Type correctType;
-    bool isTest = false;                   // the error is in a video, not in an exam question
+    bool isInVideo = false;                // where the error is; else in an exam question
     QString fid{};                         // what has the error
     QList<LXCourseSubjectData> sidArray{}; // what a question may be about
 };

@@ -22,7 +22,9 @@ void LXPracticeViewController::showCover() {
     lastDeed_ = platform::Clock::now();
     platform::observe(this, begunNotify, [this](const auto* other) { begunIn(*other); });
     platform::observe(this, submittedNotify, [this](const QString& sheetID) {
-        if (sheetID == sheet_->header().sheetID) showReport("考试时间到，已自动交卷");
+        if (sheetID != sheet_->header().sheetID) return;
+        if (sheet_->hasRunOut()) ui::toast("考试时间到，已自动交卷");
+        showReport();
     });
     const auto& header = sheet_->header();
     const SavedSheet saved(UserDataCenter::defaultCenter().uid, header.sheetID);
@@ -94,7 +96,8 @@ void LXPracticeViewController::tick() {
     clock_->setTextColor(wrongRed);
     if (sheet_->hasResult() && sheet_->answeredCount() == 0) {
         saved_->saveSubmitted(sheet_->submissionText(), QString::number(sheet_->secondsSpent()));
-        return showReport("考试时间到，没有作答，成绩不变");
+        ui::toast("考试时间到，没有作答，成绩不变");
+        return showReport();
     }
     ui::toast("考试时间到，正在交卷");
     submit();
@@ -140,7 +143,7 @@ void LXPracticeViewController::viewDidDisappear(bool animated) {
     goAway();
     if (!isHandedIn() || isSubmitting_ || isOnStack()) return;
     ui::toast("联网后将自动交卷");
-    Outbox::ofStudent().hold(sheet_->header().sheetID, {});
+    Outbox::ofStudent().release(sheet_->header().sheetID);
     Outbox::ofStudent().send();
 }
 
@@ -208,10 +211,9 @@ bool LXPracticeViewController::isHandedIn() const {
                          LXSubmitPracticeCommand().path;
 }
 
-void LXPracticeViewController::showReport(const QString& timeIsOver) {
+void LXPracticeViewController::showReport() {
     saved_.reset();
     stopClock();
-    if (sheet_->hasRunOut()) ui::toast(timeIsOver);
     giveWayTo(std::make_shared<LXPracticeReportViewController>(sheet_->header().sheetID, title()),
               route_.popToViewController.get());
 }

@@ -205,7 +205,7 @@ void LXPracticeViewController::toggleFavourite() {
     const int number = question->num;
     const bool isFavourites = options_.collection == Tree::Favourites;
     const bool wasFavourite = favourite_->isSelected();
-    // An exam that she has left may not live until then: it would save its picks over newer ones.
+    // Keeps no screen alive: an exam that she has left would save its picks over newer ones.
     const auto changed = [=, this, life = favourite_->life()](auto* output, bool failed) {
         const auto* seen = life.expired() ? nullptr : sheet_->question(pager_->page());
         const bool hasTurned = !seen || seen->questionID != id;

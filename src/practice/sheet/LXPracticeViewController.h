@@ -60,7 +60,7 @@ private:
     void confirmSubmission();
     void submit();
     bool isHandedIn() const; // though the service may not have heard of it
-    void showReport(const QString& timeIsOver);
+    void showReport();
 
     // Favourites and analysis
     void toggleFavourite();

@@ -92,7 +92,7 @@ void logInfo(const Parts&... parts) {
     writeLog(LEVEL_INFO, parts...);
 }
 
-/// Logs a condition that a caller broke and answers what the operation is to return:
-/// if (!sink) return assertFailed("sink", RESULT_INVALID_ARGUMENT);
+/// Logs a condition that a caller broke, in names that the log's readers know and the code hasn't,
+/// and answers the result: if (file_) return assertFailed("!m_fp", RESULT_ALREADY_INITIALIZED);
 int assertFailed(std::string_view condition, int result,
                  std::source_location where = std::source_location::current());
