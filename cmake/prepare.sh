@@ -1,5 +1,8 @@
 # Shared by ./run and ./test: what a new machine needs, and a build that does only what changed.
 
+# Before another FFmpeg or CMake that somebody has in PATH.
+export PATH=/usr/bin:/bin:$PATH
+
 # prepare_packages LIST...: installs what the lists name and the machine lacks, and removes nothing
 # for it. "ONE MORE... unless OTHER..." is for packages that would take the place of another: they
 # stay away where one of the others is installed and ONE isn't.

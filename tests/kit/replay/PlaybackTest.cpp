@@ -129,8 +129,9 @@ protected:
         const std::string decoder = GetParam().record == "speex" ? "-c:a libspeex" : "";
         std::string all;
         for (const auto& file : GetParam().media)
-            all += outputOf("ffmpeg -v error " + decoder + " -i " SAMPLE_RECORDS "/" +
-                            GetParam().record + "/" + file + " " + format + " -");
+            all += outputOf("ffmpeg -v error " + decoder + " -i " +
+                            quoted(SAMPLE_RECORDS "/" + GetParam().record + "/" + file) + " " +
+                            format + " -");
         return all;
     }
 

@@ -31,7 +31,7 @@ bool shows(const Bytes& seen, const std::string& drawing, const std::string& for
     static std::map<std::string, std::string> drawn;
     std::string& sent = drawn[drawing];
     if (sent.empty())
-        sent = outputOf("rsvg-convert " CLASS_DRAWINGS "/" + drawing +
+        sent = outputOf("rsvg-convert " + quoted(CLASS_DRAWINGS "/" + drawing) +
                         " | ffmpeg -v error -i - -f rawvideo -pix_fmt " + format + " -");
     if (seen.size() != sent.size()) return false;
     size_t sum = 0;
