@@ -13,6 +13,7 @@
 #include "platform/core/Settings.h"
 #include "platform/partners/LocalStore.h"
 #include "platform/partners/Partners.h"
+#include "platform/view/screens/Dialogs.h"
 #include "shop/LXStoreObserver.h"
 #include "shop/Ledger.h"
 #include "shop/ShopTest.h"
@@ -555,6 +556,7 @@ TEST_F(Paying, WhatMayBePaidIsKnownAgainOnceTheLedgerCanBeRead) {
     const auto start = [] { platform::setHomeFolder(qEnvironmentVariable("TEST_HOME")); };
     ledger::beginPayment(ledger::nameOf("1"));
     start();
+    ui::toast("any"); // the sanitiser opens a pipe for a type's first object
     {
         const NoFreeFiles none;
         EXPECT_TRUE(ledger::beginPayment(ledger::nameOf("2")).isNull());

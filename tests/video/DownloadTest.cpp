@@ -317,9 +317,9 @@ TEST_F(Queue, ALessonIsKeptOnceAndACourseGoesAsAWhole) {
 
 TEST_F(Queue, OutlivesTooManyOpenFiles) {
     app.settle(); // the records are on disk
+    store = {};   // as at a start
     {
         const NoFreeFiles none;
-        store = {}; // as at a start
         store.getAllDownloadingItems();
     }
     store.addItem({.videoId = "C5"});
