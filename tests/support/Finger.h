@@ -12,6 +12,15 @@ namespace finger {
 using namespace std::chrono_literals;
 using State = QEventPoint::State;
 
+/// The lists of web pages are windows of their own.
+inline QWindow* windowAt(const QPointF& at) {
+    auto* window = ui::Window::shared().quickWindow();
+    for (auto* inner : window->findChildren<QWindow*>()) {
+        if (inner->isVisible() && inner->geometry().contains(at.toPoint())) return inner;
+    }
+    return window;
+}
+
 inline void touch(State state, const QList<QPointF>& fingers) {
     using System = QWindowSystemInterface;
     static const auto* screen = [] {
@@ -25,6 +34,9 @@ inline void touch(State state, const QList<QPointF>& fingers) {
     }();
     auto& window = ui::Window::shared();
     static qsizetype down = 0;
+    static QPointer<QWindow> touched;
+    if (down == 0) touched = windowAt(window.rootView()->mapToScene(fingers.first()));
+    if (!touched) touched = window.quickWindow();
     QList<System::TouchPoint> points;
     for (const QPointF& at : fingers) {
         System::TouchPoint point;
@@ -37,8 +49,7 @@ inline void touch(State state, const QList<QPointF>& fingers) {
     down = state == State::Released ? 0 : fingers.size();
     const auto now = platform::Clock::now().time_since_epoch();
     System::handleTouchEvent<System::SynchronousDelivery>(
-        window.quickWindow(), ulong(std::chrono::floor<std::chrono::milliseconds>(now).count()),
-        screen, points);
+        touched, ulong(std::chrono::floor<std::chrono::milliseconds>(now).count()), screen, points);
 }
 
 inline void tap(const QPointF& at) {

@@ -202,6 +202,9 @@ bool QuickWindow::event(QEvent* event) {
             }
             return true;
         }
+        case QEvent::ChildAdded:
+            popups_.watch(static_cast<QChildEvent*>(event)->child());
+            return QQuickWindow::event(event);
         case QEvent::FocusAboutToChange:
             InputPanel::shared().settle();
             return QQuickWindow::event(event);
@@ -239,11 +242,15 @@ bool QuickWindow::hasForeignItem(const QPointF& at) const {
     return false;
 }
 
+bool QuickWindow::isSecondHalf(const QPointF& at, quint64 time) const {
+    const auto interval = quint64(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+    return time - press_.time < interval && QLineF(press_.at, at).length() < doubleClickReach;
+}
+
 /// The second half of a double click isn't meant for what the first one has brought under the
 /// pointer: nobody has seen that yet.
 bool QuickWindow::hitsWhatHasComeSince(const QPointF& at, quint64 time) const {
-    const auto interval = quint64(QGuiApplication::styleHints()->mouseDoubleClickInterval());
-    return time - press_.time < interval && QLineF(press_.at, at).length() < doubleClickReach &&
+    return isSecondHalf(at, time) &&
            !(press_.aim && Aim(root_.get(), press_.at).isSameAs(*press_.aim));
 }
 
@@ -258,6 +265,7 @@ void QuickWindow::begin(const QPointF& at, const QPointerEvent& event) {
     auto& panel = InputPanel::shared();
     if (panel.input() && root_->hitTest(at) != panel.input()) panel.settle();
     foreign_ = hasForeignItem(at);
+    if (!foreign_) popups_.close(); // a web page itself closes its own
     touches_.began(at, event.type() == QEvent::TouchBegin);
     // Only now, as a finger that stops a list means what lies there then.
     if (!touches_.isBlocked()) press_ = {at, time, Aim(root_.get(), at)};
@@ -335,6 +343,8 @@ void QuickWindow::pinch(const QList<QPointF>& down) {
 }
 
 bool QuickWindow::wheel(QWheelEvent* event) {
+    // From a list that is at its end. It would close, as if somebody had scrolled the page.
+    if (!event->spontaneous() && popups_.areOpen()) return true;
     const QPointF at = toPoints(event->position());
     if (hasForeignItem(at) && QQuickWindow::event(event) && event->isAccepted()) return true;
     event->accept();

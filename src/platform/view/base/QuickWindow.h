@@ -6,6 +6,7 @@
 
 #include "platform/core/Signal.h"
 #include "platform/view/base/Aim.h"
+#include "platform/view/base/Popups.h"
 #include "platform/view/base/TouchDispatcher.h"
 #include "platform/view/base/View.h"
 
@@ -33,6 +34,7 @@ public:
     QPointF toPoints(const QPointF& inWindow) const;
     bool turnWheel(const QPointF& at, const Wheel& wheel);
     void endPress() { press_.aim.reset(); }
+    bool isSecondHalf(const QPointF& at, quint64 time) const; // of a double click
 
 protected:
     bool event(QEvent* event) override;
@@ -59,6 +61,7 @@ private:
     const platform::Signal<>& willDraw_;
     std::unique_ptr<View> root_;
     TouchDispatcher touches_;
+    Popups popups_{*this};
     std::optional<QSize> heldAt_; // set while maximised or minimised, with a turn to come
     double scale_ = 1;            // points to the window's own unit
     double drawnAt_ = 0;
