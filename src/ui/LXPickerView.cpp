@@ -30,9 +30,6 @@ LXPickerView::LXPickerView(Type myType, platform::Weak<LXPickerViewDelegate> myD
     picker_->wheels = [this] { return myType_ == Region ? 2 : 1; };
     picker_->rows = [this](int wheel) { return int(rows(wheel).size()); };
     picker_->title = [this](int wheel, int row) { return rows(wheel)[row].name; };
-    picker_->onPick = [this](int wheel, int) {
-        if (myType_ == Region && wheel == 0) picker_->reload(1);
-    };
 }
 
 void LXPickerView::addButton(const QString& title, int tag, double x,
@@ -72,6 +69,7 @@ const QList<LXPickerRow>& LXPickerView::rows(int wheel) const {
 }
 
 void LXPickerView::completeBtn() {
+    reloadPickerView(); // a wheel that still turns stops at what she sees
     cancelBtn();
     const int row = picker_->picked(0);
     if (row < 0 || !myDelegate_) return;

@@ -80,6 +80,46 @@ TEST_F(PickerViewTest, ChoosesFromAList) {
     EXPECT_EQ(answer("取消"), "");
 }
 
+TEST_F(PickerViewTest, TakesWhatIsInTheMiddleWhileAWheelStillTurns) {
+    QList<LXPickerRow> years;
+    for (int year = 2018; year < 2048; ++year) years << LXPickerRow{QString::number(year)};
+    const auto seen = [&] {
+        const auto isInTheMiddle = [this](const LXPickerRow& row) {
+            const auto* label = find(row.name);
+            return label && label->alpha() == 1;
+        };
+        return "- - " + std::ranges::find_if(years, isInTheMiddle)->name;
+    };
+    for (const auto still : {40ms, 200ms, 400ms}) {
+        open(LXPickerView::List, years);
+        window.renderNow();
+        hands::flick({160, 500}, {160, 400});
+        watch(still);
+        const auto middle = seen();
+        EXPECT_NE(middle, "- - 2018");
+        EXPECT_EQ(answer("完成"), middle);
+    }
+    open(LXPickerView::List, years);
+    tap("2019");
+    EXPECT_EQ(answer("完成"), "- - 2019") << "where she has tapped";
+
+    open(LXPickerView::List, years);
+    window.renderNow();
+    hands::drag({160, 400}, {160, 500}); // past its end
+    EXPECT_EQ(answer("完成"), "- - 2018");
+}
+
+TEST_F(PickerViewTest, CitiesFollowTheProvinceWhileItTurns) {
+    open(LXPickerView::Region, {{"北京", "1", {{"海淀"}, {"朝阳"}}}, {"河北", "2", {{"唐山"}}}});
+    choose("朝阳");
+    hands::drag({80, 400}, {80, 370}, false);
+    watch(20ms);
+    EXPECT_TRUE(find("唐山"));
+    EXPECT_FALSE(find("海淀"));
+    window.touchEnded({80, 370});
+    EXPECT_EQ(answer("完成"), "河北 唐山 ");
+}
+
 TEST_F(PickerViewTest, AnswersNothingBeforeThereIsAnythingToChoose) {
     for (const auto type : {LXPickerView::Region, LXPickerView::List}) {
         open(type, {});

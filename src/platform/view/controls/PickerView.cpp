@@ -40,8 +40,9 @@ public:
 
     void pick(int row, bool animated) {
         const QScopedValueRollback byCode(picking_, true); // ends what still moves, untold
-        picked_ = std::clamp(row, 0, std::max(rows_ - 1, 0));
+        told_ = picked_ = std::clamp(row, 0, std::max(rows_ - 1, 0));
         setOffset({0, offsetOf(picked_)}, animated);
+        glides_ = animated;
     }
 
     void layoutSubviews() override {
@@ -62,25 +63,38 @@ public:
     void touchEnded(const Touch& touch) override {
         ScrollView::touchEnded(touch);
         const int row = int(std::floor((offset().y() + touch.position.y()) / rowHeight));
-        if (!stops_ && row >= 0 && row < rows_) setOffset({0, offsetOf(row)}, true);
+        if (stops_ || row < 0 || row >= rows_) return;
+        setOffset({0, offsetOf(row)}, true);
+        glides_ = true;
+        turnTo(row);
     }
 
 protected:
     void didScroll() override {
         showRows();
         ScrollView::didScroll();
+        if (!picking_ && !glides_) turnTo(middle());
     }
 
 private:
     double offsetOf(int row) const { return row * rowHeight - (height() - rowHeight) / 2; }
 
+    int middle() const {
+        const auto row = int(std::lround((offset().y() - offsetOf(0)) / rowHeight));
+        return std::clamp(row, 0, std::max(rows_ - 1, 0));
+    }
+
+    void turnTo(int row) {
+        if (std::exchange(picked_, row) == row) return;
+        for (auto* wheel : picker_.wheels_) {
+            if (wheel->index_ > index_) picker_.reload(wheel->index_);
+        }
+    }
+
     void rested() {
-        if (!rows_) return;
-        const int row =
-            std::clamp(int(std::lround((offset().y() - offsetOf(0)) / rowHeight)), 0, rows_ - 1);
-        if (row == picked_) return;
-        picked_ = row;
-        call(picker_.onPick, index_, row);
+        glides_ = false;
+        turnTo(middle());
+        if (std::exchange(told_, picked_) != picked_) call(picker_.onPick, index_, picked_);
     }
 
     void showRows() {
@@ -109,9 +123,11 @@ private:
     PickerView& picker_;
     int index_;
     int rows_ = 0;
-    int picked_ = 0;
+    int picked_ = 0; // in the middle, or on its way there after a tap on it
+    int told_ = 0;
     bool picking_ = false;
-    bool stops_ = false; // the finger only stops the wheel
+    bool glides_ = false; // to the picked row
+    bool stops_ = false;  // the finger only stops the wheel
     std::map<int, Label*> labels_;
 };
 

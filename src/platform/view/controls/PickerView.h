@@ -7,7 +7,9 @@
 
 namespace ui {
 
-/// Wheels of rows side by side. A reload keeps the picked row, cut to the new count.
+/// Wheels of rows side by side. The row in the middle is the picked one, also while its wheel
+/// turns. The wheels behind it may depend on it, and are reloaded then. A reload ends what turns
+/// and keeps the picked row, cut to the new count.
 class PickerView : public View {
 public:
     explicit PickerView(const QRectF& frame = {});
