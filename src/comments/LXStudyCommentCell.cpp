@@ -31,14 +31,13 @@ double besideAnswerText(const LXCourseCommentFatherData& answer) {
 } // namespace
 
 LXStudyCommentCell::LXStudyCommentCell()
-    : avatar_(add<ui::ImageView>(QRectF(10, 10, 30, 30))),
+    : avatar_(plain::addPortrait(this, {10, 10, 30, 30})),
       name_(plain::addText(this, {textLeft, 14, textWidth() - 30, 18}, {}, 14, artwork::gray)),
       content_(plain::addText(this, {}, {}, textSize)),
       picture_(add<ui::ImageView>()),
       time_(plain::addText(this, {}, {}, 12, artwork::gray)),
       close_(add<ui::Button>(QRectF(ui::screenWidth() - 40, 0, 40, 30))) {
     setBackgroundColor(Qt::white);
-    avatar_->setCornerRadius(15);
     avatar_->setBackgroundColor(artwork::mist);
     content_->setLines(0);
     content_->addGesture<ui::TapGesture>([this] { tell(section_, CommentEvent::ReplyToComment); });

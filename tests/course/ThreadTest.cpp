@@ -1,3 +1,6 @@
+#include <QBuffer>
+#include <QPainter>
+
 #include "CourseTest.h"
 #include "api/client/UserDataCenter.h"
 #include "app/routes/PracticeRoutes.h"
@@ -48,6 +51,29 @@ struct Comments : Thread {
     }
     std::string posted() { return last(addComment, {"fid", "ftype", "pid", "spid", "content"}); }
 };
+
+TEST_F(Thread, APortraitFillsItsCircleWhateverItsShape) {
+    for (const auto& size : {QSize(300, 100), QSize(100, 300)}) {
+        QImage picture(size, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        const QPoint middle((size.width() - 100) / 2, (size.height() - 100) / 2);
+        QPainter(&picture).fillRect(QRect(middle, QSize(100, 100)), Qt::green);
+        QBuffer png;
+        picture.save(&png, "png");
+        const auto path = QString("/%1.png").arg(size.width());
+        app.service().answer(path, {.type = "image/png", .body = png.data()});
+        const auto head = "http://" + app.service().address() + path;
+        answer(commentList, R"({"list": [{"uname": "甲", "head": ")" + head + R"("}]})");
+
+        app.open(routes::QuestionComments{"9"});
+        ui::Window::shared().renderNow(); // pictures are asked for when they are laid out
+        app.settle();
+        const auto* name = app.find("甲");
+        const auto seen = ui::Window::shared().picture(1);
+        for (const auto& inCircle : {QPointF(-38, 11), QPointF(-25, -2)}) // left, top
+            EXPECT_EQ(seen.pixelColor(name->convertTo(nullptr, inCircle).toPoint()), Qt::green);
+    }
+}
 
 TEST_F(Comments, AReplyGoesToItsTargetAndShowsFirstAlsoInThePanel) {
     app.tap("丙回复乙:同意");

@@ -25,6 +25,13 @@ ui::Label* addText(ui::View* parent, const QRectF& frame, const QString& text, d
     return parent->add<ui::Label>(frame, text, ui::systemFont(size), color, alignment);
 }
 
+ui::ImageView* addPortrait(ui::View* parent, const QRectF& frame) {
+    auto* portrait = parent->add<ui::ImageView>(frame);
+    portrait->setCornerRadius(frame.width() / 2);
+    portrait->setContentMode(ui::ContentMode::Fill);
+    return portrait;
+}
+
 ui::View* addHairline(ui::View* parent, double left, double bottom, const QColor& color) {
     return addFill(parent, {left, bottom - 0.5, ui::screenWidth() - left, 0.5}, color);
 }

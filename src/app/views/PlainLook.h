@@ -9,6 +9,9 @@
 #include "ui/Artwork.h"
 
 class KSimpleProgressView;
+namespace ui {
+class ImageView;
+}
 
 /// What plain screens are put together from: texts, buttons, bars and forms.
 namespace plain {
@@ -23,6 +26,8 @@ ui::Label* addText(ui::View* parent, const QRectF& frame, const QString& text, d
                    ui::Alignment alignment = ui::Alignment::Left);
 ui::View* addFill(ui::View* parent, const QRectF& frame, const QColor& color);
 void addArrow(ui::View* row);
+/// Round, and filled by the picture of a person, whatever its shape.
+ui::ImageView* addPortrait(ui::View* parent, const QRectF& frame);
 /// A line from `left` to the screen's edge, just above `bottom`.
 ui::View* addHairline(ui::View* parent, double left, double bottom,
                       const QColor& color = artwork::lineGray);

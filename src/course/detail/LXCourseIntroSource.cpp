@@ -53,7 +53,6 @@ class LXTeacherCell : public ui::TableCell {
 public:
     LXTeacherCell() {
         setAccessory(Accessory::Arrow);
-        avatar_->setCornerRadius(avatar_->width() / 2);
         avatar_->setBackgroundColor(artwork::mist);
     }
 
@@ -72,7 +71,7 @@ public:
     }
 
 private:
-    ui::ImageView* avatar_ = content()->add<ui::ImageView>(QRectF(margin, 15, 60, 60));
+    ui::ImageView* avatar_ = plain::addPortrait(content(), {margin, 15, 60, 60});
     ui::Label* name_ = addText(content(), {}, {}, 18);
     ui::Label* intro_ = addText(content(), {}, {}, 12, artwork::noteGray);
     View* line_ = plain::addFill(this, {5, teacherHeight - 0.5, ui::screenWidth() - 10, 0.5},

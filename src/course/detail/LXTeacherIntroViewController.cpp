@@ -12,7 +12,6 @@ public:
         setBackgroundColor(artwork::deepBlue);
         setClips(true);
         background_->setContentMode(ui::ContentMode::Fill);
-        portrait_->setCornerRadius(portrait_->width() / 2);
         portrait_->setBorder(1, Qt::white);
         name_->setTextShadow(ui::rgb(0, 0, 0, 0.25), {0, 1}); // a portrait may be pale
     }
@@ -27,7 +26,7 @@ public:
 
 private:
     ui::ImageView* background_ = add<ui::ImageView>(bounds());
-    ui::ImageView* portrait_ = add<ui::ImageView>(QRectF((width() - 85) / 2, 33, 85, 85));
+    ui::ImageView* portrait_ = plain::addPortrait(this, {(width() - 85) / 2, 33, 85, 85});
     ui::Label* name_ = plain::addText(this, {0, portrait_->bottom() + 15, width(), 20}, {}, 18,
                                       Qt::white, ui::Alignment::Center);
 };

@@ -173,8 +173,7 @@ void QuestionPage::addComments(const QList<LXCourseCommentFatherData>& comments)
     for (const auto& comment : comments) {
         auto* row = comments_->addRow(78);
         row->onTap = actions_.loadMoreComment;
-        auto* head = row->add<ui::ImageView>(QRectF(margin, 12, 30, 30));
-        head->setCornerRadius(15);
+        auto* head = addPortrait(row, {margin, 12, 30, 30});
         head->setWebImage(comment.head, ui::Image::solid(artwork::mist));
         const double left = head->right() + gap;
         addText(row, {left, 10, width() - left - margin, 18}, comment.uname, 12, artwork::gray);
