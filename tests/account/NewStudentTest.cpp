@@ -10,12 +10,13 @@
 
 namespace {
 
+/// With blanks that nobody sees.
 void sendRegistration(App& app) {
     app.tap("注册")
-        .type("手机号", "13900001111")
-        .type("用户名", "阿文")
+        .type("手机号", "13900001111 ")
+        .type("用户名", "阿文 ")
         .type("输入密码", "secret1");
-    app.tap("发送验证码").pass(3s).type("验证码", "1234");
+    app.tap("发送验证码").pass(3s).type("验证码", "1234 ");
     hands::press(Qt::Key_Return);
 }
 
@@ -23,6 +24,7 @@ TEST(NewStudent, RegistersNamesTheTargetAndIsStillThereAfterARestart) {
     App app;
     sendRegistration(app);
     ASSERT_EQ(app.pass(3s).pass(1s).screen()->title(), "完善资料");
+    EXPECT_EQ(app.service().requests(LXRegisterCommand().path).value(0)["uname"], "阿文");
     EXPECT_EQ(app.tap("开始学习").toast(), "请选择本科学校");
 
     app.pass(3s).tap("本科院校").tap("北京").tap("京华师范大学");
@@ -89,7 +91,7 @@ TEST(NewStudent, ADoubleTapOnQQOpensTheBindingOnce) {
 
 TEST(NewStudent, APasswordTypedForAnOldAccountDoesNotGoToANewOne) {
     App app;
-    app.tap("QQ").type("手机号／邮箱／用户名", "阿文").type("密码", "wrong").tap("完成").pass(3s);
+    app.tap("QQ").type("手机号／邮箱／用户名", "阿文　").type("密码", "wrong").tap("完成").pass(3s);
     app.tap(QPointF(280, 122)).tap("完成").pass(1s);
     const auto request = app.service().requests(LXRegisterCommand().path).value(0);
     EXPECT_EQ(request["uname"] + request["isbind"] + request["opentype"], "阿文1qq");

@@ -33,7 +33,7 @@ void LXRegisterViewController::viewDidLoad() {
     unameTF_ = addRow(top, "icon_login_uname", "用户名");
     pwdTF_ = addRow(top, "icon_login_pwd", "输入密码");
     codeTF_ = addRow(top, "icon_login_code", "验证码");
-    phoneTF_->setKeyboard(ui::Keyboard::Number);
+    for (auto* field : {phoneTF_, codeTF_}) field->setKeyboard(ui::Keyboard::Number);
     pwdTF_->setSecure(true);
     linkFields(this, {phoneTF_, unameTF_, pwdTF_, codeTF_}, [this] { registerButtonMethod(); });
 
@@ -96,7 +96,7 @@ void LXRegisterViewController::registerButtonMethod() {
     if (isBlank(codeTF_->text())) return ui::toast("请输入验证码");
     if (!checker_->checked()) return ui::toast("请勾选同意用户协议");
     LXRegisterCommand().requestWithDictionary({.phone = phoneTF_->text(),
-                                               .uname = unameTF_->text(),
+                                               .uname = unameTF_->text().trimmed(),
                                                .passwd = pwdTF_->text(),
                                                .code = codeTF_->text()},
                                               signingIn(this));

@@ -19,6 +19,7 @@ void LXResetPwdCodeViewController::viewDidLoad() {
     LXViewController::viewDidLoad();
     phoneTF_ = addWideField(view(), 40, "手机号", true);
     codeTF_ = addWideField(view(), phoneTF_->bottom(), "验证码", false);
+    for (auto* field : {phoneTF_, codeTF_}) field->setKeyboard(ui::Keyboard::Number);
     const auto& user = UserDataCenter::defaultCenter();
     if (user.isLogined() && !platform::isBlank(user.phone)) phoneTF_->setText(user.phone);
     linkFields(this, {phoneTF_, codeTF_}, [this] { nextButtonMethod(); });

@@ -54,5 +54,5 @@ void LXThirdLoginViewController::finishButtonMethod() {
     if (isBlank(name)) return ui::toast("输入用户名");
     if (!checker_->checked()) return ui::toast("请勾选同意用户协议");
     LXRegisterCommand().requestWithDictionary(
-        {.linked = snsAccountDic_, .uname = name, .isbind = 1}, signingIn(this));
+        {.linked = snsAccountDic_, .uname = name.trimmed(), .isbind = 1}, signingIn(this));
 }

@@ -234,6 +234,18 @@ TEST_F(TextInputTest, BlanksAroundACopiedTextStayOut) {
     EXPECT_EQ(pasted(" secret "), " secret ");
 }
 
+TEST_F(TextInputTest, NumbersTakeNoBlanks) {
+    for (const auto keyboard : {Keyboard::Number, Keyboard::Phone}) {
+        field->setText("");
+        field->setKeyboard(keyboard);
+        field->focus();
+        hands::type("138 ");
+        hands::paste("0013\u3000");
+        hands::type("8000 ");
+        EXPECT_EQ(field->text(), "13800138000");
+    }
+}
+
 TEST_F(TextInputTest, HiddenEntryKeepsTheTextAndShowsNone) {
     field->setSecure(true);
     field->focus();

@@ -275,9 +275,14 @@ protected:
 
 private:
     /// Line breaks and tabs come with what was copied, and blanks around a whole text. Those around
-    /// a password or what is searched for may belong to it.
+    /// a password or what is searched for may belong to it. Numbers have none: they are typed with
+    /// keys among which there is no blank.
     void dropUnseen(bool isWhole) {
-        static const QRegularExpression unseen("[\\p{Cc}\\x{2028}\\x{2029}]+");
+        static const QRegularExpression breaks("[\\p{Cc}\\p{Zl}\\p{Zp}]+");
+        static const QRegularExpression blanks("[\\p{Cc}\\p{Z}]+");
+        const bool isNumber =
+            this->inputMethodHints() & (Qt::ImhDigitsOnly | Qt::ImhDialableCharactersOnly);
+        const auto& unseen = isNumber ? blanks : breaks;
         const QString text = Item::text();
         QString seen = QString(text).remove(unseen);
         auto cursor = text.left(this->cursorPosition()).remove(unseen).size();
