@@ -42,8 +42,9 @@ bool Popups::eventFilter(QObject* object, QEvent* event) {
 
 /// A list that is longer than the window shows its end, as what stands first is mostly chosen
 /// already; the keys lead back there. What is wider keeps its width, or the columns of a calendar
-/// would cover each other.
-void Popups::keepInside(QQuickWindow& popup) const {
+/// would cover each other. The content is built without type information, which the sanitiser would
+/// take for a broken object.
+__attribute__((no_sanitize("vptr"))) void Popups::keepInside(QQuickWindow& popup) const {
     const QSize room = window_.size();
     for (auto* content : popup.contentItem()->childItems()) {
         content->setHeight(std::min<double>(content->height(), room.height()));
