@@ -5,8 +5,11 @@
 #include <QTemporaryDir>
 #include <QTime>
 #include <QUrl>
+#include <thread>
 
 #include "day/Student.h"
+
+using namespace std::chrono_literals;
 
 namespace day {
 namespace {
@@ -59,15 +62,24 @@ void downloadsIt(Student& she) {
     she.tap("我的").tap("课程缓存").see(lessons).see("1个视频").tap(back);
 }
 
+/// A question that comes by itself takes nothing in its first half second.
+void reads(Student& she, const char* question) {
+    she.see(question);
+    std::this_thread::sleep_for(500ms);
+}
+
 void sitsAPaper(Student& she) {
     // The chapters take turns, so every one is among those of the last days.
     const Thing paper = "每日一练：函数、极限与连续";
     she.tap("练习").tap("数学一").tap("每日一练").see(textWith("每日一练："));
     she.scrollTo(paper).tap(paper).tap("开始做题");
     she.see("第1题").tap("B");
-    she.see("第2题").tap("A"); // B would be right
-    she.see("第3题").tap("下一题");
+    reads(she, "第2题");
+    she.tap("A"); // B would be right
+    reads(she, "第3题");
+    she.tap("下一题");
     she.see("第4题").tap("B");
+    reads(she, "第5题");
     she.tap("去交卷").tap("交卷并查看结果"); // the others have no choices
     she.see("正确率66%");
     she.tap(back).see("66%正确率").tap(back);

@@ -390,6 +390,100 @@ TEST_F(Practising, TheCardOpensOnlyWhenSheAsksForItAndHasSeenTheLastQuestion) {
     EXPECT_FALSE(app.pass(1s).tap(next).shows("返回题目")) << "one tap too many hands in nothing";
 }
 
+/// Three single choices without a clock.
+class Picking : public Practising {
+protected:
+    Picking() {
+        QByteArray questions;
+        for (const auto* number : {"1", "2", "3"}) {
+            questions += R"({"answerdata": [{"id": "1N", "num": N, "typeid": 1, "answer": [
+                {"id": "N01", "qid": "1N", "title": "A"}, {"id": "N02", "qid": "1N", "title": "B"}]}]},)";
+            questions.replace("N", number);
+        }
+        questions.chop(1);
+        app.service().answer(
+            "/zode/dosheet/get",
+            R"({"state": 1, "res": {"sheet": {"id": "7"}, "qlist": [)" + questions + "]}}");
+        app.open(routes::Practice{.examationID = "7"}).tap("开始做题");
+    }
+    /// By the clock from the first pick, as `pick` is over.
+    void at(platform::Clock::duration time) { platform::Clock::advance(begun_ + time - now()); }
+    void pick(const QString& option) {
+        press(option);
+        begun_ = now();
+    }
+    std::string picks() const { return saved()["data"].toString().toStdString(); }
+
+private:
+    static platform::Clock::time_point now() { return platform::Clock::now(); }
+    platform::Clock::time_point begun_;
+};
+
+TEST_F(Picking, WhatIsMeantForAQuestionDoesNothingToTheNextOne) {
+    const auto place = [this](const QString& text) {
+        const auto* view = app.find(text);
+        return view->convertTo(nullptr, view->bounds()).center();
+    };
+    const auto option = place("B");
+    const auto next = place("下一题");
+    const QPointF star(350, 42);
+    const struct {
+        const char* name;
+        std::function<void()> act;
+    } cases[] = {
+        {"a correction", [&] { hands::tap(option); }},
+        {"a star", [&] { hands::tap(star); }},
+        {"the next question", [&] { hands::tap(next); }},
+        {"a swipe",
+         [] {
+             hands::flick({300, 400}, {100, 400});
+         }},
+        {"a key", [] { hands::press(Qt::Key_Right); }},
+        {"a slow press",
+         [&] {
+             ui::Window::shared().touchBegan(option);
+             platform::Clock::advance(600ms);
+             ui::Window::shared().touchEnded(option);
+         }},
+    };
+    for (const auto& example : cases) {
+        for (const auto time : {310ms, 550ms, 750ms}) {
+            SCOPED_TRACE(example.name + std::to_string(time.count()));
+            pick("A");
+            at(time);
+            example.act();
+            EXPECT_TRUE(app.pass(1s).shows("第2题"));
+            EXPECT_EQ(picks(), "11_101|A_1");
+            app.tap("上一题");
+        }
+    }
+    EXPECT_TRUE(app.service().requests("/zode/coll/add").isEmpty());
+}
+
+TEST_F(Picking, LosesNothingOfAFastStudent) {
+    pick("B");
+    at(280ms);
+    const auto* right = app.find("A");
+    const auto place = right->convertTo(nullptr, right->bounds()).center();
+    ui::Window::shared().touchBegan(place); // the page stays below her finger
+    platform::Clock::advance(500ms);
+    ui::Window::shared().touchEnded(place);
+    platform::Clock::advance(850ms);
+    pick("B");
+    platform::Clock::advance(850ms);
+    pick("A");
+    EXPECT_EQ(picks(), "11_101|A_1,12_202|B_1,13_301|A_1");
+
+    press("上一题");
+    platform::Clock::advance(300ms);
+    pick("A");
+    at(400ms);
+    press("上一题");
+    platform::Clock::advance(300ms);
+    press("B");
+    EXPECT_EQ(picks(), "11_101|A_1,12_202|B_1,13_301|A_1");
+}
+
 TEST_F(Practising, AStarWaitsAloneForTheService) {
     const QString add = "/zode/coll/add";
     const QString remove = "/zode/coll/del";

@@ -6,6 +6,7 @@
 #include "app/Waiting.h"
 #include "platform/core/Device.h"
 #include "platform/core/Text.h"
+#include "platform/view/base/TouchDispatcher.h"
 #include "platform/view/base/Window.h"
 #include "practice/sheet/LXPracticeReportViewController.h"
 #include "practice/sheet/LXPracticeViewController.h"
@@ -110,9 +111,18 @@ void LXPracticeViewController::pick(int page, int option) {
     const auto& question = *sheet_->question(page);
     pager_->view(page)->showPicks(question);
     save();
-    if (!Sheet::isSingleChoice(question)) return;
-    // The last page stays: her next tap would hand in the paper on a card that opened by itself.
-    turn_.once(300ms, [this, page] { pager_->turnTo(page + 1, true); });
+    if (Sheet::isSingleChoice(question)) turn_.once(300ms, [this, page] { turnFrom(page); });
+}
+
+/// The last page stays: her next tap would hand in the paper on a card that opened by itself.
+void LXPracticeViewController::turnFrom(int page) {
+    const bool turnsItHerself = pager_->isMoving();
+    if (turnsItHerself || page + 1 == sheet_->pageCount()) return;
+    // A finger that is down may correct the pick.
+    if (ui::Window::shared().touches().isDown())
+        return turn_.once(50ms, [this, page] { turnFrom(page); });
+    letHerLook(500ms);
+    pager_->turnTo(page + 1, true);
 }
 
 void LXPracticeViewController::save() {

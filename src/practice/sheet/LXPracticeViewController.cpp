@@ -104,7 +104,10 @@ void LXPracticeViewController::addBars() {
         button->onTap = std::move(onTap);
         return button;
     };
-    previous_ = addThird(0, "上一题", [this] { pager_->turnTo(pager_->heading() - 1, true); });
+    previous_ = addThird(0, "上一题", [this] {
+        takeTouches(true); // she has seen the one that she goes back to
+        pager_->turnTo(pager_->heading() - 1, true);
+    });
     progress_ = addThird(1, {}, [this] { showCard(); });
     progress_->setTitleColor(artwork::blue);
     next_ = addThird(2, {}, [this] {
@@ -149,19 +152,18 @@ void LXPracticeViewController::pageChanged() {
     loadComments();
 }
 
-/// Star and bin change only a question that she sees, and has had a moment to look at.
+/// Star and bin change only a question that she sees.
 void LXPracticeViewController::showItems() {
     const auto* question = sheet_->question(pager_->page());
     for (auto* item : {favourite_, bin_}) {
         if (!item) continue;
         item->setHidden(card_ || !question);
-        item->setEnabled(!removal_.isRunning());
     }
     if (!question) return;
     const bool waits = waitingStars_.contains(question->questionID);
     favourite_->setSelected(question->hasCollection || options_.collection == Tree::Favourites);
     favourite_->setAlpha(waits ? 0.5 : 1); // as while it is pressed
-    if (waits) favourite_->setEnabled(false);
+    favourite_->setEnabled(!waits);
 }
 
 void LXPracticeViewController::loadComments() {
@@ -257,8 +259,23 @@ void LXPracticeViewController::drop(const QString& questionID) {
         setRightItems({});
         popView();
     } else {
-        removal_.once(700ms, [this] { showItems(); });
+        letHerLook(700ms);
         pager_->reset(sheet_->pageCount(), std::min(pager_->page(), sheet_->pageCount() - 1));
+    }
+}
+
+/// A question has come by itself. What she does in the first moment is still meant for the one
+/// before it.
+void LXPracticeViewController::letHerLook(platform::Clock::duration time) {
+    takeTouches(false);
+    look_.once(time, [this] { takeTouches(true); });
+}
+
+/// For what acts on the question that is seen, or leaves it.
+void LXPracticeViewController::takeTouches(bool takes) {
+    look_.stop();
+    for (auto* each : std::vector<ui::View*>{pager_, next_, favourite_, bin_}) {
+        if (each) each->setTouchable(takes);
     }
 }
 

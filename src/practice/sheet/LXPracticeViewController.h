@@ -54,6 +54,7 @@ private:
     void stopClock();
     void tick();
     void pick(int page, int option);
+    void turnFrom(int page);
     void save();
     void pause();
     void tellService(bool isPaused);
@@ -67,6 +68,8 @@ private:
     std::function<void()> busyStar(const QString& questionID);
     void removeWrongQuestion();
     void drop(const QString& questionID);
+    void letHerLook(platform::Clock::duration time);
+    void takeTouches(bool takes);
     void playVideo(const LXExplainData& explanation);
 
     routes::Practice route_;
@@ -77,8 +80,8 @@ private:
     bool isSubmitting_ = false;
     bool goesOnWhenSeen_ = false; // the clock
     platform::Timer tick_;
-    platform::Timer turn_;    // to the next page, after a single choice
-    platform::Timer removal_; // runs for a moment after one
+    platform::Timer turn_; // to the next page, after a single choice
+    platform::Timer look_; // at a question that has come by itself
 
     std::map<const LXSingleTestData*, double> placeInText_; // how far she has scrolled in each
     QSet<QString> waitingStars_;                            // for the service, by their questions

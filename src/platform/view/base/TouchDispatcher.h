@@ -34,6 +34,7 @@ public:
 
     bool isFinger() const { return isFinger_; } // on a touch screen, no mouse
 
+    bool isDown() const { return target_ || owner_; } // somebody follows a touch
     /// The touch belongs to a gesture now, and to no view.
     bool isTaken() const { return owner_ != nullptr; }
 
