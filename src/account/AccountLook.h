@@ -13,6 +13,7 @@ namespace account {
 
 using plain::addFill;
 using plain::addFilling;
+using plain::addPortrait;
 using plain::addText;
 
 std::vector<ui::NamedPicture> pictures();

@@ -39,10 +39,7 @@ public:
             return area;
         };
         auto* avatar = addTouchable({width() / 2 - 30, 70, 60, 60});
-        headerImageView_ = avatar->add<ui::ImageView>(avatar->bounds());
-        headerImageView_->setContentMode(ui::ContentMode::Fill);
-        headerImageView_->setCornerRadius(30);
-        headerImageView_->setClips(true);
+        headerImageView_ = addPortrait(avatar, avatar->bounds());
         headerImageView_->setBorder(2, Qt::white);
 
         auto* name = addTouchable({0, avatar->bottom() + 13, width(), 24});

@@ -46,9 +46,6 @@ public:
     LXProfileTableViewCell() {
         setHighlightColor(Qt::transparent);
         avasterImageView_->setBackgroundColor(artwork::pageGray);
-        avasterImageView_->setContentMode(ui::ContentMode::Fill);
-        avasterImageView_->setCornerRadius(20);
-        avasterImageView_->setClips(true);
     }
 
     void cellForDic(const Row& row) {
@@ -72,7 +69,7 @@ public:
 private:
     ui::Label* titleLabel_ = addText(content(), {}, {}, 14);
     ui::Label* infoLabel_ = addText(content(), {}, {}, 14, artwork::blue, ui::Alignment::Right);
-    ui::ImageView* avasterImageView_ = content()->add<ui::ImageView>(QRectF());
+    ui::ImageView* avasterImageView_ = addPortrait(content(), {0, 0, 40, 40});
 };
 
 class RegionPicker : public LXPickerView {
