@@ -1,5 +1,6 @@
 #include "account/AccountLook.h"
 
+#include "api/account/LXLoginCommand.h"
 #include "api/client/HostApplication.h"
 #include "api/client/UserDataCenter.h"
 #include "app/Failure.h"
@@ -87,6 +88,22 @@ Completion<> signingIn(LXViewController* screen) {
         if (!failed) enter();
     };
     return {answered, busy(screen)};
+}
+
+void signIn(LXViewController* screen, const LXLoginCommand_input& fields) {
+    auto completion = signingIn(screen);
+    const auto name = fields.email.trimmed();
+    if (name != fields.email) {
+        completion.complete = [=, told = completion.complete,
+                               page = platform::Weak<LXViewController>(screen)](auto* output,
+                                                                                bool failed) {
+            if (!output || !failed || !page) return told(output, failed);
+            auto seen = fields;
+            seen.email = name;
+            signIn(page.get(), seen);
+        };
+    }
+    LXLoginCommand().requestWithDictionary(fields, std::move(completion));
 }
 
 QString renewAvatarUrl() {

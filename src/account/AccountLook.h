@@ -7,6 +7,7 @@
 
 class Checker;
 class LXViewController;
+struct LXLoginCommand_input;
 
 /// What the screens of the account share.
 namespace account {
@@ -38,6 +39,9 @@ void enter();
 /// Ends a sign-in, a registration or a binding under the busy overlay, also when the student has
 /// gone back from the screen meanwhile.
 Completion<> signingIn(LXViewController* screen);
+/// With the name as it was typed, as some have a blank at their end. Nobody sees one too many, so a
+/// name that is refused goes again without.
+void signIn(LXViewController* screen, const LXLoginCommand_input& fields);
 /// Gives the user's picture a new address, which no cache answers, and drops what was loaded from
 /// the older ones. Empty without a picture.
 QString renewAvatarUrl();

@@ -27,6 +27,20 @@ TEST(SignIn, AsksForBothTexts) {
     EXPECT_TRUE(app.service().requests("/user/login").isEmpty());
 }
 
+TEST(SignIn, ABlankBehindANameIsLeftOutUnlessTheNameHasOne) {
+    App app;
+    app.type(nameField, "小雨 ").type("密码", "123456").tap("登录");
+    EXPECT_EQ(app.toast(), "登录成功");
+    EXPECT_EQ(app.service().requests("/user/login").size(), 2);
+
+    app.service().users().first()["uname"] = "小雨 ";
+    UserDataCenter::endSession();
+    AppDelegate::shared().addUserLoginStateObserver();
+    app.pass(3s).type("小雨", " ").type("密码", "123456").tap("登录");
+    EXPECT_EQ(app.toast(), "登录成功");
+    EXPECT_EQ(app.service().requests("/user/login").size(), 3);
+}
+
 TEST(SignIn, ClosesWhenItSucceededAndRemembersTheNameAfterSigningOut) {
     App app;
     app.type(nameField, "小雨").type("密码", "123456").tap("登录");

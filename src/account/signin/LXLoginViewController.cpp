@@ -157,8 +157,7 @@ void LXLoginViewController::loginButtonMethod() {
 
     countEvent("login", "action", "本站");
     pwd_.field->unfocus();
-    LXLoginCommand().requestWithDictionary({.email = name, .passwd = password},
-                                           account::signingIn(this));
+    account::signIn(this, {.email = name, .passwd = password});
 }
 
 void LXLoginViewController::registerButtonMethod() { pushView(screens::make(routes::Register{})); }

@@ -47,9 +47,8 @@ void LXThirdLoginViewController::finishButtonMethod() {
     const auto name = unameTF_->text();
     if (!isNewAccount_) {
         if (isBlank(name) || isBlank(pwdTF_->text())) return ui::toast("输入用户名和密码");
-        return LXLoginCommand().requestWithDictionary(
-            {.linked = snsAccountDic_, .email = name, .passwd = pwdTF_->text(), .isbind = 1},
-            signingIn(this));
+        return signIn(
+            this, {.linked = snsAccountDic_, .email = name, .passwd = pwdTF_->text(), .isbind = 1});
     }
     if (isBlank(name)) return ui::toast("输入用户名");
     if (!checker_->checked()) return ui::toast("请勾选同意用户协议");
