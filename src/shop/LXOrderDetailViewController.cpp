@@ -70,7 +70,7 @@ void LXOrderDetailViewController::show() {
              {"订单号：" + info.ordersn, captioned("下单时间：", LXIntToDate(qint64(info.ctime)))});
 
     bar_->setHidden(!orders::hasActions(info.state));
-    orders::showActions(actions_, this, {info.ordersn, info.state, oid_});
+    orders::showActions(actions_, this, {info.ordersn, info.state, oid_, info.price});
 }
 
 void LXOrderDetailViewController::addState() {

@@ -92,7 +92,8 @@ void LXOrderListViewController::viewDidLoad() {
 ui::TableCell* LXOrderListViewController::cellForRow(ui::TableView& table, ui::IndexPath path) {
     const auto& order = list_->rows[path.row];
     auto* cell = table.dequeue<OrderCell>("order");
-    orders::showActions(cell->fill(order), this, {order.ordersn, order.state, order.order_id});
+    orders::showActions(cell->fill(order), this,
+                        {order.ordersn, order.state, order.order_id, order.price});
     return cell;
 }
 

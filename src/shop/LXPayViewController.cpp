@@ -63,11 +63,16 @@ void LXPayViewController::loadOrder(const std::function<void()>& ifUnpaid) {
             return orders::settled(ordersn_, order_.info.state);
         if (tellsOfPayment()) return;
         show(Step::Choosing);
-        if (!shown.isNull() && Money(shown) != Money(order_.info.price))
-            return ui::toast("订单金额有变动，请确认后再支付");
+        if (!shown.isNull() && Money(shown) != Money(order_.info.price)) return askToRead();
         call(ifUnpaid);
     };
     LXOrderDetailCommand().getOrderDetailWith(oid_, waiting(this, loaded));
+}
+
+/// Who taps steadily means the amount that she saw before, so the new one waits until she pauses.
+void LXPayViewController::askToRead() {
+    ui::toast("订单金额有变动，请确认后再支付");
+    reading_.once(600ms, [] {});
 }
 
 /// Whether the order may be paid by now and the student doesn't know it yet: then she reads it.
@@ -139,6 +144,7 @@ void LXPayViewController::addWay(Way way, const QString& picture, const QString&
         ->setCenter({row->width() - margin - 10, row->height() / 2});
     row->setEnabled(step_ != Step::Paying);
     row->onTap = [this, way] {
+        if (reading_.isRunning()) askToRead();
         way_ = way;
         show(step_);
     };
@@ -156,6 +162,7 @@ void LXPayViewController::showResult(const QString& picture, const QString& titl
 /// Nobody pays for a closed or a paid order, nor an amount that wasn't shown, nor a course that may
 /// be paid with another order.
 void LXPayViewController::pay() {
+    if (reading_.isRunning()) return askToRead();
     signIn_ = UserDataCenter::signIn();
     loadOrder([this] {
         QStringList goods;

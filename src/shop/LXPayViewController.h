@@ -30,6 +30,7 @@ private:
 
     void loadOrder(const std::function<void()>& ifUnpaid = {});
     bool isLoaded() const { return !order_.info.order_id.isNull(); }
+    void askToRead();
     bool tellsOfPayment();
     void show(Step step);
     void showWays();
@@ -56,4 +57,5 @@ private:
     int signIn_ = 0; // under which the student has tapped to pay
     shop::Form* form_ = nullptr;
     platform::Timer patience_;
+    platform::Timer reading_; // runs while she may not have seen the amount
 };

@@ -119,8 +119,10 @@ void showActions(ui::View* strip, LXViewController* screen, const Order& order) 
     };
     if (order.state == Closed) addWithQuestion("删除订单", "是否确认删除？", Deleted);
     if (order.state != Unpaid) return;
-    add("去付款", true,
-        [=] { screen->pushView(std::make_shared<LXPayViewController>(order.id, order.ordersn)); });
+    add("去付款", true, [=] {
+        screen->pushView(
+            std::make_shared<LXPayViewController>(order.id, order.ordersn, order.price));
+    });
     addWithQuestion(
         "取消订单",
         isBeingConfirmed(order) ? "订单可能已付款，是否确认取消？" : "是否确认取消订单？", Closed);

@@ -11,7 +11,8 @@ enum State { Paid = 1, Unpaid = 2, Deleted = 4, Closed = 9 };
 struct Order {
     QString ordersn;
     int state;
-    QString id = {}; // for its buttons
+    QString id = {};    // for its buttons, as is the next
+    QString price = {}; // as the page shows it
 };
 
 /// The order may be paid, and the service hasn't said so.

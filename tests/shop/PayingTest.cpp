@@ -268,6 +268,43 @@ TEST_F(Paying, AnAmountThatHasChangedIsShownFirst) {
     EXPECT_EQ(app.service().requests("/partner/store/buy").last()["product"], "3999.00");
 }
 
+TEST_F(Paying, ANewAmountWaitsUntilSheHasStoppedTapping) {
+    const QString notice = "订单金额有变动，请确认后再支付";
+    for (const auto& [way, price] :
+         {std::pair{"支付宝", "9999.00"}, {"微信", "8888.00"}, {"苹果", "7777.00"}}) {
+        SCOPED_TRACE(way);
+        LXStartupCommand::defaultCommand().output->iospay = way == QString("苹果");
+        setOrder("7013", "state", 2);
+        openPayScreen().tap(way).service().forgetRequests();
+        setOrder("7013", "price", price);
+        const auto confirm = touch("确认支付");
+        app.settle();
+        for (int taps = 0; taps < 4; ++taps) {
+            platform::Clock::advance(450ms);
+            hands::tap(confirm);
+            EXPECT_EQ(app.settle().toast(), notice);
+        }
+        EXPECT_EQ(sent("/partner/pay") + sent("/partner/store/buy"), 0);
+        touch("确认支付");
+        app.pass(650ms);
+        touch("确认支付");
+        EXPECT_TRUE(app.pass(1s).shows("支付成功"));
+    }
+}
+
+TEST_F(Paying, WhatThePageBeforeHasShownNeedsNoTimeToBeRead) {
+    app.open(routes::OrderDetail{"7013"}).tap("取消订单").tap("取消");
+    touch("去付款");
+    app.pass(400ms);
+    touch("确认支付");
+    EXPECT_TRUE(app.pass(1s).shows("支付成功"));
+
+    app.open(routes::OrderDetail{"7012"});
+    setOrder("7012", "price", "9999.00");
+    touch("去付款");
+    EXPECT_EQ(app.pass(400ms).toast(), "订单金额有变动，请确认后再支付");
+}
+
 TEST_F(Paying, InTheStoreWithoutBuyingAgainWhenAnAnswerIsLost) {
     app.service().trouble("/shop/pay/applecheck", {.refuse = true});
     EXPECT_FALSE(openStore().shows("支付宝"));
