@@ -61,11 +61,13 @@ public:
     /// False without launch data, and in a class. It has no time limit of its own: while the site
     /// is silent it goes on asking, until the class is left.
     bool join();
-    /// didSelfLeaveBroadcastFor follows when I was in; a join or a reconnect just ends. While the
-    /// site is still being asked this stops nothing: invalidate() does.
+    /// didSelfLeaveBroadcastFor follows if the class has let me in, which may be just before the
+    /// join result; otherwise a join or a reconnect simply ends. While the site is still being
+    /// asked this stops nothing: invalidate() does.
     bool leaveAndShouldTerminateBroadcast(bool terminate);
-    /// Drops the class, and no delegate hears more of it, except that a connect under way still
-    /// reports its failure. May be called from inside a delegate.
+    /// Drops the class, and no delegate hears more of it. May be called from inside a delegate. A
+    /// connect under way still reports its failure, and its success to delegates that are set
+    /// again.
     void invalidate();
 
     /// Every 20 ms the kit delivers what has happened. The manager starts that by itself.
@@ -122,8 +124,8 @@ public:
     bool undisplayVideo(qint64 userID);
     bool setVideo(qint64 userID, bool active);
 
-    // Chat, questions, votes. Each of them refuses a fourth message within 5 ms, and a text that is
-    // too long: ten thousand characters pass.
+    // Chat, questions, votes. They refuse a text that is too long (ten thousand Chinese characters
+    // pass), and the chat a fourth message within 5 ms.
     bool sendMessage(const OVChatMessage& message, qint64 toUser);
     bool sendMessageToPanelist(const OVChatMessage& message);
     bool sendMessageToPublic(const OVChatMessage& message);

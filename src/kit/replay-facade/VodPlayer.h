@@ -50,8 +50,8 @@ public:
     void pause();
     void resume();
     void stop();
-    /// 0, or the core's error: before onInit, and after onStop until the next play. Ends a pause.
-    /// Behind the record's end an online play ends, and a download plays its last seconds.
+    /// 0, or the core's error: before onInit, and after stop() or onStop until the next play. Ends
+    /// a pause. Behind the record's end an online play ends, and a download plays its last seconds.
     int seekTo(int position);
     /// 0 to 8: 1, 1.25, 1.5, 1.75, 2, 2.5, 3, 3.5 and 4 times. Each play begins at 1, and before
     /// onInit this does nothing.
