@@ -29,7 +29,8 @@ QStringList openOrders();                  // the entries of the student's order
 void end(const QString& name);
 
 /// From now on the order may be paid. Returns the name of this payment, ENTRY:PAYMENT. Null: nobody
-/// may take her money, as the disk is full and a restart would forget it. That refuses the payment.
+/// may take her money, as the ledger can't be written and a restart would forget it. That refuses
+/// the payment.
 QString beginPayment(const QString& name);
 /// The one who takes the money has answered, or can't be reached. A refusal ends this payment, and
 /// no other one of the order.

@@ -47,9 +47,9 @@ private:
     Timer saving_;
 };
 
-/// The cookies of whoever answers http requests beside an encrypted service, and of where these are
-/// led: on an open Wi-Fi that may be anybody. What comes over http and what comes over https don't
-/// know of each other, also under the same name. All of them go with the jar.
+/// The cookies of a film's host, or of whoever answers http requests beside an encrypted service
+/// and leads them on: on an open Wi-Fi that may be anybody. What comes over http and what comes
+/// over https don't know of each other, also under the same name. All of them go with the jar.
 class ForeignCookies : public QNetworkCookieJar {
 public:
     QList<QNetworkCookie> cookiesForUrl(const QUrl& url) const override;

@@ -156,8 +156,7 @@ void LXPracticeViewController::pageChanged() {
 void LXPracticeViewController::showItems() {
     const auto* question = sheet_->question(pager_->page());
     for (auto* item : {favourite_, bin_}) {
-        if (!item) continue;
-        item->setHidden(card_ || !question);
+        if (item) item->setHidden(card_ || !question);
     }
     if (!question) return;
     const bool waits = waitingStars_.contains(question->questionID);

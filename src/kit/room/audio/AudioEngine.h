@@ -71,7 +71,7 @@ private:
     std::shared_ptr<IAudioEngine> engine_;
     Device mic_ = Device::Unknown;
     Device speaker_ = Device::Unknown;
-    bool reporting_ = false;               // whether there is a device
+    bool reporting_ = false;               // that a device is there, or missing
     std::map<uint32_t, Speaker> speakers_; // by source id
     CTimerWrapper silenceTimer_;
 };
