@@ -91,6 +91,12 @@ TEST_F(Studying, APushedScreenPausesAndAPopFromElsewhereStillReports) {
     EXPECT_FALSE(platform::ScreenAwake::isWanted());
 }
 
+TEST_F(Studying, AnErrorReportNamesTheVideo) {
+    study().tap("纠错").type("请描述你发现的错误", "没有声音").tap("提交");
+    const auto report = app.service().requests("/course/debug/add").value(0);
+    EXPECT_EQ(report["fid"] + " " + report["ftype"], "v1 3");
+}
+
 TEST_F(Studying, ALessonPausesBehindTheSignInPageAndGoesOnWhereverItPlayed) {
     const auto signOutAndIn = [this] {
         const auto* lesson = &movie();
