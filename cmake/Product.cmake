@@ -25,8 +25,8 @@ if(SANITIZE)
     add_link_options(-fsanitize=${SANITIZE})
 endif()
 
-# Or libraries and programs beside another Qt, or whatever else stands in PATH, would be taken before
-# the system's own. Who wants them names their folder with CMAKE_PREFIX_PATH.
+# What lies beside the folders in PATH, such as another Qt, isn't taken in place of the system's own
+# libraries and programs. Who wants it names its folder with CMAKE_PREFIX_PATH.
 set(CMAKE_FIND_USE_SYSTEM_ENVIRONMENT_PATH OFF)
 
 find_program(CCACHE ccache)

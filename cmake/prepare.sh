@@ -1,6 +1,6 @@
 # Shared by ./run and ./test: what a new machine needs, and a build that does only what changed.
 
-# Before another FFmpeg or CMake that somebody has in PATH.
+# The system's own FFmpeg and CMake are taken, whatever others stand in PATH.
 export PATH=/usr/bin:/bin:$PATH
 
 # prepare_packages LIST...: installs what the lists name and the machine lacks, and removes nothing
@@ -48,7 +48,8 @@ install_as_root() {
     # nginx starts at once, for the whole network. The tests start their own.
     [[ " $* " != *" nginx "* || ! -d /run/systemd/system ]] ||
         systemctl disable --quiet --now nginx
-    # Or the next login of who has only a window manager would start this one.
+    # Its package offers openbox as the desktop's session, and the next login of who has only another
+    # window manager would start it.
     if [[ " $* " = *" openbox "* ]]; then
         update-alternatives --quiet --remove x-session-manager /usr/bin/openbox-session
         update-alternatives --quiet --remove x-window-manager /usr/bin/openbox

@@ -343,7 +343,8 @@ void QuickWindow::pinch(const QList<QPointF>& down) {
 }
 
 bool QuickWindow::wheel(QWheelEvent* event) {
-    // From a list that is at its end. It would close, as if somebody had scrolled the page.
+    // A web page's list that is at its end passes the wheel on. The engine would close the list, as
+    // if somebody had scrolled the page.
     if (!event->spontaneous() && popups_.areOpen()) return true;
     const QPointF at = toPoints(event->position());
     if (hasForeignItem(at) && QQuickWindow::event(event) && event->isAccepted()) return true;
