@@ -28,6 +28,7 @@ endif()
 # What lies beside the folders in PATH, such as another Qt, isn't taken in place of the system's own
 # libraries and programs. Who wants it names its folder with CMAKE_PREFIX_PATH.
 set(CMAKE_FIND_USE_SYSTEM_ENVIRONMENT_PATH OFF)
+list(APPEND CMAKE_PROGRAM_PATH /usr/bin) # before /usr/local
 
 find_program(CCACHE ccache)
 if(CCACHE)
