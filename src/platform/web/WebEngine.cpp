@@ -128,9 +128,9 @@ public:
 
 private slots:
     void navigationRequested(QWebEngineNavigationRequest* request) {
+        if (isOfPage(request->navigationType())) call(onLeave);
         if (request->isMainFrame()) {
             loading = this;
-            if (isOfPage(request->navigationType())) call(onLeave);
         } else if (isContent(request->url())) {
             return;
         }

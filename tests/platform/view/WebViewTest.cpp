@@ -302,6 +302,25 @@ TEST_F(WebViewTest, ADoubleClickSendsAFormOnceAndPressesNothingOnTheNextPage) {
     }
 }
 
+TEST_F(WebViewTest, ADoubleClickSendsAFormOnceAlsoWhereAFrameShowsTheAnswer) {
+    pages["/page"] =
+        "<title>page</title><iframe name=bank></iframe><form method=post action=/pay target=bank>"
+        "<button style='position:fixed;inset:0'>";
+    open("/page");
+    platform::Clock::hold(QDateTime::currentDateTime());
+    platform::Clock::advance(1s); // since the last touch
+    const auto sent = [&] { return std::ranges::count(requests, "/pay", &local::Request::path); };
+    touchUntil([&] { return sent() > 0; });
+    for (const int times : {1, 2}) {
+        window.touchBegan({100, 100});
+        window.touchEnded({100, 100});
+        happensWithin(500ms, [&] { return sent() > times; });
+        EXPECT_EQ(sent(), times);
+        platform::Clock::advance(1s);
+    }
+    platform::Clock::release();
+}
+
 TEST_F(WebViewTest, AFirstPageThatFailedIsLoadedAgain) {
     const auto loadAgain = [this] { web->loadAgain([](const QUrl&) { return false; }); };
     site.setTrouble("/page", {.refuse = true});

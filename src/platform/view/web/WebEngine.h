@@ -35,7 +35,8 @@ public:
     /// For the page itself, not for what it loads.
     std::function<QList<std::pair<QByteArray, QByteArray>>(const QUrl&)> headers;
 
-    /// A link, a form or a script leads elsewhere, not the application. Called before mayLoad.
+    /// A link, a form or a script leads elsewhere, also in a frame, and not the application. Called
+    /// before mayLoad.
     std::function<void()> onLeave;
 
     /// After a tap the page wants another window: a new page, to which the engine gives the
