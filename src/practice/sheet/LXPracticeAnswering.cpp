@@ -110,8 +110,9 @@ void LXPracticeViewController::pick(int page, int option) {
     if (isHandedIn()) takeBack();
     const auto& question = *sheet_->question(page);
     pager_->view(page)->showPicks(question);
-    save();
+    // Before saving: a slow disk would put off the next question, and what she picks there.
     if (Sheet::isSingleChoice(question)) turn_.once(300ms, [this, page] { turnFrom(page); });
+    save();
 }
 
 /// The last page stays: her next tap would hand in the paper on a card that opened by itself.
