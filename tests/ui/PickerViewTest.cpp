@@ -84,7 +84,7 @@ TEST_F(PickerViewTest, TakesWhatIsInTheMiddleWhileAWheelStillTurns) {
     QList<LXPickerRow> years;
     for (int year = 2018; year < 2048; ++year) years << LXPickerRow{QString::number(year)};
     const auto seen = [&] {
-        const auto isInTheMiddle = [this](const LXPickerRow& row) {
+        const auto isInTheMiddle = [](const LXPickerRow& row) {
             const auto* label = find(row.name);
             return label && label->alpha() == 1;
         };
