@@ -3,9 +3,11 @@
 /// Qt deletes some of its objects with another size than they were made with.
 extern "C" const char* __asan_default_options() { return "new_delete_type_mismatch=0"; }
 
-/// Libraries that keep memory until the process ends. None of our own code belongs here.
+/// Libraries that keep memory until the process ends, or, as OpenSSL, until a thread has really
+/// ended, which is later than Qt says. None of our own code belongs here.
 extern "C" const char* __lsan_default_suppressions() {
     return "leak:libSDL2\n"
+           "leak:libcrypto\n"
            "leak:libQt6WebEngineCore\n"
            "leak:libfontconfig\n"
            "leak:libsrt\n";
