@@ -41,7 +41,7 @@ protected:
         auto tapped = std::chrono::steady_clock::time_point();
         app.until([&] {
             if (happened()) return true;
-            if (std::chrono::steady_clock::now() - tapped > 300ms) {
+            if (std::chrono::steady_clock::now() - tapped > 2s) {
                 app.pass(500ms); // longer than a double click takes
                 hands::tap({187, 400});
                 tapped = std::chrono::steady_clock::now();
@@ -55,7 +55,7 @@ protected:
         app.service().answer("/page", local::Answer{.body = html});
         open(url("/page"));
     }
-    void tapBack() { app.tap(QPointF(18, 42)); }
+    void tapBack() { app.pass(500ms).tap(QPointF(18, 42)); } // never a half of a double click
 
     App app{{.signedIn = true}};
 };
@@ -334,7 +334,8 @@ TEST_F(WebPage, ANewWindowBelongsToThePage) {
     app.service().answer("/order", page("订单"));
     const auto depth = app.screen()->navigation()->screens().size();
     open(url("/order"));
-    tapUntil([&] { return app.screen()->title() == "支付"; });
+    tapUntil([&] { return !app.service().requests("/pay").isEmpty(); });
+    waitForTitle("支付");
     EXPECT_EQ(app.service().requests("/pay").first().headers["qp-appvers"], "5");
 
     app.open(routes::Cart{});
@@ -345,7 +346,7 @@ TEST_F(WebPage, ANewWindowBelongsToThePage) {
         app.until([&] { return !app.service().requests(path).isEmpty(); });
 
     tapBack();
-    EXPECT_EQ(app.screen()->title(), "订单");
+    waitForTitle("订单");
     tapUntil([&] { return app.screen()->title() == "支付"; });
     app.tap(QPointF(60, 42)); // the button that closes
     EXPECT_EQ(app.screen()->navigation()->screens().size(), depth);

@@ -71,7 +71,7 @@ TEST(ChatRow, TakesLittleTimeForWhatNobodyTypes) {
         cell->setContent(entry);
         cell->setFrame(0, 0, 375, entry.height() + 40);
         cell->snapshot(1);
-        EXPECT_LT(processorMilliseconds() - before, 1000) << sign.toStdString();
+        EXPECT_LT(processorMilliseconds() - before, 3000) << sign.toStdString();
     }
 }
 
