@@ -38,13 +38,10 @@ install_as_root() {
     # A single dead source fails the update, and what is missing may well come from the others.
     apt-get update -qq || echo "Going on with the package lists that are there."
     local errors
-    errors=$(mktemp)
-    if ! "$@" -y -qq >/dev/null 2>"$errors"; then
-        tail "$errors" >&2 # without a network there is a line for each package
-        rm "$errors"
+    if ! errors=$("$@" -y -qq 2>&1 >/dev/null); then
+        tail <<<"$errors" >&2 # without a network there is a line for each package
         return 1
     fi
-    rm "$errors"
     # nginx starts at once, for the whole network. The tests start their own.
     [[ " $* " != *" nginx "* || ! -d /run/systemd/system ]] ||
         systemctl disable --quiet --now nginx
@@ -64,8 +61,8 @@ check_format() {
 # configure FOLDER [CMake option...]: without options, a folder that was configured stays as it is.
 # One that could not be forgets what it had found, which may have been the reason.
 configure() {
-    local fresh=--fresh
-    [ ! -f "$1/build.ninja" ] || fresh=
+    local fresh=
+    [ -f "$1/build.ninja" ] || fresh=--fresh
     [ $# = 1 ] && [ -z "$fresh" ] || cmake -S . -B "$@" -G Ninja $fresh >/dev/null
 }
 

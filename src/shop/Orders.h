@@ -11,7 +11,8 @@ enum State { Paid = 1, Unpaid = 2, Deleted = 4, Closed = 9 };
 struct Order {
     QString ordersn;
     int state;
-    QString id = {};    // for its buttons, as is the next
+    // For its buttons:
+    QString id = {};
     QString price = {}; // as the page shows it
 };
 

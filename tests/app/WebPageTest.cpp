@@ -55,6 +55,13 @@ protected:
         app.service().answer("/page", local::Answer{.body = html});
         open(url("/page"));
     }
+    /// On a page in front, from which she comes back to this one.
+    void signInElsewhere() {
+        app.open(routes::Cart{});
+        UserDataCenter::beginSigningIn();
+        app.service().forgetRequests();
+        tapBack();
+    }
     void tapBack() { app.pass(500ms).tap(QPointF(18, 42)); } // never a half of a double click
 
     App app{{.signedIn = true}};
@@ -237,7 +244,7 @@ TEST_F(WebPage, AnUnencryptedOneSignsNobodyInAtAnEncryptedService) {
     EXPECT_FALSE(UserDataCenter::defaultCenter().isLogined());
 
     // Nor does it take her for somebody else once she has signed in.
-    const auto letTheEngineTell = [] { happensWithin(300ms, [] { return false; }); };
+    const auto letTheEngineTell = [] { runFor(300ms); };
     letTheEngineTell();
     store.setCookiesFromUrl({QNetworkCookie("YFE_pfyp", "hers")}, QUrl("https://api.safe.test"));
     EXPECT_EQ(open(url("/user/look", "www.safe.test")).cookie("YFE_pfyp"), "");
@@ -338,10 +345,7 @@ TEST_F(WebPage, ANewWindowBelongsToThePage) {
     waitForTitle("支付");
     EXPECT_EQ(app.service().requests("/pay").first().headers["qp-appvers"], "5");
 
-    app.open(routes::Cart{});
-    UserDataCenter::beginSigningIn();
-    app.service().forgetRequests();
-    tapBack();
+    signInElsewhere();
     for (const auto* path : {"/pay", "/order"})
         app.until([&] { return !app.service().requests(path).isEmpty(); });
 
@@ -369,10 +373,7 @@ TEST_F(WebPage, ANewSignInLeavesPagesOfOthersAsTheyAre) {
         tapUntil([&] { return app.screen()->title() == title; });
     tapUntil([&] { return reply != nullptr; });
 
-    app.open(routes::Cart{});
-    UserDataCenter::beginSigningIn();
-    app.service().forgetRequests();
-    tapBack();
+    signInElsewhere();
     for (const auto* path : {"/order", "/receipt"})
         app.until([&] { return !app.service().requests(path).isEmpty(); });
     reply({.body = "<title>已支付</title>"});

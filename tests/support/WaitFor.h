@@ -18,7 +18,12 @@ bool happensWithin(std::chrono::milliseconds time, Condition happened) {
     return happened();
 }
 
-/// The same for what has to happen.
+/// Runs the main loop for that time.
+inline void runFor(std::chrono::milliseconds time) {
+    happensWithin(time, [] { return false; });
+}
+
+/// Waits for what has to happen.
 template <class Condition>
 void waitFor(Condition happened) {
     if (!happensWithin(std::chrono::minutes(1), happened)) qFatal("waited in vain");

@@ -47,7 +47,7 @@ struct WebPopupTest : testing::Test {
             happensWithin(500ms, [this] { return popup(); });
         }
         ASSERT_TRUE(popup()) << field.toStdString();
-        happensWithin(500ms, [] { return false; }); // no double click, and it is drawn
+        runFor(500ms); // no double click, and it is drawn
     }
     void click(const QPointF& at) {
         for (auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
@@ -65,9 +65,9 @@ struct WebPopupTest : testing::Test {
             QWheelEvent event(at, popup()->mapToGlobal(at), {}, {0, -120}, Qt::NoButton,
                               Qt::NoModifier, Qt::NoScrollPhase, false);
             QCoreApplication::sendEvent(popup(), &event);
-            happensWithin(50ms, [] { return false; });
+            runFor(50ms);
         }
-        happensWithin(500ms, [] { return false; });
+        runFor(500ms);
         ASSERT_TRUE(popup());
     }
     static quint64 now() {
@@ -108,13 +108,13 @@ TEST_F(WebPopupTest, AFingerScrollsAListAndPicks) {
     open("<select style='position:fixed;bottom:0;font-size:20px'>" + choices, {10, 560});
     const auto touch = [](finger::State state, double y) {
         finger::touch(state, {{10, y}});
-        happensWithin(20ms, [] { return false; });
+        runFor(20ms);
     };
     touch(finger::State::Pressed, 500);
     for (double y = 480; y > 80; y -= 20) touch(finger::State::Updated, y);
-    happensWithin(500ms, [] { return false; }); // until it has scrolled, a finger picks
+    runFor(500ms); // until it has scrolled, a finger picks
     touch(finger::State::Released, 80);
-    happensWithin(500ms, [] { return false; });
+    runFor(500ms);
     ASSERT_TRUE(popup());
     EXPECT_EQ(web->title(), "page");
     const double last = popup()->geometry().bottom() - 10;
@@ -129,7 +129,7 @@ TEST_F(WebPopupTest, ADoubleClickOnAFieldPicksNothing) {
     window.touchBegan({300, 500}); // closes it
     window.touchEnded({300, 500});
     waitFor([&] { return !popup(); });
-    happensWithin(1s, [] { return false; });
+    runFor(1s);
     platform::Clock::hold(QDateTime::currentDateTime());
     window.touchBegan({10, 315});
     window.touchEnded({10, 315});

@@ -30,9 +30,9 @@ struct WebTouchTest : testing::Test {
 
     static void touch(const QPointF& at, std::chrono::milliseconds held) {
         finger::touch(finger::State::Pressed, {at});
-        happensWithin(held, [] { return false; });
+        runFor(held);
         finger::touch(finger::State::Released, {at});
-        happensWithin(300ms, [] { return false; });
+        runFor(300ms);
     }
     /// The engine drops what comes before it has drawn the page.
     void tapUntil(const QString& title, const QPointF& at) {
@@ -76,7 +76,7 @@ TEST_F(WebTouchTest, ASwipeThatMovesThePageClicksNothing) {
     finger::touch(finger::State::Pressed, {{40, 250}});
     for (int x = 40; x < 240; x += 10) {
         finger::touch(finger::State::Updated, {QPointF(x, 250)});
-        happensWithin(10ms, [] { return false; });
+        runFor(10ms);
     }
     finger::touch(finger::State::Released, {{240, 250}});
     EXPECT_FALSE(happensWithin(1s, [this] { return web->title() != "typing"; }));

@@ -114,7 +114,7 @@ TEST_F(WebViewTest, OpensPagesWithTheHeadersAndCookiesOfTheApplication) {
     QStringList later;
     CookieStore::shared().added.connect(web, [&](const auto& cookie) { later << cookie.value(); });
     CookieStore::shared().removed.connect(web, [&](const auto&) { later << "removed"; });
-    happensWithin(300ms, [] { return false; });
+    runFor(300ms);
     EXPECT_EQ(later.join(", ").toStdString(), "");
     EXPECT_EQ(CookieStore::shared().value(url("/"), "visit"), "fourth");
 }
@@ -328,9 +328,9 @@ TEST_F(WebViewTest, AFirstPageThatFailedIsLoadedAgain) {
     site.clearTroubles();
     loadAgain();
     waitFor([&] { return web->title() == "/page"; });
-    happensWithin(300ms, [] { return false; });
+    runFor(300ms);
     loadAgain();
-    happensWithin(300ms, [] { return false; });
+    runFor(300ms);
     EXPECT_EQ(std::ranges::count(requests, "/page", &local::Request::path), 1);
 }
 
@@ -383,7 +383,7 @@ TEST_F(WebViewTest, AWindowOutlivesThePageThatOpenedItAndClosed) {
     open("/page");
     touchUntil([&] { return web->title() == "between"; });
     touchUntil([&] { return web->title() == "last"; });
-    happensWithin(300ms, [] { return false; });
+    runFor(300ms);
     for (int x = 10; x < 100; ++x) { // the mouse passes over it
         QMouseEvent move(QEvent::MouseMove, QPointF(x, 100), QPointF(x, 100), Qt::NoButton,
                          Qt::NoButton, Qt::NoModifier);
