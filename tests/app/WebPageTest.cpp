@@ -25,6 +25,7 @@ protected:
     QString url(const QString& path, const QString& host = "127.0.0.1") {
         return "http://" + host + ":" + app.service().address().section(':', 1) + path;
     }
+    static void letTheEngineTell() { runFor(300ms); } // of a cookie that is set or removed
     void waitForTitle(const QString& title) {
         app.until([&] { return app.screen()->title() == title; });
     }
@@ -222,6 +223,7 @@ TEST_F(WebPage, TheSignInIsNotSentInTheClearWhereTheServiceIsEncrypted) {
             EXPECT_EQ(store.value(QUrl("https://www." + domain), "YFE_pfyp"), "secret");
             EXPECT_EQ(UserDataCenter::session(), "secret");
             UserDataCenter::endSession();
+            letTheEngineTell();
         }
     }
 }
@@ -244,7 +246,6 @@ TEST_F(WebPage, AnUnencryptedOneSignsNobodyInAtAnEncryptedService) {
     EXPECT_FALSE(UserDataCenter::defaultCenter().isLogined());
 
     // Nor does it take her for somebody else once she has signed in.
-    const auto letTheEngineTell = [] { runFor(300ms); };
     letTheEngineTell();
     store.setCookiesFromUrl({QNetworkCookie("YFE_pfyp", "hers")}, QUrl("https://api.safe.test"));
     EXPECT_EQ(open(url("/user/look", "www.safe.test")).cookie("YFE_pfyp"), "");
