@@ -17,7 +17,7 @@ TEST_F(Join, LeavesAndComesBack) {
     EXPECT_TRUE(server.takeOne<CVmSvrLeaveConfRqst>().closeConference);
     server.send(CVmSvrLeaveConfRspn{.nodeId = otherNode});
     EXPECT_THAT(user.heard(), IsEmpty());
-    server.send(CVmSvrLeaveConfRspn{.nodeId = NodeId{0x400100}});
+    server.send(CVmSvrLeaveConfRspn{.nodeId = confNode});
     EXPECT_EQ(user.heard(), (Events{"unregistered", "left 0"}));
     EXPECT_EQ(user.session->SendData(7, SendFlags::Command, "x", false), RESULT_NOT_AVAILABLE);
     EXPECT_EQ(meeting->LockRoom(true), RESULT_NOT_AVAILABLE);
@@ -103,6 +103,7 @@ TEST_F(Join, TellsAFailoverAndLocksTheRoomAgain) {
     EXPECT_EQ(user.heard(), (Events{"unregistered", "out 8"}));
 
     join();
+    confNode = NodeId{0x400300};
     EXPECT_TRUE(acceptJoin(2).confFlags & 0x80000000);
     acceptInRoom();
     EXPECT_EQ(user.heard(), Events{"joined 4096"});

@@ -160,7 +160,7 @@ protected:
     const CVmSvrJoinConfRqst& acceptJoin(uint32_t token = 1) {
         const auto& request = server.takeOne<CVmSvrJoinConfRqst>();
         server.send(
-            CVmSvrJoinConfRspn{.nodeId = NodeId{0x400100},
+            CVmSvrJoinConfRspn{.nodeId = confNode,
                                .roomId = roomId,
                                .roomChannel = roomServer,
                                .confResources = {{.type = RESOURCE_ROOT_TIME, .value = 70000}},
@@ -172,7 +172,7 @@ protected:
         server.send(CVmSvrBindDataChannRspn{.result = result});
     }
     void acceptInRoom(int result = 0) {
-        server.takeOne<CVmSvrRegisterRoomRqst>();
+        EXPECT_EQ(server.takeOne<CVmSvrRegisterRoomRqst>().srcId, confNode);
         server.send(CVmSvrRegisterRoomRspn{
             .userId = myNode,
             .roomId = roomId,
@@ -218,4 +218,5 @@ protected:
     ScriptedServer<CVmPduBase> server;
     MeetingUser user;
     IMeeting* meeting = nullptr;
+    NodeId confNode{0x400100}; // mine, until I have one in the room
 };

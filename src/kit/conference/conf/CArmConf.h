@@ -82,6 +82,7 @@ public:
     void SetSpeakerChannelNum(uint32_t count);
 
     bool IsJoined() const { return status_ >= CONF_JOINED && status_ <= CONF_OPEN; }
+    NodeId GetMyNode() const { return node_; }
     /// The last join has found the conference on another server than the one before.
     bool IsFailover() const { return failover_; }
     std::optional<CTimeValueWrapper> GetSendFailureTime() const { return sendFailureTime_; }

@@ -46,11 +46,14 @@ void CArmRoom::Detach() {
 int CArmRoom::Register(uint32_t flags, const MeetingUserInfo& me) {
     if (status_ != ROOM_INITED)
         return assertFailed("m_status == ROOM_INITED", RESULT_NOT_INITIALIZED);
+    if (!conf_) return RESULT_NOT_INITIALIZED;
     channel_ = noChannel;
     registerFlags_ = flags;
     rosterSeen_ = false;
     heldSessions_.reset();
-    const int result = Send(CVmSvrRegisterRoomRqst{me_, serverId_, roomId_, flags, me});
+    // The answer may go to the sender, who has no id in the room before it.
+    const NodeId sender = conf_->GetMyNode();
+    const int result = Send(CVmSvrRegisterRoomRqst{sender, serverId_, roomId_, flags, me});
     if (result != RESULT_OK) return result;
     status_ = ROOM_REGISTERING;
     registerTimer_.Schedule(this, 30s, 1);
