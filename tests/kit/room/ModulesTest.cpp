@@ -122,7 +122,8 @@ protected:
     Modules() { enterBoth(); }
 
     /// How loud the student hears the teacher's tone.
-    int speak() {
+    int speak() { return speakTo(student); }
+    int speakTo(Person& listener) {
         std::vector<int16_t> tone(960);
         for (size_t i = 0; i < tone.size(); ++i)
             tone[i] = static_cast<int16_t>(9000 * std::sin(i * M_PI / 24));
@@ -130,7 +131,7 @@ protected:
         for (int packet = 0; packet < 30; ++packet) {
             teacher.sound.speak(tone);
             KitClock::pass(60ms);
-            for (const int16_t sample : student.sound.hear(960))
+            for (const int16_t sample : listener.sound.hear(960))
                 loudest = std::max<int>(loudest, sample);
         }
         return loudest;
@@ -368,6 +369,16 @@ TEST_P(Modules, TheTeacherIsHeardUnlessHeIsMuted) {
     EXPECT_TRUE(teacher->AudioMuteMic(false));
     EXPECT_GT(speak(), 500);
     EXPECT_THAT(student.heard, Contains("voice 1"));
+}
+
+TEST_P(Modules, ASpeakerThatWasMutedBeforeTheClassIsMutedInIt) {
+    latecomer->AudioMuteSpeaker(true);
+    enterLatecomer();
+    latecomer->AudioSpeakerOpen();
+    teacher->AudioMicOpen();
+    EXPECT_EQ(speakTo(latecomer), 0);
+    latecomer->AudioMuteSpeaker(false);
+    EXPECT_GT(speakTo(latecomer), 500);
 }
 
 TEST_P(Modules, WhoeverIsAskedOrToldAboutADeviceMayOpenItAtOnce) {

@@ -99,7 +99,7 @@ TEST_P(Room, AnAnnouncementThatIsKeptReachesWhoeverComesLaterOnce) {
     enter(browser);
     ASSERT_EQ(browser.heard.size(), 3u);
     EXPECT_THAT(browser.heard.back(), HasSubstr("waltz"));
-    teacher->AudioStopMusic();
+    EXPECT_TRUE(teacher->AudioStopMusic());
     deliver();
     Participant another(5, ROLE_WEB_ATTENDEE, server.albUrl());
     enter(another);

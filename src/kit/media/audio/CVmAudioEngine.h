@@ -76,7 +76,7 @@ public:
     int GetNsFlag(bool& on) override { return Ask(&IVOE_Engine::GetNsFlag, on); }
 
     int PlayMusic(const std::string&, const std::string&) override { return RESULT_OK; }
-    int StopMusic() override { return 1; }
+    int StopMusic() override { return RESULT_OK; }
     int SetMixer(bool on) override;
     int GetMixer(bool& on) override;
 

@@ -60,6 +60,7 @@ void ModuleAudio::OnRegisterConfirm(int result, const std::vector<MeetingResourc
                     ", desc: ", resource.description, " this=", this);
         speakerChannel_ = GetResources().FindChannel(speakerChannel);
         engine_.init(codecType_);
+        engine_.MuteSpeaker(speakerMuted_); // an engine forgets what it is told before
         logInfo("ModuleAudio::OnRegisterConfirm, meet id: ", GetMyNodeId(), " this=", this);
         engine_.SetSrcId(GetMyNodeId());
         FollowFilm();
