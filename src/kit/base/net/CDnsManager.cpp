@@ -115,6 +115,9 @@ void CDnsManager::Resolve(const std::string& host) {
         logError("CDnsManager::DoGetHostByName_l, getaddrinfo() failed. host=", host,
                  " err=", result);
 
+    std::ranges::stable_partition(
+        addresses, [](auto family) { return family == AF_INET; }, &sockaddr_storage::ss_family);
+
     std::scoped_lock lock(lock_);
     std::erase(pending_, host);
     if (result == 0) cache_[host] = {std::move(addresses), steadyNow()};

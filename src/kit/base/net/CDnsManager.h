@@ -12,7 +12,8 @@
 #include "kit/base/net/CNetAddress.h"
 #include "kit/base/thread/CThreadWrapper.h"
 
-/// The addresses of a host, in the order in which to try them. Their ports are 0.
+/// The addresses of a host, in the order in which to try them: IPv4 first, as networks may swallow
+/// IPv6 in silence. Their ports are 0.
 using HostAddresses = std::vector<sockaddr_storage>;
 
 /// Looks hosts up on a thread of its own, one after the other, and knows each answer for a few

@@ -16,6 +16,38 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
+sockaddr_storage addressOf(const std::string& text, uint16_t port = 0) {
+    sockaddr_storage address{};
+    if (text.find(':') != std::string::npos) {
+        auto& v6 = reinterpret_cast<sockaddr_in6&>(address);
+        v6.sin6_family = AF_INET6;
+        v6.sin6_port = htons(port);
+        inet_pton(AF_INET6, text.c_str(), &v6.sin6_addr);
+    } else {
+        auto& v4 = reinterpret_cast<sockaddr_in&>(address);
+        v4.sin_family = AF_INET;
+        v4.sin_port = htons(port);
+        inet_pton(AF_INET, text.c_str(), &v4.sin_addr);
+    }
+    return address;
+}
+
+TcpPeer listenAt(const std::string& text, uint16_t port, int backlog) {
+    const sockaddr_storage address = addressOf(text, port);
+    TcpPeer listener(socket(address.ss_family, SOCK_STREAM, 0));
+    const auto* plain = reinterpret_cast<const sockaddr*>(&address);
+    const socklen_t length =
+        address.ss_family == AF_INET ? sizeof(sockaddr_in) : sizeof(sockaddr_in6);
+    EXPECT_EQ(bind(listener.handle(), plain, length), 0) << text;
+    EXPECT_EQ(listen(listener.handle(), backlog), 0);
+    if (backlog > 0) return listener;
+    // The queue has room for one, whom nobody accepts.
+    static std::vector<TcpPeer> waiting;
+    waiting.emplace_back(socket(address.ss_family, SOCK_STREAM, 0));
+    EXPECT_EQ(::connect(waiting.back().handle(), plain, length), 0);
+    return listener;
+}
+
 /// The main thread connects to servers on this machine.
 class TcpTest : public KitTest {
 protected:
@@ -144,11 +176,7 @@ TEST_F(TcpTest, NetworkThreadMayCancelAConnectThatItHasNotBegun) {
 TEST_F(TcpTest, TriesTheAddressesOfAHostInOrder) {
     CDnsManager::setLookUp([](const std::string& host, HostAddresses& addresses) {
         EXPECT_EQ(host, "example.test");
-        for (const char* text : {"127.0.0.2", "127.0.0.1"}) {
-            auto& address = reinterpret_cast<sockaddr_in&>(addresses.emplace_back());
-            address.sin_family = AF_INET;
-            inet_pton(AF_INET, text, &address.sin_addr);
-        }
+        for (const char* text : {"127.0.0.2", "127.0.0.1"}) addresses.push_back(addressOf(text));
         return 0;
     });
     connect({"example.test", server_.port()}); // which listens at the second address only
@@ -156,6 +184,43 @@ TEST_F(TcpTest, TriesTheAddressesOfAHostInOrder) {
     CNetAddress peer;
     EXPECT_EQ(user_.transport->GetOption(TP_OPT_TRANSPORT_PEER_ADDR, &peer), RESULT_OK);
     EXPECT_EQ(peer.ToString(), "127.0.0.1:" + std::to_string(server_.port()));
+}
+
+TEST_F(TcpTest, AnAddressThatSwallowsEverythingHoldsNobodyUp) {
+    static std::vector<std::string> addresses;
+    CDnsManager::setLookUp([](const std::string&, HostAddresses& found) {
+        for (const std::string& text : addresses) found.push_back(addressOf(text));
+        return 0;
+    });
+    KitClock::hold();
+    const struct {
+        std::vector<std::string> addresses;
+        std::string working;
+        int silent; // before the working one
+    } cases[] = {
+        {{"::1", "127.0.0.2"}, "127.0.0.2", 0}, // IPv4 comes first
+        {{"::1", "127.0.0.2"}, "::1", 1},
+        {{"127.0.0.2", "127.0.0.3", "127.0.0.4", "::1"}, "127.0.0.4", 2},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.working);
+        std::vector<TcpPeer> listeners;
+        addresses = c.addresses;
+        for (const std::string& text : addresses)
+            listeners.push_back(listenAt(text, server_.port(), text == c.working ? 10 : 0));
+        user_ = {};
+        connect({"host" + std::to_string(&c - cases), server_.port()}, 10s);
+        for (int silent = 0; silent < c.silent; ++silent) {
+            beatFor(50ms);
+            EXPECT_FALSE(user_.transport);
+            advance(300ms);
+        }
+        EXPECT_TRUE(beatUntil([&] { return user_.transport; }));
+        advance(11s);
+        beatFor(50ms);
+        EXPECT_THAT(user_.results, ElementsAre(RESULT_OK));
+        EXPECT_THAT(user_.sink.ends, IsEmpty());
+    }
 }
 
 TEST_F(TcpTest, PeerThatStopsReadingHoldsUpTheSender) {
