@@ -175,13 +175,14 @@ TEST_F(PlayStateTest, WhatIsNotReportedIsOnTheDiskOfItsStudent) {
 }
 
 TEST_F(PlayStateTest, WhatWaitsOutlivesTooManyOpenFiles) {
+    platform::Clock::hold(platform::Clock::date());
     watch("1");
     std::optional<Outbox> started;
     {
         const NoFreeFiles none;
-        started.emplace("").postAbout("1");
+        started.emplace("").keep("2", LXPlayStateCommand(), {});
     }
-    started->keep("2", LXPlayStateCommand(), {});
+    platform::Clock::advance(std::chrono::seconds(10));
     for (const auto* lesson : {"1", "2"})
         EXPECT_FALSE(Outbox("").postAbout(lesson).path.isEmpty()) << lesson;
 }

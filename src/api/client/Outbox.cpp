@@ -5,7 +5,6 @@
 
 #include "api/client/UserDataCenter.h"
 #include "platform/core/Callback.h"
-#include "platform/core/Clock.h"
 #include "platform/core/Files.h"
 #include "platform/core/Notifications.h"
 
@@ -195,10 +194,14 @@ QVariantMap& Outbox::entries() {
         waiting->insert(entries_); // which are newer
         entries_ = *waiting;
         isRead_ = true;
+        if (unsaved_.isRunning()) save();
     }
     return entries_;
 }
 
+/// Tried until it succeeds: the program may end before there is something else to save.
 void Outbox::save() {
-    if (isRead_) platform::writePropertyList(file_, entries_, platform::Access::OwnerOnly);
+    if (isRead_ && platform::writePropertyList(file_, entries_, platform::Access::OwnerOnly))
+        return unsaved_.stop();
+    unsaved_.once(10s, [this] { entries(), save(); });
 }

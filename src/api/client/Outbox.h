@@ -4,6 +4,7 @@
 #include <chrono>
 
 #include "api/client/LXBaseCommand.h"
+#include "platform/core/Clock.h"
 #include "platform/core/Signal.h"
 
 /// What the service must hear of a student though the connection breaks or the program ends: that
@@ -76,8 +77,9 @@ private:
 
     QString uid_;
     QString file_;
-    QVariantMap entries_; // the posts as they stand in the file, by what they are about
-    bool isRead_ = false; // the file was; until then these are only those that have come since
+    QVariantMap entries_;     // the posts as they stand in the file, by what they are about
+    bool isRead_ = false;     // the file was; until then these are only those that have come since
+    platform::Timer unsaved_; // until what has changed is in the file
     QHash<QString, Standing> standings_;
     int round_ = 0;
     std::weak_ptr<Trip> tripInRound_; // of the post that the round is at; expired between rounds
