@@ -39,12 +39,15 @@ void LXDownloadingItems::getAllDownloadingItems() {
     savePlayStatus();
     *this = {};
     uid_ = UserDataCenter::defaultCenter().signedInUid();
-    if (!isPlainName(uid_)) return;
+    read();
+}
 
+bool LXDownloadingItems::read() {
+    if (cache_ || !isPlainName(uid_)) return true;
     const platform::DiskCache cache(platform::documentsFolder(), "subject_" + uid_);
     const auto watchStates = cache.readToChange(watchStatesKey);
     const auto records = cache.readToChange(recordsKey);
-    if (!watchStates || !records) return; // what is saved without them would take their place
+    if (!watchStates || !records) return false; // what is saved without them would take their place
     cache_ = cache;
     playStatusDic_ = *watchStates;
     for (const auto& fields : *records) {
@@ -52,29 +55,36 @@ void LXDownloadingItems::getAllDownloadingItems() {
         fillParameters(item, fields.toMap());
         take(std::move(item));
     }
+    return true;
 }
 
-QList<Download> LXDownloadingItems::allDownloadingItems() const {
+Download LXDownloadingItems::item(const QString& videoId) {
+    read();
+    return downloadItemDic_.value(videoId);
+}
+
+QList<Download> LXDownloadingItems::allDownloadingItems() {
+    read();
     auto items = downloadItemDic_.values();
     std::ranges::sort(items, {},
                       [](const Download& item) { return std::tie(item->addTime, item->videoId); });
     return items;
 }
 
-QList<Download> LXDownloadingItems::unfinishedItems() const {
+QList<Download> LXDownloadingItems::unfinishedItems() {
     auto items = allDownloadingItems();
     items.removeIf([](const Download& item) { return item->isFinished(); });
     return items;
 }
 
-QList<Download> LXDownloadingItems::finishedItems() const {
+QList<Download> LXDownloadingItems::finishedItems() {
     auto items = allDownloadingItems();
     items.removeIf([](const Download& item) { return !item->isFinished(); });
     return items;
 }
 
 bool LXDownloadingItems::addItem(LXDownloadItem item) {
-    if (!take(std::move(item))) return false;
+    if (!read() || !take(std::move(item))) return false;
     saveCacheData();
     return true;
 }
@@ -145,6 +155,7 @@ WatchState LXDownloadingItems::watchState(const QString& vid) const {
 }
 
 void LXDownloadingItems::setWatchState(const QString& vid, WatchState state) {
+    read();
     if (vid.isEmpty() || !cache_) return;
     if (state == WatchState::NotWatched) {
         playStatusDic_.remove(vid);

@@ -18,13 +18,16 @@ public:
 
     /// Saves the records of the student before, and loads those of the signed-in one, if any.
     void getAllDownloadingItems();
+    /// False while the records can't be read: there are none until then, and none can be added.
+    /// Whatever needs them tries it again.
+    bool read();
 
-    Download item(const QString& videoId) const { return downloadItemDic_.value(videoId); }
-    QList<Download> allDownloadingItems() const; // earliest first, as are the next two
-    QList<Download> unfinishedItems() const;
-    QList<Download> finishedItems() const;
+    Download item(const QString& videoId);
+    QList<Download> allDownloadingItems(); // earliest first, as are the next two
+    QList<Download> unfinishedItems();
+    QList<Download> finishedItems();
 
-    bool addItem(LXDownloadItem item);              // false: its id can't name a file
+    bool addItem(LXDownloadItem item);              // false: also if its id can't name a file
     void addDownloadItem(LXDownloadItem item);      // only if the lesson has no record
     void removeItems(const QList<Download>& items); // with their files
     void removeItemsBySID(const QString& courseID); // all of a course

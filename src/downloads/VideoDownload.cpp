@@ -33,6 +33,11 @@ void VideoDownload::startVideoDownload() {
     putBack();
     info_ = {};
     store_.getAllDownloadingItems();
+    unread_.stop();
+    if (!store_.read())
+        unread_.every(shortestPause, [this] {
+            if (store_.read()) startVideoDownload();
+        });
     for (const auto& item : store_.unfinishedItems()) recover(*item);
     if (Reachability::shared().isWifi()) runNext();
     publish();

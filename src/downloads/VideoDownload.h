@@ -54,4 +54,5 @@ private:
     platform::Clock::time_point started_{};
     std::chrono::seconds pause_ = shortestPause; // from start to start; grows while no data come
     platform::Timer retry_;
+    platform::Timer unread_; // while the records can't be read
 };

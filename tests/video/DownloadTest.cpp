@@ -324,7 +324,26 @@ TEST_F(Queue, OutlivesTooManyOpenFiles) {
     }
     store.addItem({.videoId = "C5"});
     app.settle().restart();
-    EXPECT_EQ(statuses(), "2, 0, 0");
+    EXPECT_EQ(statuses(), "2, 0, 0, 0");
+}
+
+TEST_F(Queue, GoesOnOnceItsRecordsCanBeRead) {
+    running().finished();
+    platform::replaceFile(*store.lessonPath("C1"), "whole");
+    app.settle(); // the records are on disk
+    const auto records =
+        platform::documentsFolder() + "/subject_1001/" + platform::pathComponent("SubjectDB");
+    ASSERT_TRUE(QFile::rename(records, records + "~") && QDir().mkdir(records));
+    app.restart();
+    host->taken();
+    EXPECT_EQ(choose({"1"}).toast(), "下载记录读取失败，请稍后重试");
+    EXPECT_EQ(host->taken(), "");
+
+    ASSERT_TRUE(QDir().rmdir(records) && QFile::rename(records + "~", records));
+    app.pass(10s);
+    EXPECT_EQ(host->taken(), "start C2");
+    EXPECT_EQ(statuses(), "4, 2, 0");
+    EXPECT_EQ(hands::joined(files()), "C1.pcm");
 }
 
 TEST_F(Queue, BelongsToItsStudentAndOutlivesTheProcess) {
