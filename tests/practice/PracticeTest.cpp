@@ -103,6 +103,31 @@ TEST_F(Practising, PicksSurviveADamagedFileAKillAndAFailedSubmission) {
     EXPECT_TRUE(app.pass(1s).shows("点击加载重试")) << "the service has no report of this paper";
 }
 
+TEST_F(Practising, PicksSurviveAFileThatCannotBeReadForAWhile) {
+    openSample().tap("开始做题").tap("下一题").tap("A").pass(1s);
+    const auto picked = platform::readFile(savedPath());
+    const auto hide = [this] { return QFile::remove(savedPath()) && QDir().mkdir(savedPath()); };
+    const auto giveBack = [&] {
+        return QDir().rmdir(savedPath()) && platform::replaceFile(savedPath(), *picked);
+    };
+    for (const bool isSoon : {true, false}) {
+        SCOPED_TRACE(isSoon);
+        app.restart();
+        ASSERT_TRUE(hide());
+        openSample();
+        if (isSoon) {
+            ASSERT_TRUE(giveBack());
+            app.tap("开始做题");
+        } else {
+            app.tap("开始做题");
+            ASSERT_TRUE(giveBack());
+            app.tap("下一题").tap("下一题").tap("下一题");
+        }
+        app.tap("B").pass(1s);
+        EXPECT_EQ(saved()["data"], "11_101|A_1,12_202|B_2");
+    }
+}
+
 TEST_F(Practising, AnAcceptedPaperIsDoneAlsoWhenItWasCoveredOrLeftMeanwhile) {
     openSample().tap("开始做题").tap("下一题").tap("A").pass(1s);
     submit();

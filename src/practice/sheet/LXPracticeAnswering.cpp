@@ -28,8 +28,8 @@ void LXPracticeViewController::showCover() {
         showReport();
     });
     const auto& header = sheet_->header();
-    const SavedSheet saved(UserDataCenter::defaultCenter().uid, header.sheetID);
-    const bool goesOn = saved.restore(*sheet_);
+    SavedSheet saved(UserDataCenter::defaultCenter().uid, header.sheetID);
+    const bool isUnfinished = saved.restore(*sheet_);
 
     auto* cover = addFilling<Form>(view());
     auto* head = cover->addRow(170);
@@ -48,10 +48,11 @@ void LXPracticeViewController::showCover() {
         cover->addValue("正答率", header.rpercent);
     }
     cover->addBlank(24);
-    cover->addButton(goesOn ? "继续做题" : "开始做题", true, [=, this] {
+    cover->addButton(isUnfinished ? "继续做题" : "开始做题", true, [=, this] {
         cover->removeFromSuperview();
         platform::notify(begunNotify, this);
         saved_ = saved;
+        const bool goesOn = saved_->restore(*sheet_);
         clock_ = new ui::Label({0, 0, 100, 44}, {}, ui::systemFont(17), artwork::ink,
                                ui::Alignment::Center);
         setTitleView(clock_);
@@ -127,7 +128,11 @@ void LXPracticeViewController::turnFrom(int page) {
 }
 
 void LXPracticeViewController::save() {
-    if (saved_ && !saved_->save(*sheet_)) ui::toast("答题进度保存失败");
+    if (!saved_) return;
+    if (!saved_->save(*sheet_)) ui::toast("答题进度保存失败");
+    // An earlier pick may have come only now.
+    const int page = pager_->page();
+    if (const auto* question = sheet_->question(page)) pager_->view(page)->showPicks(*question);
 }
 
 void LXPracticeViewController::pause() {

@@ -18,17 +18,22 @@ bool write(const QString& key, const QVariantMap& entry) {
 
 } // namespace
 
-bool SavedSheet::restore(Sheet& sheet) const {
-    const auto entry = entries().value(key_).toMap();
-    sheet.restore(entry["data"].toString(), platform::intValue(entry["time"].toString()));
-    const bool isUnfinished = entry.contains("data");
-    if (!isUnfinished && sheet.isTimed()) sheet.restore({}, 0); // a second go has the whole time
-    return isUnfinished;
+bool SavedSheet::restore(Sheet& sheet) {
+    const auto all = isRead_ ? std::nullopt : platform::readToChange(path());
+    if (!all) return isUnfinished_;
+    isRead_ = true;
+    const auto entry = all->value(key_).toMap();
+    isUnfinished_ = entry.contains("data");
+    const bool isSecondGo = !isUnfinished_ && sheet.isTimed(); // which has the whole time
+    sheet.restore(entry["data"].toString(),
+                  isSecondGo ? 0 : platform::intValue(entry["time"].toString()));
+    return isUnfinished_;
 }
 
-bool SavedSheet::save(const Sheet& sheet) const {
-    return write(
-        key_, {{"time", QString::number(sheet.secondsSpent())}, {"data", sheet.submissionText()}});
+bool SavedSheet::save(Sheet& sheet) {
+    restore(sheet);
+    return isRead_ && write(key_, {{"time", QString::number(sheet.secondsSpent())},
+                                   {"data", sheet.submissionText()}});
 }
 
 void SavedSheet::saveSubmitted(const QString& answers, const QString& seconds) const {

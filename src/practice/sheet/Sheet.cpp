@@ -167,7 +167,7 @@ void Sheet::restore(const QString& submissionText, int seconds) {
     for (const auto& entry : submissionText.split(',', Qt::SkipEmptyParts))
         optionIDs << entry.section('|', 0, 0).section('_', 1, 1);
     select(optionIDs);
-    spent_ = std::chrono::seconds(std::max(seconds, 0));
+    spent_ += std::chrono::seconds(std::max(seconds, 0));
 }
 
 void Sheet::select(const QStringList& optionIDs) {
@@ -175,6 +175,7 @@ void Sheet::select(const QStringList& optionIDs) {
     const QSet<QString> picked(optionIDs.begin(), optionIDs.end());
     for (auto& group : data_.qlist) {
         for (auto& question : group.answerdata) {
+            if (isAnswered(question)) continue;
             for (auto& option : question.answer) option.isSelect = picked.contains(option.answerID);
         }
     }

@@ -54,7 +54,7 @@ public:
     bool hasResult() const { return !data_.answer.isEmpty(); } // the sheet was submitted before
     AnswerCard card() const;
     QString submissionText() const { return ::submissionText(data_.qlist); }
-    void restore(const QString& submissionText, int seconds);
+    void restore(const QString& submissionText, int seconds); // beside what has been picked since
 
     // The clock
     bool isTimed() const { return header().countdown; }
