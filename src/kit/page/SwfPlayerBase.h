@@ -37,13 +37,14 @@ public:
     virtual bool InitRender() = 0;
     virtual void FreeRender() = 0;
 
-    /// Copies the page, which the next Render parses. The animation XML may be empty.
+    /// Copies the page, which the next Render parses unless it was open before. The animation XML
+    /// may be empty.
     virtual bool OpenFile(std::string_view page, std::string_view animationXml, int pageId) = 0;
     virtual bool OpenFileAtPath(const std::string& pagePath, const std::string& animationPath,
                                 int pageId) = 0;
     virtual bool IsLoaded() const = 0;
     virtual void CloseFile() = 0;
-    /// Has the next Render parse the open page again; it stays at its step.
+    /// Ends what plays on the open page, which stays at its step, and draws it again.
     virtual bool ReOpenFile() = 0;
 
     /// Clears the whole canvas to the background colour and draws the page into the viewport.

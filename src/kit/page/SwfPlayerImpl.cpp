@@ -23,8 +23,9 @@ std::unique_ptr<SwfPlayerBase> CreateSwfPlayer() { return std::make_unique<SwfPl
 bool SwfPlayerImpl::OpenFile(std::string_view page, std::string_view animationXml, int pageId) {
     if (!IsRenderReady()) return false;
     // No view is to wait for a page that is replaced before it was shown.
-    const bool isAwaited = std::exchange(page_.parsePending, false);
+    const bool isAwaited = std::exchange(page_.isNew, false);
     if (isAwaited && sink_) sink_->OnOpenComplete(this, pageId_);
+    OpenPage last = std::exchange(page_, {});
     CloseFile();
     pageId_ = pageId;
 
@@ -36,9 +37,15 @@ bool SwfPlayerImpl::OpenFile(std::string_view page, std::string_view animationXm
     page_.version = versionOf(page);
     if (page_.version == 0) return Refuse("swf version error");
 
+    // A class opens its page anew for each step. Its pictures can take long to decode.
+    if (last.bytes == page && last.animationXml == animationXml) {
+        page_.movie = std::move(last.movie);
+        page_.targets = std::move(last.targets);
+    }
     page_.bytes = page;
+    page_.animationXml = animationXml;
     page_.animations = ParseAnimationXml(animationXml);
-    page_.parsePending = true;
+    page_.isNew = true;
     CallNeedDraw();
     return true;
 }
@@ -57,8 +64,7 @@ void SwfPlayerImpl::CloseFile() {
 
 bool SwfPlayerImpl::ReOpenFile() {
     if (!IsRenderReady()) return false;
-    if (!IsLoaded()) return true;
-    page_.reopenPending = true;
+    if (!page_.isNew && page_.movie) GotoAnimation(page_.step, false);
     CallNeedDraw();
     return true;
 }
@@ -66,7 +72,7 @@ bool SwfPlayerImpl::ReOpenFile() {
 void SwfPlayerImpl::Render(Canvas& canvas) {
     if (!IsRenderReady()) return;
     canvas.clear(background_);
-    LoadMovieIfNeeded();
+    BeginIfNew();
     const bool startsHidden = page_.animations.transition && page_.step == 0;
     if (startsHidden && page_.tick <= 1) return;
 
@@ -101,21 +107,24 @@ bool SwfPlayerImpl::Refuse(const char* why) const {
     return false;
 }
 
-void SwfPlayerImpl::LoadMovieIfNeeded() {
-    if (!page_.parsePending && !page_.reopenPending) return;
-    auto movie = readPage(page_.bytes);
-    if (!movie) return;
+void SwfPlayerImpl::BeginIfNew() {
+    if (!page_.isNew || !LoadMovie()) return;
+    page_.isNew = false;
+    if (sink_) sink_->OnOpenComplete(this, pageId_);
+    if (page_.step == 0) {
+        AutoTrigger(false);
+        GotoAnimation(0, true);
+    }
+    ShowTick();
+}
 
-    page_.movie = std::move(movie);
+bool SwfPlayerImpl::LoadMovie() {
+    if (page_.movie) return true;
+    page_.movie = readPage(page_.bytes);
+    if (!page_.movie) return false;
     if (Clip* mark = page_.movie->findClip(converterClipName)) mark->visible = false;
     CaptureClipStates();
-
-    page_.reopenPending = false;
-    if (!std::exchange(page_.parsePending, false)) return GotoAnimation(page_.step, false);
-    if (sink_) sink_->OnOpenComplete(this, pageId_);
-    if (page_.step != 0) return;
-    AutoTrigger(false);
-    GotoAnimation(0, true);
+    return true;
 }
 
 void SwfPlayerImpl::CaptureClipStates() {
@@ -123,7 +132,6 @@ void SwfPlayerImpl::CaptureClipStates() {
     for (const Effect& effect : page_.animations.effects) {
         Clip* clip = page_.movie->findClip(effect.clipName);
         page_.targets.push_back(clip ? Target{clip, clip->state} : Target{});
-        if (clip && !effect.visibleWhenLoaded) clip->visible = false;
     }
 }
 
@@ -182,7 +190,7 @@ int SwfPlayerImpl::PrevAnimation() {
 void SwfPlayerImpl::OnTimer() {
     if (!timerRunning_ || !page_.movie) return;
     const int tick = page_.tick;
-    SetAnimations(float(page_.step) - float(std::max(ticksPerStep - tick, 0)) / ticksPerStep);
+    ShowTick();
     if (tick < ticksPerStep) {
         ++page_.tick;
     } else {
@@ -190,6 +198,11 @@ void SwfPlayerImpl::OnTimer() {
         AutoTrigger(tick == ticksPerStep);
     }
     CallNeedDraw();
+}
+
+void SwfPlayerImpl::ShowTick() {
+    const int left = std::max(ticksPerStep - page_.tick, 0);
+    SetAnimations(float(page_.step) - float(left) / ticksPerStep);
 }
 
 void SwfPlayerImpl::AutoTrigger(bool forward) {

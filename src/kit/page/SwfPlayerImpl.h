@@ -52,11 +52,10 @@ private:
 
     /// What belongs to the open page, and goes when it is closed.
     struct OpenPage {
-        std::string bytes;
+        std::string bytes, animationXml;
         int version = 0;
         page::Animations animations;
-        bool parsePending = false;
-        bool reopenPending = false;
+        bool isNew = false; // until it is drawn
         std::unique_ptr<page::Movie> movie;
         std::vector<Target> targets; // one for each effect
         int step = 0;
@@ -66,12 +65,14 @@ private:
 
     bool IsRenderReady() const;
     bool Refuse(const char* why) const;
-    void LoadMovieIfNeeded();
+    void BeginIfNew();
+    bool LoadMovie();
     void CaptureClipStates();
     page::Matrix PageToCanvas() const;
     void DrawSlideTransition(page::Canvas& canvas) const;
 
     bool PlaysWayTo(int step, bool forward) const;
+    void ShowTick();
     void AutoTrigger(bool forward);
     void ShowClipsOf(int played, int begun);
     void ApplyEffect(int index, float progress);

@@ -129,6 +129,21 @@ TEST(PagePlayer, KeepsAStepChosenBeforeTheFirstDrawingAndThroughReopening) {
     EXPECT_THAT(view.draw(), IsEmpty());
 }
 
+TEST(PagePlayer, ShowsFromTheFirstDrawingWhatStoodThereBeforeTheStep) {
+    Probe view;
+    const std::string xml = slide(effect("a") + effect("b") + effect("c", "OnClick", "Fade", true));
+    for (const auto& [step, before] : {std::pair(1, "c"), {2, "ac"}, {3, "ab"}, {1, "c"}}) {
+        view.player->OpenFile(threeSquares(), xml, 1);
+        view.player->GotoAnimation(step, true);
+        EXPECT_EQ(squares(view), before) << step;
+        view.settle();
+    }
+    view.player->NextAnimation();
+    view.settle();
+    view.player->ReOpenFile();
+    EXPECT_EQ(squares(view), "abc");
+}
+
 TEST(PagePlayer, ReportsAPageThatCannotBeParsedOnlyWhenItIsReplaced) {
     Probe view;
     EXPECT_TRUE(view.player->OpenFile(sampleSlide("page1.jpg").substr(0, 20), "", 1));

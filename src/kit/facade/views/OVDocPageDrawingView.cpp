@@ -13,7 +13,6 @@ void OVDocPageDrawingView::drawPage(std::shared_ptr<OVDocPage> page) {
 
 void OVDocPageDrawingView::redrawPage(std::shared_ptr<OVDocPage> page) {
     if (!page || page != openPage_.lock()) return drawPage(std::move(page));
-    player().ReOpenFile();
     redrawAllAnnos();
 }
 
