@@ -69,9 +69,11 @@ QBrush gradientBrush(const Gradient& fill, const ColourTransform& colours) {
 /// The painter looks at four pixels for each that it draws, which tears small print apart when a
 /// picture shrinks much. Such a picture is halved first, as often as needed, and kept so.
 QImage imageFor(const Bitmap& bitmap, float scale) {
-    QImage whole(reinterpret_cast<const uchar*>(bitmap.pixels.data()), bitmap.width, bitmap.height,
+    QImage whole(reinterpret_cast<const uchar*>(bitmap.pixels.data()), bitmap.columns(),
+                 bitmap.rows(),
                  bitmap.opaque ? QImage::Format_RGB32 : QImage::Format_ARGB32_Premultiplied);
     QSize size = whole.size();
+    scale *= float(bitmap.reduction);
     for (; scale < 0.6f && size != QSize(1, 1); scale *= 2) size = (size / 2).expandedTo({1, 1});
     if (size == whole.size()) return whole;
 
@@ -105,9 +107,10 @@ QBrush bitmapBrush(QPainter& painter, const BitmapFill& fill, const ColourTransf
     painter.setRenderHint(QPainter::SmoothPixmapTransform, fill.smooth);
 
     QBrush brush(image);
-    brush.setTransform(QTransform::fromScale(qreal(bitmap.width) / image.width(),
-                                             qreal(bitmap.height) / image.height()) *
-                       toQt(fill.matrix));
+    brush.setTransform(
+        QTransform::fromScale(qreal(bitmap.columns()) * bitmap.reduction / image.width(),
+                              qreal(bitmap.rows()) * bitmap.reduction / image.height()) *
+        toQt(fill.matrix));
     return brush;
 }
 

@@ -26,9 +26,14 @@ struct ColourTransform {
 };
 
 struct Bitmap {
-    int width = 0, height = 0;
+    int width = 0, height = 0;      // in the file
+    int reduction = 1;              // how many times narrower and lower it is kept
     std::vector<uint32_t> pixels{}; // 0xAARRGGBB, premultiplied; none when it couldn't be read
     bool opaque = true;
+
+    int columns() const { return (width + reduction - 1) / reduction; }
+    int rows() const { return (height + reduction - 1) / reduction; }
+
     mutable Prepared prepared{};
 };
 

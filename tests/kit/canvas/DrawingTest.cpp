@@ -33,6 +33,18 @@ QImage drawn(const std::string& page, QSize size = {100, 100}) {
     return painted(size, [&](page::Canvas& canvas) { player->Render(canvas); });
 }
 
+std::string jpegOf(const QImage& picture) {
+    QBuffer file;
+    picture.save(&file, "JPEG");
+    return file.data().toStdString();
+}
+
+QImage plain(QSize size, QColor colour) {
+    QImage image(size, QImage::Format_RGB32);
+    image.fill(colour);
+    return image;
+}
+
 int distance(QColor a, QColor b) {
     return std::max({std::abs(a.red() - b.red()), std::abs(a.green() - b.green()),
                      std::abs(a.blue() - b.blue())});
@@ -176,11 +188,7 @@ TEST(PageDrawing, ReadsEveryKindOfBitmap) {
     expectHalves(lossless(Tag::defineBitsLossless2, 5, "", "\xff\xff\0\0"s, "\x80\0\0\x80"s),
                  Qt::red, {127, 127, 255});
 
-    QImage picture(16, 16, QImage::Format_RGB32);
-    picture.fill(Qt::red);
-    QBuffer file;
-    picture.save(&file, "JPEG");
-    const std::string jpeg = file.data().toStdString();
+    const std::string jpeg = jpegOf(plain({16, 16}, Qt::red));
     const size_t frame = jpeg.find("\xff\xc0");
     expectHalves(
         tag(Tag::jpegTables, BitWriter().bytes(jpeg.substr(0, frame) + "\xff\xd9")) +
@@ -194,6 +202,28 @@ TEST(PageDrawing, ReadsEveryKindOfBitmap) {
                      BitWriter().u16(1).u32(jpeg.size()).bytes(jpeg).bytes(deflated(alpha))) +
                      shown(16),
                  Qt::red, Qt::white);
+}
+
+TEST(PageDrawing, PhotosFromACameraShareTheRoomThatThereIs) {
+    QImage photo = plain({4000, 3000}, Qt::red);
+    QPainter(&photo).fillRect(2000, 0, 2000, 3000, Qt::blue);
+    const std::string jpeg = jpegOf(photo);
+    std::string page, alpha(size_t{4000} * 3000, '\xff');
+    for (int id = 1; id <= 4; ++id) {
+        page += id == 4
+                    ? tag(Tag::defineBitsJpeg3,
+                          BitWriter().u16(id).u32(jpeg.size()).bytes(jpeg).bytes(deflated(alpha)))
+                    : defineJpeg(id, jpeg);
+        const auto top = float(25 * id - 25);
+        page += defineShape(10 + id, {box(0, top, 100, top + 25),
+                                      PictureFill{id, {0.5f, 0, 0, 500.f / 3000, 0, 20 * top}}}) +
+                place({10 + id, id});
+    }
+    const QImage image = drawn(pageOf(page, false));
+    for (const int y : {12, 37, 62, 87}) {
+        EXPECT_LT(distance(image.pixel(48, y), Qt::red), 12) << y;
+        EXPECT_LT(distance(image.pixel(51, y), Qt::blue), 12) << y;
+    }
 }
 
 struct Shaped {

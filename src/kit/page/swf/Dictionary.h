@@ -1,14 +1,21 @@
 #pragma once
 
+#include <span>
+
 #include "kit/page/Movie.h"
 
 namespace page {
 
-/// What a file may still make us keep, whatever it claims. Real pages stay far below.
+/// What a file may still make us do and keep, whatever it claims. Real pages stay far below.
 class Allowance {
 public:
     bool takeItems(size_t count) { return take(items_, count); } // edges, styles, glyphs, clips
-    bool takePixels(size_t count) { return take(pixels_, count); }
+
+    /// Has pictures of these sizes, in pixels, share what may be kept: large ones are made smaller
+    /// than in the file until all have room.
+    void share(std::span<const size_t> pictures);
+    /// How many times narrower and lower a picture is to be kept; 0 when there is no room for it.
+    int takePicture(size_t width, size_t height);
 
 private:
     static bool take(size_t& left, size_t count) {
@@ -18,7 +25,9 @@ private:
     }
 
     size_t items_ = 1'000'000;
-    size_t pixels_ = 32'000'000;
+    size_t readPixels_ = 250'000'000;
+    size_t keptPixels_ = 32'000'000;
+    size_t largestPicture_ = keptPixels_;
 };
 
 struct Font {

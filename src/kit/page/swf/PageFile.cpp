@@ -65,6 +65,7 @@ public:
         const std::optional<Rect> frame = readFrame(in);
         if (!frame) return nullptr;
         Character root = readFirstFrame(in, true);
+        readBitmaps();
         return std::make_unique<Movie>(*frame, background_, std::move(root));
     }
 
@@ -193,19 +194,44 @@ private:
 
     void add(int id, Font font) { dictionary_.fonts[id] = std::move(font); }
 
-    void defineBitmap(int id, Tag tag, BitReader& in) {
-        Allowance& allowance = dictionary_.allowance;
+    void defineBitmap(int id, Tag tag, const BitReader& in) {
         // Starting a decoder is work too, be the picture ever so small.
-        if (!allowance.takeItems(10)) return;
-
-        Bitmap& bitmap = *dictionary_.bitmap(id);
-        if (tag == Tag::defineBits)
-            bitmap = readJpeg(jpegTables_ + std::string(in.rest()), allowance);
-        else if (tag == Tag::defineBitsJpeg2) bitmap = readJpeg(in.rest(), allowance);
-        else if (tag == Tag::defineBitsJpeg3) bitmap = readJpegWithAlpha(in, allowance);
-        else bitmap = readLossless(in, tag == Tag::defineBitsLossless2, allowance);
+        if (dictionary_.allowance.takeItems(10))
+            bitmaps_.push_back({dictionary_.bitmap(id), tag, in});
     }
 
+    /// When the page is known, as its pictures share what may be kept.
+    void readBitmaps() {
+        std::vector<size_t> sizes;
+        for (const EncodedBitmap& bitmap : bitmaps_) sizes.push_back(sizeOf(bitmap));
+        dictionary_.allowance.share(sizes);
+        for (const EncodedBitmap& bitmap : bitmaps_) *bitmap.target = decoded(bitmap);
+    }
+
+    struct EncodedBitmap {
+        std::shared_ptr<Bitmap> target;
+        Tag tag;
+        BitReader in;
+    };
+
+    static size_t sizeOf(EncodedBitmap bitmap) {
+        if (bitmap.tag == Tag::defineBits || bitmap.tag == Tag::defineBitsJpeg2)
+            return sizeOfJpeg(bitmap.in.rest());
+        return bitmap.tag == Tag::defineBitsJpeg3 ? sizeOfJpegWithAlpha(bitmap.in)
+                                                  : sizeOfLossless(bitmap.in);
+    }
+
+    Bitmap decoded(EncodedBitmap bitmap) {
+        auto& [target, tag, in] = bitmap;
+        Allowance& allowance = dictionary_.allowance;
+        if (tag == Tag::defineBits)
+            return readJpeg(jpegTables_ + std::string(in.rest()), allowance);
+        if (tag == Tag::defineBitsJpeg2) return readJpeg(in.rest(), allowance);
+        if (tag == Tag::defineBitsJpeg3) return readJpegWithAlpha(in, allowance);
+        return readLossless(in, tag == Tag::defineBitsLossless2, allowance);
+    }
+
+    std::vector<EncodedBitmap> bitmaps_;
     Dictionary dictionary_;
     std::string jpegTables_;
     std::optional<Colour> background_;
