@@ -54,6 +54,8 @@ QBrush gradientBrush(const Gradient& fill, const ColourTransform& colours) {
     constexpr QGradient::Spread spreads[]{QGradient::PadSpread, QGradient::ReflectSpread,
                                           QGradient::RepeatSpread};
     gradient.setSpread(spreads[int(fill.spread)]);
+    // As the format mixes them: a clear stop's own colour counts too.
+    gradient.setInterpolationMode(QGradient::ComponentInterpolation);
 
     // Two stops at one place make a hard edge, of which Qt would keep only the second.
     qreal last = -1;
@@ -123,8 +125,15 @@ QBrush brushFor(QPainter& painter, const Fill& fill, const ColourTransform& colo
     return bitmapBrush(painter, std::get<BitmapFill>(fill), colours);
 }
 
-/// A brush always repeats, so that each edge of a picture would get a line of the opposite one.
-/// A picture that is a rectangle of its own, as nearly all are, is drawn as an image instead.
+/// Many files let a picture repeat that is seen only once.
+bool isSeenOnce(const QPainterPath& path, const QBrush& brush) {
+    return QRectF(brush.textureImage().rect())
+        .adjusted(-1, -1, 1, 1)
+        .contains(brush.transform().inverted().mapRect(path.controlPointRect()));
+}
+
+/// A picture that is an upright rectangle of its own, as nearly all are, is drawn faster as an
+/// image.
 bool drawAsImage(QPainter& painter, const Path& path, const QBrush& brush) {
     const QImage image = brush.textureImage();
     const Rect& bounds = path.bounds();
@@ -143,6 +152,47 @@ bool drawAsImage(QPainter& painter, const Path& path, const QBrush& brush) {
 
     painter.drawImage(target, image, source & image.rect());
     return true;
+}
+
+/// A brush repeats its picture, so that each edge would get a line of the opposite one's colour.
+/// This one holds the picture as it is seen in that area, and goes on with its last pixels.
+QBrush withoutRepeating(const QPainter& painter, const QRectF& area, const QBrush& brush) {
+    const QTransform toDevice = painter.deviceTransform();
+    const QRectF device(0, 0, painter.device()->width(), painter.device()->height());
+    const QRectF place = toDevice.mapRect(area);
+    const QRect box = (place & device).toAlignedRect();
+    const bool isFinite = place.width() < 1e9 && place.height() < 1e9; // matrices can overflow
+    if (!isFinite || box.isEmpty()) return {};
+
+    QImage seen(box.size(), QImage::Format_ARGB32_Premultiplied);
+    seen.fill(Qt::transparent);
+    QPainter inside(&seen);
+    inside.setRenderHint(QPainter::SmoothPixmapTransform,
+                         painter.testRenderHint(QPainter::SmoothPixmapTransform));
+    inside.setCompositionMode(QPainter::CompositionMode_Source);
+    inside.setTransform(brush.transform() * toDevice *
+                        QTransform::fromTranslate(-box.x(), -box.y()));
+
+    const QImage image = brush.textureImage();
+    const QRectF all = inside.transform().inverted().mapRect(QRectF(seen.rect())) | image.rect();
+    struct Span {
+        qreal to, toEnd, from, fromEnd;
+    };
+    const auto spans = [](qreal begin, qreal end, qreal size) {
+        return std::array<Span, 3>{
+            {{begin, 1, 0, 1}, {size - 1, end, size - 1, size}, {0, size, 0, size}}};
+    };
+    for (const Span& x : spans(all.left(), all.right(), image.width())) {
+        for (const Span& y : spans(all.top(), all.bottom(), image.height())) {
+            inside.drawImage(QRectF(QPointF(x.to, y.to), QPointF(x.toEnd, y.toEnd)), image,
+                             QRectF(QPointF(x.from, y.from), QPointF(x.fromEnd, y.fromEnd)));
+        }
+    }
+    inside.end();
+
+    QBrush once(seen);
+    once.setTransform(QTransform::fromTranslate(box.x(), box.y()) * toDevice.inverted());
+    return once;
 }
 
 } // namespace
@@ -164,11 +214,14 @@ void PainterCanvas::clear(Colour colour) {
 void PainterCanvas::fillPath(const PlacedPath& path, const Fill& fill,
                              const ColourTransform& colours) {
     place(path.matrix);
-    const QBrush brush = brushFor(painter_, fill, colours);
+    QBrush brush = brushFor(painter_, fill, colours);
     if (brush.style() == Qt::NoBrush) return;
 
     const auto* picture = std::get_if<BitmapFill>(&fill);
-    if (picture && !picture->repeats && drawAsImage(painter_, *path.path, brush)) return;
+    if (picture && (!picture->repeats || isSeenOnce(toQt(*path.path), brush))) {
+        if (drawAsImage(painter_, *path.path, brush)) return;
+        brush = withoutRepeating(painter_, toQt(*path.path).controlPointRect(), brush);
+    }
     fillSwiftly(painter_, toQt(*path.path), brush);
 }
 

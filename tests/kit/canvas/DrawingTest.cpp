@@ -226,6 +226,45 @@ TEST(PageDrawing, PhotosFromACameraShareTheRoomThatThereIs) {
     }
 }
 
+TEST(PageDrawing, ShowsAButtonAsItLooksAtRest) {
+    enum { up = 1, over = 2, touched = 8, filtered = 0x11 };
+    const std::string shapes =
+        defineShape(1, {box(0, 0, 50, 100), red}) + defineShape(2, {box(0, 0, 100, 100), blue});
+    const auto record = [](BitWriter& out, int states, int id, int depth) -> BitWriter& {
+        return out.u8(states).u16(id).u16(depth).matrix({});
+    };
+    BitWriter first, second;
+    record(record(first.u16(3), up, 1, 2), over | touched, 2, 1).u8(0);
+    record(second.u16(3).u8(0).u16(0), filtered, 2, 1).u8(0).u8(1).u8(1).u32(0).u32(0).u8(0);
+    record(record(second, up, 1, 2).u8(0), over | touched, 2, 3).u8(0).u8(0);
+    expectHalves(shapes + tag(Tag::defineButton, first) + place({3, 1}), Qt::red, Qt::white);
+    expectHalves(shapes + tag(Tag::defineButton2, second) + place({3, 1}), Qt::red, Qt::blue);
+}
+
+TEST(PageDrawing, PicturesEndWithTheirOwnColourAndGradientsKeepTheirs) {
+    QImage photo = plain({40, 40}, Qt::red);
+    QPainter(&photo).fillRect(0, 20, 40, 20, Qt::blue);
+    page::Path round = box(10, 10, 80, 90);
+    round.moveTo({1600, 200});
+    round.curveTo({1900, 1000}, {1600, 1800});
+    round.lineTo({1600, 200});
+    const QImage image = drawn(
+        pageOf(defineJpeg(1, jpegOf(photo)) +
+               defineShape(2, {round, PictureFill{1, {40, 0, 0, 40, 200, 200}}}) + place({2, 1})),
+        {333, 333});
+    for (int x = 40; x < 260; ++x) {
+        EXPECT_LT(qBlue(image.pixel(x, 34)), 30) << x;
+        EXPECT_LT(qRed(image.pixel(x, 298)), 30) << x;
+    }
+
+    const page::Gradient fromClear{{2000.f / 32768, 0, 0, 1, 1000, 0},
+                                   {{0, {255, 255, 255, 0}}, {1, red}}};
+    EXPECT_NEAR(
+        qGreen(drawn(pageOf(defineShape(1, {box(0, 0, 100, 100), fromClear}) + place({1, 1})))
+                   .pixel(50, 50)),
+        191, 4);
+}
+
 struct Shaped {
     double share; // of the box
     QPoint inside, outside;

@@ -81,6 +81,40 @@ private:
         return sprite;
     }
 
+    /// As the button looks at rest.
+    Character readButton(BitReader& in, bool isSecond) {
+        enum { isSeenAtRest = 0x01, hasFilters = 0x10, hasBlendMode = 0x20 };
+        if (isSecond) in.bytes(3); // its kind, and where its actions begin
+        Character button;
+        while (const unsigned flags = in.u8()) {
+            Clip clip{character(in.u16())};
+            const int depth = in.u16();
+            clip.state.matrix = in.matrix();
+            if (isSecond) clip.state.colours = in.colourTransform(true);
+            if (isSecond && flags & hasFilters) skipFilters(in);
+            if (isSecond && flags & hasBlendMode) in.u8();
+            if (in.failed()) break;
+            if (flags & isSeenAtRest) put(std::move(clip), depth, button.clips);
+        }
+        measure(button);
+        return button;
+    }
+
+    static void skipFilters(BitReader& in) {
+        enum { gradientGlow = 4, convolution = 5, gradientBevel = 7 };
+        constexpr size_t sizes[]{23, 9, 15, 27, 19, 13, 80, 19};
+        for (unsigned left = in.u8(); left > 0; --left) {
+            const unsigned kind = in.u8();
+            if (kind >= std::size(sizes)) return in.fail();
+            if (kind == gradientGlow || kind == gradientBevel) in.bytes(5 * in.u8());
+            if (kind == convolution) {
+                const unsigned columns = in.u8();
+                in.bytes(4 * columns * in.u8());
+            }
+            in.bytes(sizes[kind]);
+        }
+    }
+
     bool changeDisplayList(Tag tag, BitReader& in, std::map<int, Clip>& clips) {
         switch (tag) {
             case Tag::placeObject:
@@ -181,6 +215,9 @@ private:
             case Tag::defineSprite:
                 in.u16(); // frame count
                 return add(id, readFirstFrame(in, false));
+            case Tag::defineButton:
+            case Tag::defineButton2:
+                return add(id, readButton(in, tag == Tag::defineButton2));
             default:
                 return;
         }
