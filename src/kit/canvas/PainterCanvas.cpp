@@ -198,7 +198,7 @@ QBrush withoutRepeating(const QPainter& painter, const QRectF& area, const QBrus
 } // namespace
 
 PainterCanvas::PainterCanvas(QPainter& painter)
-    : painter_(painter), base_(fromQt(painter.worldTransform())) {
+    : painter_(painter), base_(fromQt(painter.worldTransform())), pixelsPerUnit_(placedScale()) {
     painter_.save();
     painter_.setRenderHint(QPainter::Antialiasing);
 }
@@ -217,12 +217,14 @@ void PainterCanvas::fillPath(const PlacedPath& path, const Fill& fill,
     QBrush brush = brushFor(painter_, fill, colours);
     if (brush.style() == Qt::NoBrush) return;
 
+    QPainterPath whole = toQt(*path.path);
+    if (path.under) whole.addPath(toQt(*path.under));
     const auto* picture = std::get_if<BitmapFill>(&fill);
     if (picture && (!picture->repeats || isSeenOnce(toQt(*path.path), brush))) {
-        if (drawAsImage(painter_, *path.path, brush)) return;
-        brush = withoutRepeating(painter_, toQt(*path.path).controlPointRect(), brush);
+        if (!path.under && drawAsImage(painter_, *path.path, brush)) return;
+        brush = withoutRepeating(painter_, whole.controlPointRect(), brush);
     }
-    fillSwiftly(painter_, toQt(*path.path), brush);
+    fillSwiftly(painter_, whole, brush);
 }
 
 void PainterCanvas::strokePath(const PlacedPath& path, const Stroke& stroke, const Fill& fill,
@@ -231,7 +233,7 @@ void PainterCanvas::strokePath(const PlacedPath& path, const Stroke& stroke, con
     constexpr Qt::PenJoinStyle joins[]{Qt::RoundJoin, Qt::BevelJoin, Qt::MiterJoin};
 
     place(path.matrix);
-    const bool hairline = stroke.width * pixelsPerUnit() <= 1;
+    const bool hairline = stroke.width * placedScale() <= 1;
     QPen pen(brushFor(painter_, fill, colours), hairline ? 0 : stroke.width, Qt::SolidLine,
              caps[int(stroke.cap)], joins[int(stroke.join)]);
     pen.setMiterLimit(stroke.miterLimit);
@@ -241,7 +243,7 @@ void PainterCanvas::strokePath(const PlacedPath& path, const Stroke& stroke, con
 void PainterCanvas::pushClip(std::span<const PlacedPath> paths) {
     QPainterPath inside;
     inside.setFillRule(paths.size() == 1 ? toQt(*paths[0].path).fillRule() : Qt::WindingFill);
-    for (const auto& [path, matrix] : paths) inside.addPath(toQt(matrix).map(toQt(*path)));
+    for (const PlacedPath& path : paths) inside.addPath(toQt(path.matrix).map(toQt(*path.path)));
 
     painter_.save();
     place({});
@@ -251,7 +253,7 @@ void PainterCanvas::pushClip(std::span<const PlacedPath> paths) {
 
 void PainterCanvas::popClip() { painter_.restore(); }
 
-float PainterCanvas::pixelsPerUnit() const { return fromQt(painter_.deviceTransform()).scale(); }
+float PainterCanvas::placedScale() const { return fromQt(painter_.deviceTransform()).scale(); }
 
 void PainterCanvas::place(const Matrix& matrix) {
     painter_.setWorldTransform(toQt(base_ * matrix));

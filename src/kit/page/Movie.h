@@ -70,7 +70,9 @@ private:
     Rect frame_;
     std::optional<Colour> background_;
     Character root_;
-    bool isTooMuch_ = false; // with all clips visible
+    // With all clips visible:
+    bool isTooMuch_ = false;
+    bool hasSeams_ = false;
     std::map<std::string_view, NamedClip> named_;
 };
 

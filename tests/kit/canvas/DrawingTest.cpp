@@ -51,10 +51,10 @@ int distance(QColor a, QColor b) {
 }
 
 /// The share of the pixels that an eye would call different.
-double unlike(const QImage& a, const QImage& b) {
+double unlike(const QImage& a, const QImage& b, int seen = 60) {
     int count = 0;
     for (int y = 0; y < a.height(); ++y) {
-        for (int x = 0; x < a.width(); ++x) count += distance(a.pixel(x, y), b.pixel(x, y)) > 60;
+        for (int x = 0; x < a.width(); ++x) count += distance(a.pixel(x, y), b.pixel(x, y)) > seen;
     }
     return double(count) / a.width() / a.height();
 }
@@ -202,6 +202,39 @@ TEST(PageDrawing, ReadsEveryKindOfBitmap) {
                      BitWriter().u16(1).u32(jpeg.size()).bytes(jpeg).bytes(deflated(alpha))) +
                      shown(16),
                  Qt::red, Qt::white);
+}
+
+TEST(PageDrawing, BoxesThatMeetLookAsOne) {
+    const std::string picture = defineJpeg(99, jpegOf(plain({20, 20}, Qt::blue)));
+    constexpr float side = 20.03f;
+    const auto boxes = [&](bool isPicture, double angle, int count, float apart) {
+        std::string shapes = picture, places;
+        const float size = 3 * side / float(count);
+        for (int i = 0; i < count * count; ++i) {
+            const float x = 20 + size * float(i % count), y = 20 + size * float(i / count);
+            Shape cell{box(x, y, x + size - apart, y + size - apart), blue};
+            if (isPicture) cell.fill = PictureFill{99, {size, 0, 0, size, 20 * x, 20 * y}};
+            shapes += defineShape(i + 1, cell);
+            places += place({i + 1, i * 7 % (count * count) + 1});
+        }
+        const auto cos = float(std::cos(angle)), sin = float(std::sin(angle));
+        return pageOf(
+            shapes + defineSprite(100, places) +
+            place({100, 1, {cos, sin, -sin, cos, 1000 * (1 - cos + sin), 1000 * (1 - cos - sin)}}));
+    };
+    for (const bool isPicture : {false, true}) {
+        for (const double angle : {0., 0.003, 0.5}) {
+            for (const int size : {77, 100, 137, 331}) {
+                // But for the outer ends of the four seams.
+                const double few = 30. / (size * size), many = 2. / size;
+                const QImage one = drawn(boxes(isPicture, angle, 1, 0), {size, size});
+                EXPECT_LT(unlike(drawn(boxes(isPicture, angle, 3, 0), {size, size}), one, 20), few)
+                    << isPicture << " " << angle << " " << size;
+                EXPECT_GT(unlike(drawn(boxes(isPicture, angle, 3, 0.5), {size, size}), one), many)
+                    << "a gap stays";
+            }
+        }
+    }
 }
 
 TEST(PageDrawing, PhotosFromACameraShareTheRoomThatThereIs) {
