@@ -125,6 +125,21 @@ QBrush brushFor(QPainter& painter, const Fill& fill, const ColourTransform& colo
     return bitmapBrush(painter, std::get<BitmapFill>(fill), colours);
 }
 
+/// Whether all edges are level or upright, and it is neither as small as a letter's stem nor as
+/// thin as a line.
+bool isLargeBox(const QPainterPath& path, const QTransform& toDevice) {
+    const QSizeF size = toDevice.mapRect(path.controlPointRect()).size();
+    if (toDevice.isRotating() || std::min(size.width(), size.height()) < 1) return false;
+    if (size.width() * size.height() < 64) return false;
+    QPointF last;
+    for (int i = 0; i < path.elementCount(); ++i) {
+        const auto to = path.elementAt(i);
+        const QPointF way = to - std::exchange(last, to);
+        if (to.isCurveTo() || (to.isLineTo() && way.x() != 0 && way.y() != 0)) return false;
+    }
+    return true;
+}
+
 /// Many files let a picture repeat that is seen only once.
 bool isSeenOnce(const QPainterPath& path, const QBrush& brush) {
     return QRectF(brush.textureImage().rect())
@@ -198,7 +213,7 @@ QBrush withoutRepeating(const QPainter& painter, const QRectF& area, const QBrus
 } // namespace
 
 PainterCanvas::PainterCanvas(QPainter& painter)
-    : painter_(painter), base_(fromQt(painter.worldTransform())), pixelsPerUnit_(placedScale()) {
+    : painter_(painter), base_(fromQt(painter.worldTransform())) {
     painter_.save();
     painter_.setRenderHint(QPainter::Antialiasing);
 }
@@ -217,14 +232,17 @@ void PainterCanvas::fillPath(const PlacedPath& path, const Fill& fill,
     QBrush brush = brushFor(painter_, fill, colours);
     if (brush.style() == Qt::NoBrush) return;
 
-    QPainterPath whole = toQt(*path.path);
-    if (path.under) whole.addPath(toQt(*path.under));
+    // Boxes that meet within a pixel would each cover a part of it, and what lies behind them would
+    // shine through as a thin line. Without smooth edges, one of them takes the whole pixel.
+    const QPainterPath& outline = toQt(*path.path);
+    painter_.setRenderHint(QPainter::Antialiasing,
+                           !isLargeBox(outline, painter_.deviceTransform()));
     const auto* picture = std::get_if<BitmapFill>(&fill);
-    if (picture && (!picture->repeats || isSeenOnce(toQt(*path.path), brush))) {
-        if (!path.under && drawAsImage(painter_, *path.path, brush)) return;
-        brush = withoutRepeating(painter_, whole.controlPointRect(), brush);
+    if (picture && (!picture->repeats || isSeenOnce(outline, brush))) {
+        if (drawAsImage(painter_, *path.path, brush)) return;
+        brush = withoutRepeating(painter_, outline.controlPointRect(), brush);
     }
-    fillSwiftly(painter_, whole, brush);
+    fillSwiftly(painter_, outline, brush);
 }
 
 void PainterCanvas::strokePath(const PlacedPath& path, const Stroke& stroke, const Fill& fill,
@@ -233,7 +251,8 @@ void PainterCanvas::strokePath(const PlacedPath& path, const Stroke& stroke, con
     constexpr Qt::PenJoinStyle joins[]{Qt::RoundJoin, Qt::BevelJoin, Qt::MiterJoin};
 
     place(path.matrix);
-    const bool hairline = stroke.width * placedScale() <= 1;
+    painter_.setRenderHint(QPainter::Antialiasing);
+    const bool hairline = stroke.width * pixelsPerUnit() <= 1;
     QPen pen(brushFor(painter_, fill, colours), hairline ? 0 : stroke.width, Qt::SolidLine,
              caps[int(stroke.cap)], joins[int(stroke.join)]);
     pen.setMiterLimit(stroke.miterLimit);
@@ -243,7 +262,7 @@ void PainterCanvas::strokePath(const PlacedPath& path, const Stroke& stroke, con
 void PainterCanvas::pushClip(std::span<const PlacedPath> paths) {
     QPainterPath inside;
     inside.setFillRule(paths.size() == 1 ? toQt(*paths[0].path).fillRule() : Qt::WindingFill);
-    for (const PlacedPath& path : paths) inside.addPath(toQt(path.matrix).map(toQt(*path.path)));
+    for (const auto& [path, matrix] : paths) inside.addPath(toQt(matrix).map(toQt(*path)));
 
     painter_.save();
     place({});
@@ -253,7 +272,7 @@ void PainterCanvas::pushClip(std::span<const PlacedPath> paths) {
 
 void PainterCanvas::popClip() { painter_.restore(); }
 
-float PainterCanvas::placedScale() const { return fromQt(painter_.deviceTransform()).scale(); }
+float PainterCanvas::pixelsPerUnit() const { return fromQt(painter_.deviceTransform()).scale(); }
 
 void PainterCanvas::place(const Matrix& matrix) {
     painter_.setWorldTransform(toQt(base_ * matrix));

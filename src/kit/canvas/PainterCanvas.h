@@ -16,7 +16,6 @@ public:
     PainterCanvas(const PainterCanvas&) = delete;
     PainterCanvas& operator=(const PainterCanvas&) = delete;
 
-    float pixelsPerUnit() const override { return pixelsPerUnit_; }
     void clear(page::Colour colour) override;
     void fillPath(const page::PlacedPath& path, const page::Fill& fill,
                   const page::ColourTransform& colours) override;
@@ -27,9 +26,8 @@ public:
 
 private:
     void place(const page::Matrix& matrix);
-    float placedScale() const; // to pixels, of the path that was placed last
+    float pixelsPerUnit() const; // of the path that was placed last
 
     QPainter& painter_;
     page::Matrix base_; // the painter's own transform
-    float pixelsPerUnit_;
 };

@@ -76,15 +76,11 @@ struct Stroke {
 struct PlacedPath {
     const Path* path;
     Matrix matrix;
-    const Path* under = nullptr; // where a fill goes on, hidden by later ones
 };
 
 /// What pages are drawn on. Every matrix leads to the canvas's own units.
 class Canvas {
 public:
-    /// By which a length on the canvas is multiplied.
-    virtual float pixelsPerUnit() const { return 1; }
-
     virtual void clear(Colour colour) = 0;
     virtual void fillPath(const PlacedPath& path, const Fill& fill,
                           const ColourTransform& colours) = 0;

@@ -40,16 +40,6 @@ Matrix Matrix::operator*(const Matrix& inner) const {
             .ty = origin.y};
 }
 
-Matrix Matrix::inverted() const {
-    const float area = a * d - b * c;
-    return {.a = d / area,
-            .b = -b / area,
-            .c = -c / area,
-            .d = a / area,
-            .tx = (c * ty - d * tx) / area,
-            .ty = (b * tx - a * ty) / area};
-}
-
 float Matrix::scale() const { return std::sqrt(std::max(a * a + b * b, c * c + d * d)); }
 
 void Path::addRect(const Rect& rect) {
@@ -70,7 +60,6 @@ void Path::add(const Segment& segment) {
             (blocksBetween(from, control) + blocksBetween(control, to) + blocksBetween(from, to)) /
             2;
         length_ += length;
-        if (verb == Verb::line) longestLine_ = std::max(longestLine_, length);
         if (verb == Verb::curve || (from.x != to.x && from.y != to.y)) slantedLength_ += length;
     }
     bounds_.add(segment.control);

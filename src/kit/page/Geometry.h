@@ -39,7 +39,6 @@ struct Matrix {
     Rect map(const Rect& rect) const;
     /// The inner matrix is applied first.
     Matrix operator*(const Matrix& inner) const;
-    Matrix inverted() const; // of one that leaves an area
     /// The most by which it stretches an axis.
     float scale() const;
 };
@@ -73,9 +72,6 @@ public:
     /// The length of those edges that are neither level nor upright.
     float slantedLength(float lineWidth = 0) const { return around(slantedLength_, lineWidth); }
 
-    /// Of the straight segments.
-    float longestLine() const { return longestLine_; }
-
     mutable Prepared prepared;
 
 private:
@@ -89,7 +85,6 @@ private:
     Rect bounds_;
     float length_ = 0;
     float slantedLength_ = 0;
-    float longestLine_ = 0;
 };
 
 } // namespace page

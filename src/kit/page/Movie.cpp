@@ -5,8 +5,6 @@
 #include <functional>
 #include <unordered_map>
 
-#include "kit/page/Seams.h"
-
 namespace page {
 namespace {
 
@@ -95,13 +93,8 @@ class Drawing {
 public:
     using Allows = std::function<bool(const void* part, float work)>;
 
-    Drawing(Canvas& canvas, const Rect& frame, const Matrix& toCanvas, Allows allows,
-            const Seams* seams = nullptr)
-        : canvas_(canvas),
-          frame_(frame),
-          toCanvas_(toCanvas),
-          allows_(std::move(allows)),
-          seams_(seams) {}
+    Drawing(Canvas& canvas, const Rect& frame, const Matrix& toCanvas, Allows allows)
+        : canvas_(canvas), frame_(frame), toCanvas_(toCanvas), allows_(std::move(allows)) {}
 
     void draw(const Character& character, const DisplayState& state) {
         for (const Layer& layer : character.layers) draw(layer, state);
@@ -148,11 +141,8 @@ private:
         if (!allows(&layer, work)) return;
 
         path.matrix = toCanvas_ * path.matrix;
-        if (layer.stroke)
-            return canvas_.strokePath(path, *layer.stroke, *layer.fill, state.colours);
-        if (seams_) path.under = seams_->under(fills_);
-        ++fills_;
-        canvas_.fillPath(path, *layer.fill, state.colours);
+        if (layer.stroke) canvas_.strokePath(path, *layer.stroke, *layer.fill, state.colours);
+        else canvas_.fillPath(path, *layer.fill, state.colours);
     }
 
     bool pushClip(const void* part, std::vector<PlacedPath> paths) {
@@ -208,15 +198,23 @@ private:
     Rect frame_;
     Matrix toCanvas_;
     Allows allows_;
-    const Seams* seams_;
-    size_t fills_ = 0;
     size_t clips_ = 0;
 };
 
-/// Draws with all of its parts.
-Budget budgetOf(const Character& root, const Rect& frame, Canvas& canvas) {
+/// For a drawing that is only to say what its parts take.
+struct NoCanvas final : Canvas {
+    void clear(Colour) override {}
+    void fillPath(const PlacedPath&, const Fill&, const ColourTransform&) override {}
+    void strokePath(const PlacedPath&, const Stroke&, const Fill&,
+                    const ColourTransform&) override {}
+    void pushClip(std::span<const PlacedPath>) override {}
+    void popClip() override {}
+};
+
+Budget budgetOf(const Character& root, const Rect& frame) {
     Budget budget;
-    Drawing(canvas, frame, {}, [&](const void* part, float work) {
+    NoCanvas nowhere;
+    Drawing(nowhere, frame, {}, [&](const void* part, float work) {
         budget.add(part, work);
         return true;
     }).draw(root, {});
@@ -226,11 +224,10 @@ Budget budgetOf(const Character& root, const Rect& frame, Canvas& canvas) {
 } // namespace
 
 Movie::Movie(const Rect& frame, std::optional<Colour> background, Character root)
-    : frame_(frame), background_(background), root_(std::move(root)) {
-    Seams seams(frame, twipsPerPixel);
-    isTooMuch_ = budgetOf(root_, frame, seams).isTooMuch();
-    hasSeams_ = !isTooMuch_ && seams.find();
-
+    : frame_(frame),
+      background_(background),
+      root_(std::move(root)),
+      isTooMuch_(budgetOf(root_, frame).isTooMuch()) {
     std::deque<std::pair<Character*, Matrix>> waiting{{&root_, {}}};
     for (; !waiting.empty(); waiting.pop_front()) {
         const auto [parent, toPage] = waiting.front();
@@ -261,13 +258,11 @@ void Movie::draw(Canvas& canvas, const Matrix& toCanvas) const {
     canvas.pushClip({&placed, 1});
     if (background_) canvas.fillPath(placed, *background_, {});
 
-    // Effects move clips, and hide them.
-    Seams seams(frame_, 1 / (toCanvas.scale() * canvas.pixelsPerUnit()));
-    Budget budget = isTooMuch_ || hasSeams_ ? budgetOf(root_, frame_, seams) : Budget();
+    Budget budget = isTooMuch_ ? budgetOf(root_, frame_) : Budget();
     budget.share();
-    if (hasSeams_) seams.find();
-    const auto allows = [&](const void* part, float work) { return budget.allows(part, work); };
-    Drawing(canvas, frame_, toCanvas, allows, hasSeams_ ? &seams : nullptr).draw(root_, {});
+    Drawing(canvas, frame_, toCanvas, [&](const void* part, float work) {
+        return budget.allows(part, work);
+    }).draw(root_, {});
     canvas.popClip();
 }
 

@@ -70,9 +70,7 @@ private:
     Rect frame_;
     std::optional<Colour> background_;
     Character root_;
-    // With all clips visible:
-    bool isTooMuch_ = false;
-    bool hasSeams_ = false;
+    bool isTooMuch_ = false; // with all clips visible
     std::map<std::string_view, NamedClip> named_;
 };
 

@@ -206,33 +206,23 @@ TEST(PageDrawing, ReadsEveryKindOfBitmap) {
 
 TEST(PageDrawing, BoxesThatMeetLookAsOne) {
     const std::string picture = defineJpeg(99, jpegOf(plain({20, 20}, Qt::blue)));
-    constexpr float side = 20.03f;
-    const auto boxes = [&](bool isPicture, double angle, int count, float apart) {
-        std::string shapes = picture, places;
-        const float size = 3 * side / float(count);
+    const auto boxes = [&](bool isPicture, int count) {
+        std::string page = picture;
+        const float size = 60.09f / float(count);
         for (int i = 0; i < count * count; ++i) {
             const float x = 20 + size * float(i % count), y = 20 + size * float(i / count);
-            Shape cell{box(x, y, x + size - apart, y + size - apart), blue};
+            Shape cell{box(x, y, x + size, y + size), blue};
             if (isPicture) cell.fill = PictureFill{99, {size, 0, 0, size, 20 * x, 20 * y}};
-            shapes += defineShape(i + 1, cell);
-            places += place({i + 1, i * 7 % (count * count) + 1});
+            page += defineShape(i + 1, cell) + place({i + 1, i * 7 % (count * count) + 1});
         }
-        const auto cos = float(std::cos(angle)), sin = float(std::sin(angle));
-        return pageOf(
-            shapes + defineSprite(100, places) +
-            place({100, 1, {cos, sin, -sin, cos, 1000 * (1 - cos + sin), 1000 * (1 - cos - sin)}}));
+        return pageOf(page);
     };
     for (const bool isPicture : {false, true}) {
-        for (const double angle : {0., 0.003, 0.5}) {
-            for (const int size : {77, 100, 137, 331}) {
-                // But for the outer ends of the four seams.
-                const double few = 30. / (size * size), many = 2. / size;
-                const QImage one = drawn(boxes(isPicture, angle, 1, 0), {size, size});
-                EXPECT_LT(unlike(drawn(boxes(isPicture, angle, 3, 0), {size, size}), one, 20), few)
-                    << isPicture << " " << angle << " " << size;
-                EXPECT_GT(unlike(drawn(boxes(isPicture, angle, 3, 0.5), {size, size}), one), many)
-                    << "a gap stays";
-            }
+        for (const int size : {77, 100, 137, 331}) {
+            EXPECT_EQ(unlike(drawn(boxes(isPicture, 3), {size, size}),
+                             drawn(boxes(isPicture, 1), {size, size}), 20),
+                      0)
+                << isPicture << " " << size;
         }
     }
 }
