@@ -135,8 +135,8 @@ void NavigationBar::put(BarContent* content) {
     if (!content->isInside(room_)) {
         room_->addSubview(content);
         content->setFrame(room_->bounds());
+        content->moveTitle(0, 1);
     }
-    content->moveTitle(0, 1);
     content->layoutIfNeeded();
 }
 

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <map>
 
+#include "platform/view/base/Animator.h"
 #include "platform/view/base/Gesture.h"
 #include "platform/view/screens/NavigationBar.h"
 #include "platform/view/screens/TabBar.h"
@@ -30,15 +31,18 @@ protected:
 /// A screen of the stack, with the bars that come or go along with it.
 class NavigationStack::Page : public View {
 public:
-    Page() : shade_(add<View>()) {
+    explicit Page(Screen& screen) : screen(screen), shade_(add<View>()) {
         shade_->setBackgroundColor(Qt::black);
         shade_->setTouchable(false);
+        setHidden(true);
     }
     void setShade(double alpha) {
         addSubview(shade_); // on top
         shade_->setFrame(bounds());
         shade_->setAlpha(alpha);
     }
+
+    Screen& screen;
 
 private:
     View* shade_;
@@ -52,9 +56,7 @@ struct NavigationStack::Change {
     bool isAnimated = false;
     bool isGivenUp = false; // a swipe that ends where it began
     std::vector<ScreenRef> gone{};
-
     bool barWasHidden = false;
-    bool bothHaveBar = false;
 };
 
 struct NavigationStack::Private {
@@ -65,7 +67,10 @@ struct NavigationStack::Private {
     bool hidesTabBar(const ScreenRef& front) const;
     void takeBarsFromPages(); // with which they have moved
     void lay(Screen* screen);
-    void arrange(const Change& change, double part);
+    void stand(Page& page, double place);
+    void bringIn(Screen* front, bool isAnimated);
+    void moveFor(double seconds);
+    void putAway();
 
     NavigationStack& stack;
     bool barHidden = false;
@@ -77,6 +82,11 @@ struct NavigationStack::Private {
     std::map<const Screen*, Page*> pageOf;
     Transition transition;
     std::shared_ptr<Change> swipe;
+    bool titlesMove = false; // in the bar, which all of the pages have
+
+    // The pages go on from where they are seen when something else cuts a change short.
+    platform::Timer moving;
+    std::vector<ScreenRef> leaving; // no longer in the stack, but maybe still seen
 };
 
 NavigationStack::NavigationStack(ScreenRef root) : private_(new Private(*this)) {
@@ -86,6 +96,7 @@ NavigationStack::NavigationStack(ScreenRef root) : private_(new Private(*this)) 
 
 NavigationStack::~NavigationStack() {
     if (private_->bar) private_->bar->keepOnly(nullptr);
+    private_->putAway();
     for (const auto& screen : screens_) {
         screen->takeOut();
         screen->parent_ = screen->navigation_ = nullptr;
@@ -161,14 +172,26 @@ void NavigationStack::tapBack() {
 }
 
 void NavigationStack::letGo(const std::vector<ScreenRef>& screens) {
+    auto& p = *private_;
     for (const auto& screen : screens) {
         if (std::ranges::find(screens_, screen) != screens_.end()) continue; // it is back
-        screen->takeOut();
         screen->parent_ = screen->navigation_ = nullptr;
-        const auto page = private_->pageOf.extract(screen.get());
-        if (page) page.mapped()->removeFromSuperview();
+        p.leaving.push_back(screen);
     }
-    platform::later([screens] {}); // the caller may be one of them
+    if (!p.moving.isRunning() && !p.transition.isRunning()) p.putAway();
+}
+
+void NavigationStack::Private::putAway() {
+    const auto gone = std::exchange(leaving, {});
+    for (const auto& screen : gone) {
+        if (screen->parent_ == &stack) continue; // it is back
+        const auto page = pageOf.extract(screen.get());
+        if (!page) continue;
+        const View* view = screen->view_; // may be elsewhere by now
+        if (view && view->isInside(page.mapped())) screen->takeOut();
+        page.mapped()->removeFromSuperview();
+    }
+    platform::later([gone] {}); // the caller may be one of them
 }
 
 // Showing the stack
@@ -180,16 +203,14 @@ void NavigationStack::change(const std::shared_ptr<Change>& change) {
         if (isSeen) placeChildren();
         return letGo(change->gone);
     }
-    if (!begin(change)) return;
-    withoutAnimation([&] { private_->arrange(*change, 0); });
-    private_->transition.run(change->isAnimated ? changeSeconds : 0,
-                             [&] { private_->arrange(*change, 1); });
+    if (begin(change)) private_->bringIn(change->to.get(), change->isAnimated);
 }
 
 /// Prepares the pages to be moved. False when a callback has already changed the stack again.
 bool NavigationStack::begin(const std::shared_ptr<Change>& change) {
     auto& p = *private_;
     p.transition.begin([this, change] { end(*change); });
+    p.moveFor(0); // the callbacks may change the stack again before anything is seen
     const int number = p.transition.number();
     const bool hadBar = !p.barHidden;
     const bool hadTabBar = !p.tabBarHidden;
@@ -206,19 +227,24 @@ bool NavigationStack::begin(const std::shared_ptr<Change>& change) {
     if (!p.transition.isAt(number)) return false;
     Page* from = p.page(change->from.get());
     Page* to = p.page(change->to.get());
-    to->setHidden(false);
-    p.pages->bringSubviewToFront(change->isForward ? to : from);
 
     // A bar that only one of the screens has moves along with that one.
-    change->bothHaveBar = hadBar && hasBar;
+    p.titlesMove = hadBar && hasBar;
     if (hasBar) p.bar->put(&change->to->bar());
     if (hasBar && !hadBar) p.bar->keepOnly(&change->to->bar());
-    if (hasBar != hadBar) (hasBar ? to : from)->addSubview(p.bar);
-    p.bar->setHidden(!hasBar && !hadBar);
-    if (View* tabBar = p.tabBar()) {
-        if (hasTabBar != hadTabBar) (hasTabBar ? to : from)->addSubview(tabBar);
-        tabBar->setHidden(!hasTabBar && !hadTabBar);
-    }
+    const auto hang = [&](View* bar, View* home, bool had, bool has) {
+        if (!had && !has) return;
+        (had == has ? home : has ? to : from)->addSubview(bar);
+        bar->setHidden(false);
+    };
+    hang(p.bar, view(), hadBar, hasBar);
+    if (View* tabBar = p.tabBar()) hang(tabBar, parent_->view(), hadTabBar, hasTabBar);
+
+    if (!to->isHidden()) return true; // it turns round where it is
+    to->setHidden(false);
+    if (change->isForward) p.pages->bringSubviewToFront(to);
+    else p.pages->sendSubviewToBack(to);
+    withoutAnimation([&] { p.stand(*to, change->isForward ? 1 : -1); });
     return true;
 }
 
@@ -229,7 +255,6 @@ void NavigationStack::end(const Change& change) {
     const ScreenRef& other = change.isGivenUp ? change.to : change.from;
     const auto isStillInFront = [&] { return top() == front.get() && !p.transition.isRunning(); };
     p.swipe.reset();
-    p.takeBarsFromPages();
     if (change.isGivenUp) {
         p.barHidden = change.barWasHidden;
         other->disappear(true);
@@ -244,7 +269,9 @@ void NavigationStack::end(const Change& change) {
 
 /// The end of one change may begin the next.
 void NavigationStack::settle() {
-    while (private_->transition.isRunning()) private_->transition.finish();
+    auto& p = *private_;
+    if (p.swipe && p.swipe->isGivenUp) p.bringIn(p.swipe->from.get(), true);
+    while (p.transition.isRunning()) p.transition.finish();
 }
 
 /// The front screen fills the stack, the others are hidden, and all bars are in their own places.
@@ -255,15 +282,16 @@ void NavigationStack::placeChildren() {
     p.pages->setFrame(view()->bounds());
     p.tabBarHidden = p.hidesTabBar(top);
     p.lay(top.get());
-    if (p.transition.isRunning() || top != screens_.back()) return;
+    if (p.transition.isRunning() || top != screens_.back() || p.moving.isRunning()) return;
     for (const auto& [screen, page] : p.pageOf) page->setHidden(screen != top.get());
-    p.page(top.get())->setShade(0);
+    p.stand(*p.page(top.get()), 0);
 
     p.takeBarsFromPages();
     p.bar->setFrame(0, 0, view()->width(), navigationBarHeight);
     p.bar->setHidden(p.barHidden);
     p.bar->keepOnly(&top->bar());
     p.bar->put(&top->bar());
+    top->bar().moveTitle(0, 1);
     if (View* tabBar = p.tabBar()) tabBar->setHidden(p.tabBarHidden);
 }
 
@@ -274,7 +302,7 @@ void NavigationStack::Private::takeBarsFromPages() {
 
 NavigationStack::Page* NavigationStack::Private::page(Screen* screen) {
     Page*& page = pageOf[screen];
-    if (!page) page = pages->add<Page>();
+    if (!page) page = pages->add<Page>(*screen);
     return page;
 }
 
@@ -294,7 +322,7 @@ void NavigationStack::Private::lay(Screen* screen) {
     View* view = screen->view();
     if (screen->parent_ != &stack) return; // it has gone again while it loaded
     Page* page = this->page(screen);
-    page->setFrame(pages->bounds());
+    page->setSize(pages->size());
     if (!view->isInside(page) && screen->fullScreenView() != view) page->insertSubview(view, 0);
     const double top = barHidden ? 0 : navigationBarHeight;
     const double bottom = tabBar() && !tabBarHidden ? tabBarHeight : 0;
@@ -302,18 +330,42 @@ void NavigationStack::Private::lay(Screen* screen) {
     screen->place({0, top, page->width(), page->height() - top - bottom});
 }
 
-/// Everything at one moment of a change, of which `part` is done.
-void NavigationStack::Private::arrange(const Change& change, double part) {
+/// Where a page is on its way: 0 in front, 1 to the right of the stack, -1 below the page in front.
+void NavigationStack::Private::stand(Page& page, double place) {
     const double width = pages->width();
-    const double covered = change.isForward ? part : 1 - part; // of the lower page
-    Screen* upper = change.isForward ? change.to.get() : change.from.get();
-    Screen* lower = change.isForward ? change.from.get() : change.to.get();
-    page(upper)->setX(width * (1 - covered));
-    page(lower)->setX(-width * lowerShift * covered);
-    page(lower)->setShade(lowerShade * covered);
-    if (!change.bothHaveBar) return;
-    upper->bar().moveTitle(width * lowerShift * (1 - covered), covered);
-    lower->bar().moveTitle(-width * lowerShift * covered, 1 - covered);
+    page.setX(width * (place > 0 ? place : lowerShift * place));
+    page.setShade(lowerShade * std::max(-place, 0.0));
+    if (titlesMove) page.screen.bar().moveTitle(width * lowerShift * place, 1 - std::abs(place));
+}
+
+/// Moves the page to the front from where it is seen. What lies over it leaves to the right, and
+/// what lies below gives way.
+void NavigationStack::Private::bringIn(Screen* front, bool isAnimated) {
+    Animator::shared().step(); // the last frame may be long ago
+    Page* page = this->page(front);
+    const double x = page->QQuickItem::x() / pages->width();
+    const double way = x > 0 ? x : -x / lowerShift;
+    const double seconds = isAnimated ? changeSeconds * way : 0;
+    if (seconds > 0) moveFor(seconds);
+    else moving.stop();
+    transition.run(seconds, [&] {
+        double place = -1;
+        for (View* other : pages->subviews()) {
+            if (other == page) place = 0;
+            if (!other->isHidden()) stand(static_cast<Page&>(*other), place);
+            if (other == page) place = 1;
+        }
+    });
+}
+
+/// Until then nothing is put in its place, also when something else cuts the change short.
+void NavigationStack::Private::moveFor(double seconds) {
+    moving.once(std::chrono::duration_cast<platform::Clock::duration>(
+                    std::chrono::duration<double>(seconds)),
+                [this] {
+                    stack.placeChildren();
+                    stack.letGo({});
+                });
 }
 
 // Swiping back
@@ -328,7 +380,10 @@ void NavigationStack::swiped(PanGesture& pan) {
     const auto swipe = p.swipe;
     if (!swipe) return;
     const double part = std::clamp(pan.translation().x() / p.pages->width(), 0.0, 1.0);
-    withoutAnimation([&] { p.arrange(*swipe, part); });
+    withoutAnimation([&] {
+        p.stand(*p.page(swipe->from.get()), part);
+        p.stand(*p.page(swipe->to.get()), part - 1);
+    });
     if (pan.state() == Gesture::State::Began || pan.state() == Gesture::State::Changed) return;
 
     const double speed = pan.velocity().x();
@@ -341,7 +396,7 @@ void NavigationStack::swiped(PanGesture& pan) {
         swipe->gone = {swipe->from};
         screens_.pop_back();
     }
-    p.transition.run(changeSeconds * (goes ? 1 - part : part), [&] { p.arrange(*swipe, goes); });
+    p.bringIn((goes ? swipe->to : swipe->from).get(), true);
 }
 
 void NavigationStack::setEdgeSwipe(bool enabled) { private_->edgeSwipe = enabled; }
