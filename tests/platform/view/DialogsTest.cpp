@@ -138,6 +138,26 @@ TEST_F(DialogsTest, BusyOverlaysAreCountedAndKeepTouchesAway) {
     EXPECT_EQ(taps, 1);
 }
 
+TEST_F(DialogsTest, ABusyOverlayStaysFromOneWaitToTheNextAndThenGoes) {
+    showBusy(page);
+    Clock::advance(1s);
+    const auto* overlay = page->subviews().back();
+    for (const auto pause : {0ms, 32ms}) {
+        hideBusy(page);
+        Clock::advance(pause);
+        showBusy(page);
+        for (int frame = 0; frame < 20; ++frame) {
+            Clock::advance(16ms);
+            window.renderNow();
+            EXPECT_EQ(page->subviews().back(), overlay);
+            EXPECT_EQ(overlay->opacity(), 1);
+        }
+    }
+    hideBusy(page);
+    Clock::advance(250ms);
+    EXPECT_TRUE(page->subviews().empty());
+}
+
 TEST_F(DialogsTest, ABusyOverlayCoversWhatIsSeenOfAListAndHoldsItStill) {
     auto* list = page->add<ScrollView>(page->bounds());
     list->setContentSize({320, 5000});

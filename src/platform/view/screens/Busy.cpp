@@ -10,21 +10,47 @@
 namespace ui {
 namespace {
 
-constexpr double fadeSeconds = 0.2;
+using namespace std::chrono_literals;
+
+constexpr auto fadeTime = 200ms;
 constexpr double side = 88;
 constexpr double wheelSize = 34;
 
+/// Stays when the next wait begins a moment after the last one, as with requests that follow each
+/// other.
 class Busy : public View {
 public:
-    explicit Busy(const QString& text)
+    Busy()
         : card_(add<View>()),
           wheel_(card_->add<ActivityIndicator>(wheelSize, Qt::white)),
-          label_(card_->add<Label>(QRectF(), text, systemFont(14), Qt::white, Alignment::Center)) {
+          label_(card_->add<Label>(QRectF(), QString(), systemFont(14), Qt::white,
+                                   Alignment::Center)) {
         card_->setBackgroundColor(rgb(40, 40, 44, 0.86));
         card_->setCornerRadius(12);
         wheel_->start();
         setStretch(FlexibleWidth | FlexibleHeight);
+        setAlpha(0);
     }
+
+    void begin(const QString& text) {
+        texts_ << text;
+        label_->setText(text);
+        setNeedsLayout();
+        setTouchable(true);
+        leaving_.stop();
+        if (alpha() < 1) fade(1);
+    }
+    void end() {
+        texts_.removeLast();
+        setNeedsLayout();
+        if (isWaiting()) return label_->setText(texts_.last());
+        setTouchable(false);
+        leaving_.once(50ms, [this] {
+            fade(0);
+            leaving_.once(fadeTime, [this] { removeFromSuperview(); });
+        });
+    }
+    bool isWaiting() const { return !texts_.isEmpty(); }
 
     // What lies below isn't to be touched.
     void touchBegan(const Touch&) override {}
@@ -46,19 +72,21 @@ public:
         label_->setFrame(12, side - 18, card_->width() - 24, text.height());
     }
 
-    bool isLeaving = false;
-
 private:
+    void fade(double alpha) {
+        animate(std::chrono::duration<double>(fadeTime).count(), [=, this] { setAlpha(alpha); });
+    }
+
     View* card_;
     ActivityIndicator* wheel_;
     Label* label_;
+    QStringList texts_; // of the waits
+    platform::Timer leaving_;
 };
 
-Busy* topMost(const View* over) {
-    const auto& views = over->subviews();
-    for (auto view = views.rbegin(); view != views.rend(); ++view) {
-        auto* busy = dynamic_cast<Busy*>(*view);
-        if (busy && !busy->isLeaving) return busy;
+Busy* busyOver(const View* view) {
+    for (View* subview : view->subviews()) {
+        if (auto* busy = dynamic_cast<Busy*>(subview)) return busy;
     }
     return nullptr;
 }
@@ -67,22 +95,21 @@ Busy* topMost(const View* over) {
 
 void showBusy(View* over, const QString& text) {
     Window::shared().endPress();
-    auto* busy = over->add<Busy>(text);
+    Busy* busy = busyOver(over);
+    if (!busy) busy = new Busy;
+    over->addSubview(busy); // on top
     const auto* scroll = dynamic_cast<ScrollView*>(over);
     busy->setFrame({scroll ? scroll->offset() : QPointF(), over->bounds().size()});
-    withoutAnimation([busy] { busy->setAlpha(0); });
-    animate(fadeSeconds, [busy] { busy->setAlpha(1); });
+    busy->begin(text);
 }
 
 void hideBusy(View* over) {
-    Busy* busy = topMost(over);
-    if (!busy) return;
-    busy->isLeaving = true;
-    busy->setTouchable(false);
-    animate(
-        busy, fadeSeconds, [busy] { busy->setAlpha(0); }, [busy] { busy->removeFromSuperview(); });
+    if (isBusy(over)) busyOver(over)->end();
 }
 
-bool isBusy(const View* over) { return topMost(over) != nullptr; }
+bool isBusy(const View* over) {
+    const Busy* busy = busyOver(over);
+    return busy && busy->isWaiting();
+}
 
 } // namespace ui
