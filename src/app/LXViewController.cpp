@@ -68,6 +68,7 @@ void LXViewController::showTipsViewWithType(Tips::Type type, ui::View* inView,
 }
 
 void LXViewController::showLoadingAnimationInView(ui::View* view) {
+    removeAnimationView(); // the new one goes on in its place
     content().setNotice(view->add<LoadingView>());
 }
 

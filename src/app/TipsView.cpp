@@ -3,10 +3,14 @@
 #include <QPointer>
 
 #include "app/views/PlainLook.h"
+#include "platform/view/base/Animation.h"
 #include "platform/view/controls/Button.h"
 #include "platform/view/text/Label.h"
 
 using namespace std::chrono_literals;
+using platform::Clock;
+
+static constexpr double fadeSeconds = 0.5;
 
 Tips Tips::of(Type type) {
     static const Tips presets[] = {
@@ -57,15 +61,20 @@ TipsView::TipsView(const Tips& tips, const QSizeF& room, std::function<void()> o
 }
 
 LoadingView::LoadingView() : ImageView(QRectF(0, 0, 120, 140)) {
-    // The last view still lives if it was removed just now. Then this one shows at once, so that a
-    // page that loads in several steps says so all the time.
+    // The last view still lives if it was removed just now. Then this one goes on in its place, so
+    // that a page that loads in several steps says so all the time.
     static QPointer<LoadingView> last;
-    const bool goesOn = last && last->isAnimating();
+    static Clock::time_point start;
+    if (!last || last->superview()) start = Clock::now() + 300ms;
     last = this;
     setFrames(artwork::frames("loading_", 4), 0.14);
-    delay_.once(goesOn ? 0ms : 300ms, [this] {
+    setAlpha(0);
+    delay_.once(std::max<Clock::duration>(start - Clock::now(), 0ms), [this, from = start] {
         if (!superview()) return; // removed in this very moment
         setCenter(superview()->bounds().center());
         startAnimating();
+        // An answer that comes just now would let it flash, so it comes little by little.
+        const std::chrono::duration<double> delay = from - Clock::now();
+        ui::animate(fadeSeconds, [this] { setAlpha(1); }, {.delay = delay.count()});
     });
 }

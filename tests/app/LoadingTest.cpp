@@ -61,4 +61,20 @@ TEST(Loading, WhatIsThereAtTheVeryMomentInWhichThePageWouldSayThatItLoads) {
     EXPECT_FALSE(saysThatItLoads());
 }
 
+TEST(Loading, ItIsSaidLittleByLittleAndGoesOnWithTheNextStep) {
+    const App app;
+    auto& window = ui::Window::shared();
+    const auto seenAfter = [&](const ui::View* view, platform::Clock::duration time) {
+        platform::Clock::advance(time);
+        window.renderNow();
+        return view->opacity();
+    };
+    auto* first = window.rootView()->add<LoadingView>();
+    EXPECT_LT(seenAfter(first, 350ms), 0.1) << "it would flash";
+    const double seen = seenAfter(first, 200ms);
+    EXPECT_GT(seen, 0.3);
+    first->removeFromSuperview();
+    EXPECT_NEAR(seenAfter(window.rootView()->add<LoadingView>(), 0ms), seen, 0.01);
+}
+
 } // namespace
