@@ -38,7 +38,8 @@ public:
     /// Interleaved 16-bit samples, already at the play speed. The level is 0 to 90.
     virtual void OnAudio(uint32_t timestamp, std::span<const uint8_t> data, uint16_t nLevel) = 0;
 
-    /// A picture of the last OnVideoParam's size, rows without gaps.
+    /// A picture of the last OnVideoParam's size, rows without gaps. A size of 0 means that the
+    /// last picture is from elsewhere: at the place of a seek the class had shown none yet.
     virtual void OnVideo(uint32_t timestamp, std::span<const uint8_t> data) = 0;
     virtual void OnVideoParam(uint32_t timestamp, uint32_t dwHeight, uint32_t dwWidth,
                               bool bRealSize) = 0;

@@ -10,7 +10,6 @@
 namespace {
 
 constexpr size_t mostPerTick = 101;
-constexpr uint32_t longestHole = 10'000; // ms without media that are still waited out
 constexpr uint32_t pagesAhead = 30'000;
 constexpr uint32_t readOutStretch = 10'000;
 
@@ -106,7 +105,7 @@ int CDFlvReaderImp::Start(uint32_t gatherSeconds, bool audioIsAac, bool deliverE
     started_ = steadyNow();
     pending_.reset();
     local_.Reset(audioIsAac);
-    clock_.Anchor(0);
+    clock_.MoveTo(0);
     StartTicks();
     if (deliverEverything) {
         while (GetStretch(0)) {
@@ -135,18 +134,13 @@ bool CDFlvReaderImp::Read() {
     if (pending_) return true;
     pending_ = local_.NextPackage();
     if (!pending_) return false;
-    if (pending_->type != MediaPackage::Data) {
-        if (pending_->timestamp > uint64_t{m_dwLastTimeStamp} + longestHole)
-            clock_.Anchor(pending_->timestamp);
-        m_dwLastTimeStamp = pending_->timestamp;
-    }
+    if (pending_->type != MediaPackage::Data) m_dwLastTimeStamp = pending_->timestamp;
     return true;
 }
 
 void CDFlvReaderImp::GetPackages() {
     PackageList packages;
-    while (packages.size() < mostPerTick && Read() &&
-           (m_dwLastTimeStamp == 0 || clock_.IsDue(pending_->timestamp)))
+    while (packages.size() < mostPerTick && Read() && clock_.IsDue(pending_->timestamp))
         packages.push_back(*std::exchange(pending_, {}));
     HandOn(std::move(packages), !Read());
 }
@@ -188,7 +182,7 @@ int CDFlvReaderImp::MoveTo(uint32_t position, uint32_t& landing, PackageList* gr
     if (!BeginSeek()) return RESULT_NOT_INITIALIZED;
     if (pending_) local_.PutBack(*std::exchange(pending_, {}));
     m_dwLastTimeStamp = landing = local_.Skip(position, group);
-    clock_.Anchor(landing);
+    clock_.MoveTo(landing);
     if (request_.vod) startTimer_.Schedule(this, 0s, 1);
     return RESULT_OK;
 }

@@ -68,9 +68,10 @@ private:
     void BuildAVIndex();
     bool BuildAVCConfigures(const std::vector<VideoKey>& keys, uint64_t offset, uint32_t start);
     void LookAround(const std::function<void()>& work);
-    uint32_t SeekAV(uint32_t position, PackageList* group);
-    uint32_t SeekFromKey(uint32_t position, PackageList& group);
-    uint32_t Scan(uint32_t position, PackageList* group);
+    PackageList SeekAV(uint32_t position);
+    void MoveAudioTo(uint32_t time);
+    std::optional<std::pair<uint32_t, uint64_t>> KeyFrameBefore(uint32_t time) const;
+    std::optional<MediaPackage> ConfigurationAt(uint32_t time) const;
 
     CXmlReader& index_;
     Options options_;

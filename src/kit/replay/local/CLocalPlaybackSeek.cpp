@@ -1,6 +1,8 @@
+#include <algorithm>
 #include <cstdio>
 
 #include "kit/replay/local/CLocalPlayback.h"
+#include "kit/replay/reader/FrameGroup.h"
 
 /// The work may read anywhere in the main file: the stream goes on where it was.
 void CLocalPlayback::LookAround(const std::function<void()>& work) {
@@ -27,9 +29,11 @@ void CLocalPlayback::BuildAVIndex() {
     LookAround([&] {
         if (!parts_) sound = BuildAVCConfigures(index_.VideoKeys(), 0, main_.timeOffset);
         size_t number = 0;
-        for (const auto& part : index_.SubRecords())
-            sound &= BuildAVCConfigures(part.keys, parts_->GetFlvOffset(number++),
-                                        part.start + main_.timeOffset);
+        for (const auto& part : index_.SubRecords()) {
+            const uint64_t offset = parts_->GetFlvOffset(number++);
+            if (part.hasVideo) // otherwise its keys are places in the sound
+                sound &= BuildAVCConfigures(part.keys, offset, part.start + main_.timeOffset);
+        }
     });
     if (!sound) {
         logWarn("CLocalPlayback::BuildAVCConfigures,read error");
@@ -60,21 +64,27 @@ bool CLocalPlayback::BuildAVCConfigures(const std::vector<VideoKey>& keys, uint6
 uint32_t CLocalPlayback::Skip(uint32_t position, PackageList* group) {
     const bool wasOnScreen = index_.IsScreenTime(mainTime_);
     afterSkip_.clear();
-    PackageList frames;
-    uint32_t landing = SeekAV(position, group ? &frames : nullptr);
-
-    // Sound that is kept apart has no index, so it is read from its start.
-    audio_.MoveTo(audio_.dataStart);
-    while (Peek(audio_) && audio_.next->timestamp < landing) audio_.next.reset();
-
-    const uint32_t firstFrame = frames.empty() ? landing : frames.front().timestamp;
-    if (!configurations_.empty()) {
-        auto inForce = configurations_.upper_bound(firstFrame);
-        if (inForce != configurations_.begin()) --inForce;
-        frames.insert(frames.begin(), {landing, MediaPackage::AvcConfiguration, inForce->second});
+    PackageList frames = SeekAV(position);
+    if (!Peek(main_) && !Peek(audio_)) {
+        // Behind the end it goes on from the last key frame, or from the last seconds if that is
+        // long ago.
+        constexpr uint32_t lastSeconds = 10'000;
+        const auto key = KeyFrameBefore(position);
+        position = std::max(key ? key->first : 0, mainTime_ - std::min(mainTime_, lastSeconds));
+        frames = SeekAV(position);
     }
-    if (group) *group = std::move(frames);
-    else afterSkip_.assign(frames.begin(), frames.end());
+    uint32_t landing = position;
+    if (group) {
+        *group = std::move(frames);
+    } else {
+        if (const auto key = KeyFrameBefore(position)) {
+            main_.MoveTo(key->second);
+            landing = mainTime_ = key->first;
+            MoveAudioTo(landing);
+        }
+        if (auto configuration = ConfigurationAt(landing))
+            afterSkip_.push_back(std::move(*configuration));
+    }
 
     if (options_.onlyGetData) landing = position;
     item_ = index_.SetDataItemTimeStamp(landing);
@@ -92,11 +102,12 @@ uint32_t CLocalPlayback::Skip(uint32_t position, PackageList* group) {
     return landing;
 }
 
-uint32_t CLocalPlayback::SeekAV(uint32_t position, PackageList* group) {
-    if (position == 0) {
-        main_.MoveTo(main_.dataStart);
-        return mainTime_ = 0;
-    }
+/// Goes to the first media from that time on. Gives what the decoder needs to get there.
+PackageList CLocalPlayback::SeekAV(uint32_t position) {
+    // Without an index of the key frames a long way is only read once.
+    const uint32_t next = main_.next ? main_.next->timestamp : mainTime_ + 1;
+    const bool goesOn = !keyFramesKnown_ && !parts_ && !main_.ended && position >= next;
+
     // What configures the decoders stands at the start of the file, which may not have been played.
     LookAround([this] {
         const auto lacking = [this] {
@@ -109,45 +120,43 @@ uint32_t CLocalPlayback::SeekAV(uint32_t position, PackageList* group) {
             main_.next.reset();
     });
 
-    const auto later = keyFrames_.lower_bound(position);
-    if (!keyFramesKnown_ || later == keyFrames_.begin()) return Scan(position, group);
-    const auto& [keyTime, keyPosition] = *std::prev(later);
-    main_.MoveTo(keyPosition);
-    mainTime_ = keyTime;
-    if (later == keyFrames_.end() || !group || !index_.HasVideoAt(position))
-        return Peek(main_) ? mainTime_ : keyTime;
-    return SeekFromKey(position, *group);
+    const auto key = KeyFrameBefore(position);
+    FrameGroup passed;
+    if (!goesOn) {
+        uint64_t start = key ? key->second : main_.dataStart;
+        if (parts_ && !keyFramesKnown_ && parts_->Seek(position, CFlvReader::seekTime) == RESULT_OK)
+            start = std::max(start, parts_->Tell());
+        main_.MoveTo(start);
+    }
+    if (auto configuration = ConfigurationAt(key ? key->first : 0))
+        passed.Add(std::move(*configuration));
+    for (; Peek(main_) && main_.next->timestamp < position; main_.next.reset())
+        passed.Add(std::move(*main_.next));
+    MoveAudioTo(position);
+    PackageList frames = passed.Take(position);
+    if (std::ranges::none_of(frames, &MediaPackage::IsFrame))
+        frames.push_back(goesOn && key ? MediaPackage::SamePicture(position)
+                                       : MediaPackage::NoPicture(position));
+    return frames;
 }
 
-uint32_t CLocalPlayback::SeekFromKey(uint32_t position, PackageList& group) {
-    while (Peek(main_)) {
-        MediaPackage package = *std::exchange(main_.next, {});
-        if (!package.IsVideo()) continue;
-        const bool arrived = package.IsFrame() && package.timestamp >= position;
-        group.push_back(std::move(package));
-        if (arrived) break;
-    }
-    return mainTime_;
+/// Sound that is kept apart has no index, so it is read from its start.
+void CLocalPlayback::MoveAudioTo(uint32_t time) {
+    audio_.MoveTo(audio_.dataStart);
+    while (Peek(audio_) && audio_.next->timestamp < time) audio_.next.reset();
 }
 
-/// Reads its way to the position, and lands on the last key frame that it met.
-uint32_t CLocalPlayback::Scan(uint32_t position, PackageList* group) {
-    if (main_.ended || position < mainTime_) main_.MoveTo(main_.dataStart);
-    if (parts_ && parts_->Seek(position, CFlvReader::seekTime) == RESULT_OK) main_.next.reset();
+std::optional<std::pair<uint32_t, uint64_t>> CLocalPlayback::KeyFrameBefore(uint32_t time) const {
+    const auto later = keyFrames_.lower_bound(time);
+    if (later == keyFrames_.begin()) return {};
+    return *std::prev(later);
+}
 
-    const bool video = index_.HasVideoAt(position);
-    std::optional<uint64_t> key;
-    PackageList passed; // the decoder needs them when no key frame comes
-    for (; const MediaPackage* next = Peek(main_); main_.next.reset()) {
-        if (video && next->type == MediaPackage::KeyFrame) key = main_.nextPosition;
-        const bool counts = video ? next->IsFrame() : next->type == MediaPackage::Audio;
-        if (counts && next->timestamp >= position) break;
-        if (!key && next->IsFrame()) passed.push_back(*next);
-    }
-    if (key) main_.MoveTo(*key);
-    else if (group) *group = std::move(passed);
-    Peek(main_);
-    return mainTime_;
+std::optional<MediaPackage> CLocalPlayback::ConfigurationAt(uint32_t time) const {
+    if (configurations_.empty()) return {};
+    auto inForce = configurations_.upper_bound(time);
+    if (inForce != configurations_.begin()) --inForce;
+    return MediaPackage{time, MediaPackage::AvcConfiguration, inForce->second};
 }
 
 int CLocalPlayback::GetNearKeyFrames(uint32_t position, uint32_t& before, uint32_t& after) {

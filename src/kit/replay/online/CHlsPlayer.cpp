@@ -4,7 +4,6 @@
 
 #include "kit/base/files/Paths.h"
 #include "kit/base/files/WholeFile.h"
-#include "kit/replay/reader/FrameGroup.h"
 
 CSmartPointerT<IDFlvReader> CHlsPlayer::Create(IDFlvReaderSink* sink, OnlineRecord record) {
     return new CHlsPlayer(sink, std::move(record));
@@ -61,7 +60,7 @@ size_t CHlsPlayer::FirstNeeded() const {
 int CHlsPlayer::Start(uint32_t position, bool, bool) {
     if (m_ps != PS_INIT) return assertFailed("m_ps == PS_INIT", RESULT_NOT_INITIALIZED);
     StartTicks();
-    clock_.Release();
+    clock_.MoveTo(0);
     MoveItemsTo(0);
     FetchMedia();
     uint32_t landing = 0;
@@ -89,11 +88,11 @@ int CHlsPlayer::SkipByGetGroupVideo(uint32_t position, uint32_t& landing, Packag
     m_dwCurIndex = segment - segments_.begin();
     m_tags.clear();
     waiting_ = false;
-    clock_.Release();
-    seekTime_ = position;
+    clock_.MoveTo(position);
+    seekTime_ = landing = position;
     MoveItemsTo(position);
     FetchMedia();
-    landing = SeekAV(group) && !m_tags.empty() ? m_tags.front().timestamp : position;
+    SeekAV(group);
     return RESULT_OK;
 }
 
@@ -108,20 +107,27 @@ bool CHlsPlayer::SeekAV(PackageList& group) {
     const uint32_t time = *std::exchange(seekTime_, {});
     FetchMedia();
     FrameGroup passed;
-    for (; !m_tags.empty(); m_tags.pop_front()) {
-        MediaPackage& next = m_tags.front();
-        if (next.timestamp >= time && (next.IsVideo() || passed.IsEmpty())) break;
-        if (next.IsVideo()) passed.Add(std::move(next));
-    }
-    group = passed.Take(time);
+    for (; !m_tags.empty() && m_tags.front().timestamp < time; m_tags.pop_front())
+        passed.Add(std::move(m_tags.front()));
+    group = TakeFrames(passed, first, time);
     return true;
 }
 
-void CHlsPlayer::TakeSegment(size_t segment) {
+PackageList CHlsPlayer::ReadSegment(size_t segment, CTs2FlvH264& converter) const {
     CTsDemuxer demuxer;
     if (demuxer.Open(CacheFile(segments_[segment].file)) == RESULT_OK)
-        std::ranges::move(GetAllTags(demuxer, converter_), std::back_inserter(m_tags));
-    else logError("CHlsPlayer::Play GetAllTags error,file=", segments_[segment].file);
+        return GetAllTags(demuxer, converter);
+    logError("CHlsPlayer::Play GetAllTags error,file=", segments_[segment].file);
+    return {};
+}
+
+void CHlsPlayer::TakeSegment(size_t segment) {
+    std::ranges::move(ReadSegment(segment, converter_), std::back_inserter(m_tags));
+}
+
+void CHlsPlayer::AddVideo(size_t segment, FrameGroup& group) {
+    CTs2FlvH264 converter;
+    for (auto& package : ReadSegment(segment, converter)) group.Add(std::move(package));
 }
 
 /// Takes segments until there is something to play. False at the end, and while one is waited for.
@@ -135,21 +141,19 @@ bool CHlsPlayer::Play() {
 
 void CHlsPlayer::OnTick() {
     PackageList packages;
-    bool hasData = SeekAV(packages);
-    while (hasData && (hasData = Play())) {
-        MediaPackage& next = m_tags.front();
-        next.timestamp = std::max(next.timestamp, position_);
-        if (!clock_.IsDue(next.timestamp)) break;
-        position_ = next.timestamp;
-        packages.push_back(std::move(next));
+    bool hasData = SeekAV(packages) && Play();
+    if (hasData || !packages.empty()) AppendDueItems(packages);
+    for (; hasData && IsDue(m_tags.front().timestamp, packages); hasData = Play()) {
+        position_ = std::max(position_, m_tags.front().timestamp);
+        packages.push_back(std::move(m_tags.front()));
         m_tags.pop_front();
     }
-    if (hasData || !packages.empty()) AppendDueItems(packages);
 
     const bool ended = !hasData && m_dwCurIndex >= segments_.size();
+    const bool over = ended && IsAllOver(packages);
     if (!packages.empty() || (!hasData && !ended && !waiting_)) {
         waiting_ = packages.empty();
         if (!Deliver(std::move(packages))) return;
     }
-    if (ended) ReportMediaEnd();
+    if (over) ReportMediaEnd();
 }

@@ -22,9 +22,11 @@ private:
     int ParseRecordXml();
     void Opened(std::string_view playList);
     size_t FirstNeeded() const override;
+    void AddVideo(size_t segment, FrameGroup& group) override;
 
     void OnTick() override;
     bool Play();
+    PackageList ReadSegment(size_t segment, CTs2FlvH264& converter) const;
     void TakeSegment(size_t segment);
     bool SeekAV(PackageList& group);
 

@@ -44,6 +44,7 @@ int COnlineVodPlayer::Start(uint32_t, bool audioIsAac, bool) {
     if (m_ps != PS_INIT) return assertFailed("m_ps == PS_INIT", RESULT_NOT_INITIALIZED);
     maker_.SetAac(audioIsAac && index_.Header().audioCodec == FLV_AUDIO_AAC);
     seekTarget_.reset();
+    clock_.MoveTo(0);
     MoveItemsTo(0);
     StartTicks();
     Play(0);
@@ -64,7 +65,8 @@ int COnlineVodPlayer::Skip(uint32_t position, uint32_t& landing) {
     }
 
     endTimer_.Cancel();
-    seekTarget_ = position == 0 ? std::nullopt : std::optional(position);
+    seekTarget_ = position;
+    clock_.MoveTo(position);
     MoveItemsTo(position);
     Play(part - segments_.begin());
     PackageList frames;
@@ -78,7 +80,6 @@ void COnlineVodPlayer::Play(size_t segment) {
     m_reader.reset();
     pending_.reset();
     passed_ = {};
-    clock_.Release();
 
     const bool isUnderWay = fileSize(CacheFile(segments_[segment].file)) > 0;
     FetchMedia();
@@ -88,16 +89,26 @@ void COnlineVodPlayer::Play(size_t segment) {
 
 void COnlineVodPlayer::OpenSegment() {
     openTimer_.Cancel();
-    const CSubRecord& segment = segments_[m_dwCurIndex];
-    const bool complete = IsHere(m_dwCurIndex);
     m_reader = std::make_unique<CFlvReader>();
-    FlvHeader header;
-    const bool opened = m_reader->Open(CacheFile(segment.file), index_.Header().HasPlainFlv(),
-                                       complete) == RESULT_OK &&
-                        m_reader->ReadHeader(header) == RESULT_OK;
-    if (opened || complete) return; // a complete file that is no FLV ends at once
+    const bool opened = OpenFile(m_dwCurIndex, *m_reader) == RESULT_OK;
+    if (opened || IsHere(m_dwCurIndex)) return; // a complete file that is no FLV ends at once
     m_reader.reset();
     openTimer_.Schedule(this, 1s, 1);
+}
+
+int COnlineVodPlayer::OpenFile(size_t segment, CFlvReader& reader) const {
+    const int result = reader.Open(CacheFile(segments_[segment].file),
+                                   index_.Header().HasPlainFlv(), IsHere(segment));
+    FlvHeader header;
+    return result == RESULT_OK ? reader.ReadHeader(header) : result;
+}
+
+void COnlineVodPlayer::AddVideo(size_t segment, FrameGroup& group) {
+    CFlvReader reader;
+    if (OpenFile(segment, reader) != RESULT_OK) return;
+    FlvPackageMaker maker;
+    for (std::optional<CVMFlvTag> tag; reader.GetNextTag(tag) == RESULT_OK && tag;)
+        if (auto package = maker.Assign(std::move(*tag))) group.Add(std::move(*package));
 }
 
 void COnlineVodPlayer::OnTimer(CTimerWrapper* timer) {
@@ -111,18 +122,19 @@ void COnlineVodPlayer::OnTick() {
     if (endTimer_.IsScheduled()) return;
     PackageList packages;
     bool hasData = m_reader && SeekAV(packages);
-    while (hasData && (hasData = ReadPackage()) && clock_.IsDue(pending_->timestamp)) {
+    if (hasData) AppendDueItems(packages);
+    while (hasData && (hasData = ReadPackage()) && IsDue(pending_->timestamp, packages)) {
         position_ = std::max(position_, pending_->timestamp);
         packages.push_back(*std::exchange(pending_, {}));
     }
-    if (m_reader && !seekTarget_) AppendDueItems(packages);
 
     const bool ended = !hasData && m_reader && m_reader->IsFinished();
     const bool last = m_dwCurIndex + 1 >= segments_.size();
+    const bool over = ended && last && IsAllOver(packages);
     if (ended && !last) Play(m_dwCurIndex + 1);
     const bool waits = !hasData && !ended;
     if ((waits || !packages.empty()) && !Deliver(std::move(packages))) return;
-    if (ended && last) ReportMediaEnd();
+    if (over) ReportMediaEnd();
 }
 
 /// Fills pending_, when the file has a whole package.
@@ -145,15 +157,9 @@ bool COnlineVodPlayer::ReadPackage() {
 /// Goes on towards the target of a seek. False while the download hasn't reached it.
 bool COnlineVodPlayer::SeekAV(PackageList& packages) {
     if (!seekTarget_) return true;
-    bool arrived = false;
-    while (!arrived && ReadPackage()) {
-        const bool video = pending_->IsVideo();
-        arrived = pending_->timestamp >= *seekTarget_ && (video || passed_.IsEmpty());
-        if (video) passed_.Add(std::move(*pending_));
-        if (video || !arrived) pending_.reset();
-    }
-    if (!arrived && !m_reader->IsFinished()) return false;
-    packages = passed_.Take(*std::exchange(seekTarget_, {}));
-    clock_.Release();
+    while (ReadPackage() && pending_->timestamp < *seekTarget_)
+        passed_.Add(*std::exchange(pending_, {}));
+    if (!pending_ && !m_reader->IsFinished()) return false;
+    packages = TakeFrames(passed_, m_dwCurIndex, *std::exchange(seekTarget_, {}));
     return true;
 }

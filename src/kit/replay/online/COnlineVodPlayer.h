@@ -4,7 +4,6 @@
 
 #include "kit/replay/flv/FlvPackageMaker.h"
 #include "kit/replay/online/CStreamingReader.h"
-#include "kit/replay/reader/FrameGroup.h"
 
 /// Plays the FLV files of a record while it downloads them, one after the other.
 class COnlineVodPlayer final : public CStreamingReader {
@@ -23,11 +22,13 @@ private:
 
     int OnOpeningFile(const std::string& path) override;
     void OnMediaFile(const std::string& path) override;
+    void AddVideo(size_t segment, FrameGroup& group) override;
 
     void OnTimer(CTimerWrapper* timer) override;
     void OnTick() override;
     void Play(size_t segment);
     void OpenSegment();
+    int OpenFile(size_t segment, CFlvReader& reader) const;
     bool ReadPackage();
     bool SeekAV(PackageList& packages);
 

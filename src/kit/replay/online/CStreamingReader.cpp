@@ -129,6 +129,19 @@ void CStreamingReader::MoveItemsTo(uint32_t time) {
     FetchFiles();
 }
 
+/// The last picture may stand in an earlier segment. One that isn't here is not waited for.
+PackageList CStreamingReader::TakeFrames(FrameGroup& passed, size_t segment, uint32_t time) {
+    while (!passed.HasKeyFrame() && segment > 0 && IsHere(segment - 1)) {
+        FrameGroup earlier;
+        AddVideo(--segment, earlier);
+        for (auto& package : passed.Take(time)) earlier.Add(std::move(package));
+        passed = std::move(earlier);
+    }
+    PackageList frames = passed.Take(time);
+    if (!passed.HasKeyFrame()) frames.push_back(MediaPackage::NoPicture(time));
+    return frames;
+}
+
 bool CStreamingReader::HasMedia() const {
     return std::ranges::any_of(segments_, [this](const CSubRecord& segment) {
         return fileSize(CacheFile(segment.file)) > 0;
@@ -144,6 +157,9 @@ void CStreamingReader::ReportMediaEnd() {
 }
 
 void CStreamingReader::AppendDueItems(PackageList& packages) {
+    const RecordHeader& header = index_.Header();
+    clock_.LeaveOutBreaks(files_.IsSettled(CacheFile(header.annoFile)) &&
+                          files_.IsSettled(CacheFile(header.chatFile)));
     for (;; pendingItem_ = nullptr) {
         if (!pendingItem_)
             pendingItem_ =
@@ -153,6 +169,14 @@ void CStreamingReader::AppendDueItems(PackageList& packages) {
         if (!HasCome(pendingItem_->start) || !AppendItem(*pendingItem_, packages)) return;
         told_.insert(pendingItem_);
     }
+}
+
+bool CStreamingReader::HaveItemsCome(uint32_t until, PackageList& packages) {
+    while (pendingItem_ && pendingItem_->start <= until && !HasCome(pendingItem_->start)) {
+        if (!clock_.IsDue(pendingItem_->start)) return false;
+        AppendDueItems(packages);
+    }
+    return true;
 }
 
 /// False while the item waits for its file. A page without one gets neither bytes nor a name, so

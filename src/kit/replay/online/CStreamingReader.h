@@ -5,6 +5,7 @@
 #include "kit/replay/net/CVodChat.h"
 #include "kit/replay/net/Loader.h"
 #include "kit/replay/reader/CRecordReader.h"
+#include "kit/replay/reader/FrameGroup.h"
 
 struct OnlineRecord {
     std::string url; // of its index
@@ -31,6 +32,10 @@ protected:
     virtual void OnMediaFile(const std::string&) {}
     virtual size_t FirstNeeded() const { return m_dwCurIndex; }
 
+    virtual void AddVideo(size_t segment, FrameGroup& group) = 0;
+    /// What leads to the picture of the time, when that has been passed from the given segment on.
+    PackageList TakeFrames(FrameGroup& passed, size_t segment, uint32_t time);
+
     void FetchIndex(const std::string& url);
     int ReadIndex();
     /// For a record without a chat file.
@@ -44,6 +49,14 @@ protected:
 
     /// Appends the items up to the position, or to where the clock is, that are ready.
     void AppendDueItems(PackageList& packages);
+    /// Whether the next media have come. The items before them come first, each in its time.
+    bool IsDue(uint32_t mediaTime, PackageList& packages) {
+        return HaveItemsCome(mediaTime, packages) && clock_.IsDue(mediaTime);
+    }
+    /// Whether nothing is left behind the last media.
+    bool IsAllOver(PackageList& packages) {
+        return !HasMedia() || HaveItemsCome(UINT32_MAX, packages);
+    }
     void MoveItemsTo(uint32_t time);
     /// Behind the last media. Without any of them the record hasn't ended, but can't be played.
     void ReportMediaEnd();
@@ -67,6 +80,7 @@ private:
     void OnFile(Fetched what, const std::string& path, Loader& loader) override;
     void OnChatGetEnd(const std::string& path) override;
     void Open(const std::string& path);
+    bool HaveItemsCome(uint32_t until, PackageList& packages);
     void FetchFiles();
     void LoadSideFile(const std::string& path);
     void FindItemsAgain() { pendingItem_ = index_.SetDataItemTimeStamp(position_); }

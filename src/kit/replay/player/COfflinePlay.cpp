@@ -49,7 +49,7 @@ COfflinePlay::COfflinePlay(const std::string& cacheFolder, const PlayEnvironment
       environment_(environment),
       soundFormat_(soundFormatOf(environment.audioOutputType)),
       withChat_(withChat),
-      video_(environment.videoRawType) {
+      video_(environment.videoRawType, [this] { ShowPicture(); }) {
     logInfo("COfflinePlay::COfflinePlay,nVideoRawType=", environment.videoRawType,
             ",nAudioType=", environment.audioOutputType, ",bWithChat=", withChat);
     if (!m_strCachePath.empty()) RemoveDirectoryTree(m_strCachePath, false);
@@ -137,7 +137,8 @@ void COfflinePlay::EndPlay() {
         reader->Stop();
     }
     startsPaused_ = buffering_ = false;
-    lastSeek_ = m_dwLastDocID = 0;
+    MoveTo(0);
+    m_dwLastDocID = 0;
     lacksPage_ = false;
     audioDecoder_.reset();
     tempo_.reset();
@@ -174,6 +175,7 @@ void COfflinePlay::OnStop(uint32_t played) {
     ++run_;
     lastFileName_.clear();
     m_flv_reader->Stop();
+    video_.DropPictures();
     sink_->OnStop();
 }
 
@@ -199,6 +201,7 @@ int COfflinePlay::Seek1(uint32_t position) {
     const unsigned run = ++run_;
     video_.DropPictures();
     if (tempo_) tempo_->Clear();
+    MoveTo(position);
 
     uint32_t landing = 0;
     PackageList group;
@@ -207,8 +210,9 @@ int COfflinePlay::Seek1(uint32_t position) {
         logInfo("COfflinePlay::Seek1,rv=", result);
         return result;
     }
-    if (run != run_ || !OnPackage_i(std::move(group), false)) return RESULT_OK;
-    lastSeek_ = landing;
+    if (run != run_) return RESULT_OK;
+    if (landing != position) MoveTo(landing); // behind the end
+    if (!OnPackage_i(std::move(group), false)) return RESULT_OK;
     sink_->OnSeek(landing);
     if (run != run_) return RESULT_OK;
 
@@ -216,6 +220,11 @@ int COfflinePlay::Seek1(uint32_t position) {
     reader->GetPageAndAnnotations(position, page);
     OnPackage_i(std::move(page), true);
     return RESULT_OK;
+}
+
+void COfflinePlay::MoveTo(uint32_t position) {
+    lastSeek_ = position_ = heard_ = position;
+    repeats_ = lacksPicture_ = false;
 }
 
 int COfflinePlay::SpeedPlay(int index) {

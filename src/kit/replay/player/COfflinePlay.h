@@ -46,6 +46,7 @@ private:
     int SetPaused(bool paused);
     void ReportFailure(int result, const RecordInfo& record = {});
     void EndPlay();
+    void MoveTo(uint32_t position);
 
     void OnInit(int result, const RecordInfo& record) override;
     void OnPackage(PackageList packages) override;
@@ -53,10 +54,12 @@ private:
 
     /// False when the run has ended meanwhile.
     bool OnPackage_i(PackageList packages, bool show);
-    void HandleAudio(const MediaPackage& package, bool show);
-    void HandleVideo(MediaPackage package, bool show, bool mayBeShown);
-    void HandleRawVideo(CFlvToH264::Mode mode, uint32_t timestamp, const std::string& data);
-    void ShowPicture(uint32_t timestamp);
+    void HandleAudio(const MediaPackage& package);
+    bool WasHeard(uint32_t timestamp);
+    void HandleVideo(MediaPackage package, bool show);
+    void HandleRawVideo(CFlvToH264::Mode mode, const std::string& data);
+    void ShowPicture();
+    void ClearPicture();
     void HandleData(MediaPackage package);
     void ShowPage(MediaPackage package);
     void HandleAction(const std::string& text);
@@ -81,6 +84,9 @@ private:
     bool holdsLoading_ = false;
     bool buffering_ = false;
     uint32_t lastSeek_ = 0;
+    uint32_t position_ = 0; // of the newest media, or of the seek
+    uint32_t heard_ = 0;    // the same of sound alone
+    bool repeats_ = false;  // the sound that comes was heard before
 
     // Shared with a call under way, whose sink still reads their bytes.
     std::shared_ptr<IVmxAudioDecoder> audioDecoder_;
@@ -89,6 +95,7 @@ private:
 
     VideoPipeline video_;
     VideoPipeline::Picture spare_;
+    bool lacksPicture_ = false; // where a seek has led to, unless one comes with the sound
     CFlvToH264 startCodes_;
     bool m_bNoVideo = false;
     PackageList frameCache_; // since the last key frame, while the video is closed

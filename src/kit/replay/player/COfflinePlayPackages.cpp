@@ -17,69 +17,88 @@ bool COfflinePlay::OnPackage_i(PackageList packages, bool show) {
     const bool wasBuffering = std::exchange(buffering_, packages.empty());
     if (buffering_ || wasBuffering) sink_->OnBuffer(buffering_);
 
-    int frames = 0;
-    for (auto& package : packages) {
-        if (run != run_) break;
-        if (package.type == MediaPackage::Data) {
-            if (show && package.item) HandleData(std::move(package));
-        } else if (package.type == MediaPackage::Audio) {
-            HandleAudio(package, show);
+    // Of the pictures that come together, the last belongs to the moment.
+    const auto lastFrame = std::ranges::find_if(packages.rbegin(), packages.rend(),
+                                                [](const auto& one) { return one.IsFrame(); });
+    for (auto package = packages.begin(); package != packages.end() && run == run_; ++package) {
+        if (package->type == MediaPackage::Data) {
+            if (show && package->item) HandleData(std::move(*package));
+        } else if (package->type == MediaPackage::Audio) {
+            if (lacksPicture_ && lastFrame == packages.rend()) ClearPicture();
+            if (show && run == run_) HandleAudio(*package);
         } else {
-            // On the way to the landing of a seek, few pictures are worth their conversion.
-            const bool mayBeShown = show || (package.IsFrame() && ++frames % 10 == 0);
-            HandleVideo(std::move(package), show, mayBeShown);
+            HandleVideo(std::move(*package), package + 1 == lastFrame.base());
         }
     }
     return run == run_;
 }
 
-void COfflinePlay::HandleAudio(const MediaPackage& package, bool show) {
+/// The parts of a record may overlap. Times that only waver are no overlap.
+bool COfflinePlay::WasHeard(uint32_t timestamp) {
+    constexpr uint32_t wavering = 100;
+    repeats_ = timestamp + (repeats_ ? 0 : wavering) < heard_;
+    heard_ = std::max(heard_, timestamp);
+    return repeats_;
+}
+
+void COfflinePlay::HandleAudio(const MediaPackage& package) {
+    if (WasHeard(package.timestamp)) return;
     const auto decoder = audioDecoder_;
     const auto tempo = tempo_;
+    position_ = std::max(position_, package.timestamp);
+    const uint32_t time = position_;
     DecodedSound sound;
-    if (decoder->Decode(asBytes(package.data), sound) != RESULT_OK || sound.pcm.empty() || !show)
-        return;
-    if (!tempo) return sink_->OnAudio(package.timestamp, sound.pcm, sound.level);
+    if (decoder->Decode(asBytes(package.data), sound) != RESULT_OK || sound.pcm.empty()) return;
+    if (!tempo) return sink_->OnAudio(time, sound.pcm, sound.level);
 
     tempo->Put(sound.pcm);
     const unsigned run = run_;
     for (Bytes pcm; run == run_ && !(pcm = tempo->Take()).empty();)
-        sink_->OnAudio(package.timestamp, pcm, sound.level);
+        sink_->OnAudio(time, pcm, sound.level);
 }
 
-void COfflinePlay::HandleVideo(MediaPackage package, bool show, bool mayBeShown) {
+void COfflinePlay::HandleVideo(MediaPackage package, bool show) {
     const bool raw = environment_.videoRawType == undecoded;
     const bool key = package.type == MediaPackage::KeyFrame;
+    position_ = std::max(position_, package.timestamp);
+    if (package.IsFrame()) lacksPicture_ = package.IsNoPicture();
     if (package.type == MediaPackage::AvcConfiguration) {
-        if (raw) HandleRawVideo(CFlvToH264::Configuration, package.timestamp, package.data);
+        if (raw) HandleRawVideo(CFlvToH264::Configuration, package.data);
         else video_.Configure(std::move(package.data));
     } else if (m_bNoVideo) {
         if (key) frameCache_.clear();
         frameCache_.push_back(std::move(package));
+    } else if (package.IsNoPicture()) {
+        return;
     } else if (raw) {
         HandleRawVideo(key ? CFlvToH264::FrameWithParameters : CFlvToH264::FrameAlone,
-                       package.timestamp, package.data);
+                       package.data);
     } else {
-        video_.Decode(std::move(package.data), key, package.timestamp, mayBeShown);
-        if (show) ShowPicture(package.timestamp);
+        video_.Decode(std::move(package.data), key, show);
     }
 }
 
-void COfflinePlay::HandleRawVideo(CFlvToH264::Mode mode, uint32_t timestamp,
-                                  const std::string& data) {
+void COfflinePlay::HandleRawVideo(CFlvToH264::Mode mode, const std::string& data) {
     // A copy, as a seek from inside the call converts further frames.
     const std::string units(asText(startCodes_.Convert(mode, asBytes(data))));
-    if (!units.empty()) sink_->OnVideo(timestamp, asBytes(units));
+    if (!units.empty()) sink_->OnVideo(position_, asBytes(units));
 }
 
-void COfflinePlay::ShowPicture(uint32_t timestamp) {
+void COfflinePlay::ShowPicture() {
+    const CSmartPointerT self(this);
     if (!video_.Take(spare_)) return;
     auto picture = std::move(spare_);
     const unsigned run = run_;
     if (picture.sizeChanged)
-        sink_->OnVideoParam(picture.timestamp, picture.size.height, picture.size.width, true);
-    if (run == run_) sink_->OnVideo(timestamp, picture.bytes);
+        sink_->OnVideoParam(position_, picture.size.height, picture.size.width, true);
+    if (run == run_) sink_->OnVideo(position_, picture.bytes);
     spare_ = std::move(picture);
+}
+
+void COfflinePlay::ClearPicture() {
+    lacksPicture_ = false;
+    video_.ForgetSize();
+    sink_->OnVideoParam(position_, 0, 0, true);
 }
 
 int COfflinePlay::CloseVideo(bool bClose) {
@@ -88,19 +107,14 @@ int COfflinePlay::CloseVideo(bool bClose) {
     if (bClose || !wasClosed) return RESULT_OK;
 
     const CSmartPointerT self(this);
+    video_.DropPictures(); // from before the video was closed
+    video_.ForgetSize();
     PackageList cached = std::exchange(frameCache_, {});
     const unsigned run = run_;
-    const uint32_t newest = cached.empty() ? 0 : cached.back().timestamp;
     if (!cached.empty() && environment_.videoRawType == undecoded)
         cached.front().type = MediaPackage::KeyFrame;
-    for (auto frame = cached.begin(); frame != cached.end() && run == run_; ++frame) {
-        frame->timestamp = newest;
-        HandleVideo(std::move(*frame), false, false);
-    }
-    // The cached frames only bring the decoder up to date, and a picture that still waits is from
-    // before the video was closed.
-    video_.DropPictures();
-    video_.ForgetSize();
+    for (auto frame = cached.begin(); frame != cached.end() && run == run_; ++frame)
+        HandleVideo(std::move(*frame), frame + 1 == cached.end());
     return RESULT_OK;
 }
 

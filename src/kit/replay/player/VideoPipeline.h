@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -7,18 +8,19 @@
 #include "kit/base/thread/CThreadWrapper.h"
 #include "kit/replay/codec/CVmxH264Decoder.h"
 
-/// Decodes video on a thread of its own, for which the main thread never waits: one picture is
-/// kept until it is taken, and a key frame ends the backlog.
+/// Decodes video on a thread of its own, for which the main thread never waits: the newest picture
+/// is kept until it is taken, and a key frame ends the backlog.
 class VideoPipeline {
 public:
     struct Picture {
-        uint32_t timestamp = 0;
         PictureSize size;
         bool sizeChanged = false;
         std::vector<uint8_t> bytes;
     };
 
-    explicit VideoPipeline(int outputType) : outputType_(outputType) {}
+    /// Says on the main thread when there is a picture to take.
+    VideoPipeline(int outputType, std::function<void()> onPicture)
+        : outputType_(outputType), onPicture_(std::move(onPicture)) {}
     ~VideoPipeline();
 
     /// Nothing of the record before is decoded or handed out any more.
@@ -30,7 +32,7 @@ public:
 
     void Configure(std::string configuration);
     /// Frames before the first configuration are of no use.
-    void Decode(std::string frame, bool keyFrame, uint32_t timestamp, bool show);
+    void Decode(std::string frame, bool keyFrame, bool show);
 
     /// Exchanges the picture, whose memory is used again, for the one that waits.
     bool Take(Picture& picture);
@@ -39,6 +41,7 @@ private:
     struct Decoding;
 
     const int outputType_;
+    const std::function<void()> onPicture_;
     CSmartPointerT<CThreadWrapper> thread_;
     std::shared_ptr<Decoding> decoding_; // of this record; its messages hold it, too
 };

@@ -18,8 +18,13 @@ struct MediaPackage {
     std::optional<DataItem> item{};
 
     static MediaPackage Of(const DataItem& item) { return {item.start, Data, {}, item}; }
+    // In place of frames, where a seek leads to and the class has shown nothing yet, or nothing
+    // new.
+    static MediaPackage NoPicture(uint32_t time) { return {time, KeyFrame}; }
+    static MediaPackage SamePicture(uint32_t time) { return {time, InterFrame}; }
 
     bool IsFrame() const { return type == KeyFrame || type == InterFrame; }
+    bool IsNoPicture() const { return type == KeyFrame && data.empty(); }
     bool IsVideo() const { return IsFrame() || type == AvcConfiguration; }
 };
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <optional>
 #include <utility>
 
 #include "kit/base/core/TimeValue.h"
@@ -11,13 +10,14 @@
 /// it stands still while data are missing.
 class PlayClock {
 public:
-    void Anchor(uint32_t time) {
+    /// Stands there until IsDue is asked for something later, and goes on from that.
+    void MoveTo(uint32_t time) {
         time_ = time;
-        step_ = 0s;
+        stands_ = true;
     }
-    /// Stands still until IsDue is asked for the next package, and goes on from that.
-    void Release() { time_.reset(); }
     void SetSpeed(float speed) { speed_ = speed; }
+    /// Not while it isn't known whether something happens in them.
+    void LeaveOutBreaks(bool leavesOut) { leavesOutBreaks_ = leavesOut; }
 
     /// The next turn counts from now.
     void Rest() { lastTurn_ = steadyNow(); }
@@ -30,19 +30,28 @@ public:
         longestTurn_ = std::max({shortestTurn, passed, longestTurn_ * 7 / 8});
     }
 
+    /// Takes the time of what comes next in the record: when nothing at all happens for long until
+    /// then, the clock goes there at once.
     bool IsDue(uint32_t time) {
-        if (!time_) Anchor(time);
-        *time_ += speed_ * (std::exchange(step_, 0s) / 1.0ms);
+        const auto step = std::exchange(step_, 0s);
+        if (!stands_) time_ += speed_ * (step / 1.0ms);
+        if (HasReached(time)) return true;
+        const bool isBreak = time > time_ + longestBreak;
+        const bool begins = std::exchange(stands_, false);
+        if (isBreak ? leavesOutBreaks_ : begins) time_ = time;
         return HasReached(time);
     }
 
     /// Whether the clock had reached the time when a package was last asked for.
-    bool HasReached(uint32_t time) const { return time_ && time <= *time_; }
+    bool HasReached(uint32_t time) const { return time <= time_; }
 
 private:
     static constexpr CTimeValueWrapper shortestTurn = 50ms;
+    static constexpr double longestBreak = 10'000; // ms that are waited out
 
-    std::optional<double> time_; // ms
+    double time_ = 0; // ms
+    bool stands_ = true;
+    bool leavesOutBreaks_ = true;
     CTimeValueWrapper lastTurn_{};
     CTimeValueWrapper longestTurn_ = shortestTurn; // of the last ones
     CTimeValueWrapper step_{};                     // of this turn, and not yet counted
