@@ -169,6 +169,7 @@ void VodPlayer::resetAudioPlayer() { mAudioPlay_.reset(); }
 void VodPlayer::OnInit(int result, bool bHaveVideo, uint32_t dwTotalLength,
                        std::span<const CDocumentPageInfo> pages, bool) {
     videoStart_ = false;
+    position_ = 0;
     if (result != RESULT_OK) {
         playing_ = false;
         resetAudioPlayer();
@@ -178,8 +179,15 @@ void VodPlayer::OnInit(int result, bool bHaveVideo, uint32_t dwTotalLength,
 
 bool VodPlayer::reportPosition(uint32_t timestamp) {
     const auto alive = life();
+    position_ = timestamp;
     if (delegate_ && int(timestamp) > 0) delegate_->onPosition(int(timestamp));
     return !alive.expired();
+}
+
+/// Without sound and pictures, what happens in the class tells the time.
+bool VodPlayer::followTime(double timestamp) {
+    const bool isLater = timestamp > position_ && timestamp <= UINT32_MAX;
+    return !isLater || reportPosition(uint32_t(timestamp));
 }
 
 void VodPlayer::OnAudio(uint32_t timestamp, std::span<const uint8_t> data, uint16_t nLevel) {
@@ -195,6 +203,7 @@ void VodPlayer::OnAudio(uint32_t timestamp, std::span<const uint8_t> data, uint1
 void VodPlayer::OnVideoParam(uint32_t, uint32_t dwHeight, uint32_t dwWidth, bool bRealSize) {
     if (bRealSize) videoSize_ = {int(dwWidth), int(dwHeight)};
     videoStart_ = false;
+    if (videoSize_.isEmpty() && mVideoView) mVideoView->movieASImageView()->showPicture(QImage());
 }
 
 void VodPlayer::OnVideo(uint32_t timestamp, std::span<const uint8_t> data) {
@@ -216,7 +225,7 @@ void VodPlayer::OnPageWithAnimations(uint32_t timestamp, std::span<const uint8_t
     } else {
         showPicturePage(bytes, QSizeF(dwPageW, dwPageH));
     }
-    if (delegate_) delegate_->onPage(int(timestamp));
+    if (followTime(timestamp) && delegate_) delegate_->onPage(int(timestamp));
 }
 
 void VodPlayer::OnAnimationStep(int step) {
@@ -225,20 +234,24 @@ void VodPlayer::OnAnimationStep(int step) {
 
 // Annotations and chat items are small, and are read at once: so none overtakes another or its
 // page.
-void VodPlayer::OnAnnotation(uint32_t, const std::string& strAnnoXML) {
+void VodPlayer::OnAnnotation(uint32_t timestamp, const std::string& strAnnoXML) {
     const auto xml = QByteArray::fromStdString(strAnnoXML);
-    if (comingAnnos_) return comingAnnos_->append(QString::fromUtf8(xml));
-    if (docType_ == DocType::Picture) docManage_.addAnnotaion(QString::fromUtf8(xml));
-    if (docType_ == DocType::Swf && docSwfView)
+    if (comingAnnos_) comingAnnos_->append(QString::fromUtf8(xml));
+    else if (docType_ == DocType::Picture) docManage_.addAnnotaion(QString::fromUtf8(xml));
+    else if (docType_ == DocType::Swf && docSwfView)
         docSwfView->vodDrawAnnos(VodAnnoXMLParseOperation(xml).main());
+    followTime(timestamp);
 }
 
 void VodPlayer::OnChat(const std::string& xml) {
-    if (delegate_) delegate_->OnChat(parseChatXML(QByteArray::fromStdString(xml)));
+    const auto chats = parseChatXML(QByteArray::fromStdString(xml));
+    if (!chats.empty() && !followTime(chats.front().timestamp * 1000.0)) return;
+    if (delegate_) delegate_->OnChat(chats);
 }
 
 void VodPlayer::OnSeek(uint32_t timestamp) {
     if (mAudioPlay_) mAudioPlay_->stop(); // the sound that waits is from before the seek
+    position_ = timestamp;
     if (delegate_) delegate_->onSeek(int(timestamp));
 }
 

@@ -97,7 +97,9 @@ private:
     void play(const QString& record, const QString& cacheFolder, bool chat);
     void failToPlay(int result);
     void openSound();
-    bool reportPosition(uint32_t timestamp); // false when the player has gone meanwhile
+    // False when the player has gone meanwhile.
+    bool reportPosition(uint32_t timestamp);
+    bool followTime(double timestamp);
     void requestEx(const QString& body);
     void report(const std::optional<VodHistoryPage>& history);
 
@@ -114,6 +116,7 @@ private:
 
     std::unique_ptr<HYOpenALHelper> mAudioPlay_;
     int audioCount_ = 0;
+    uint32_t position_ = 0; // as last reported
     QSize videoSize_;
     bool videoStart_ = false;
     bool videoClosed_ = false;
