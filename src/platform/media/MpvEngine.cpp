@@ -15,6 +15,7 @@ constexpr std::pair<const char*, const char*> options[] = {
     {"profile", "sw-fast"},
     {"keepaspect",
      "no"}, // pictures are asked for in the movie's shape; rounding would add a border
+    {"video-rotate", "no"}, // libmpv aborts where it has to turn a picture in memory
     {"pause", "yes"},
     {"keep-open", "yes"}, // the position at the end tells whether the movie was whole
     {"keep-open-pause", "no"},
@@ -42,10 +43,20 @@ constexpr std::pair<const char*, const char*> options[] = {
     {"demuxer", "lavf"},
 };
 
-enum Property : quint64 { Duration, Position, Width, Height, WaitsForData, IsAtEnd, DataEnd };
+enum Property : quint64 {
+    Duration,
+    Position,
+    Turn, // before the size, with which pictures begin
+    Width,
+    Height,
+    WaitsForData,
+    IsAtEnd,
+    DataEnd
+};
 constexpr std::tuple<Property, const char*, mpv_format> observed[] = {
     {Duration, "duration", MPV_FORMAT_DOUBLE},
     {Position, "time-pos", MPV_FORMAT_DOUBLE},
+    {Turn, "current-tracks/video/demux-rotation", MPV_FORMAT_DOUBLE},
     {Width, "dwidth", MPV_FORMAT_DOUBLE},
     {Height, "dheight", MPV_FORMAT_DOUBLE},
     {WaitsForData, "paused-for-cache", MPV_FORMAT_FLAG},
@@ -203,6 +214,9 @@ void MpvEngine::take(quint64 which, const mpv_event_property& property) {
         case Position:
             if (!hasFailed_) position_ = value;
             return;
+        case Turn:
+            quarterTurns_ = qRound(value / 90);
+            return;
         case Width:
             return movieSize_.setWidth(int(value));
         case Height:
@@ -240,15 +254,19 @@ void MpvEngine::endSeek() {
 
 /// Each frame has to be taken, also when nobody looks. It comes when it is time to show it.
 void MpvEngine::render(const Playback::Wishes& wishes) {
-    const QSize room = wishes.enlarges ? wishes.room : wishes.room.boundedTo(movieSize_);
+    const bool liesOnItsSide = quarterTurns_ % 2 != 0;
+    const auto turned = [=](const QSize& size) { return liesOnItsSide ? size.transposed() : size; };
+    const QSize upright = turned(movieSize_);
+    const QSize room = wishes.enlarges ? wishes.room : wishes.room.boundedTo(upright);
     const bool isNew = mpv_->render_context_update(renderer_) & MPV_RENDER_UPDATE_FRAME;
-    const bool isSeen = !room.isEmpty() && !movieSize_.isEmpty();
+    hasPicture_ = hasPicture_ || isNew; // before the first one, libmpv draws black
+    const bool isSeen = hasPicture_ && !room.isEmpty() && !movieSize_.isEmpty();
     const QSize size =
-        isSeen ? movieSize_.scaled(room, Qt::KeepAspectRatio).expandedTo({1, 1}) : QSize(1, 1);
+        isSeen ? upright.scaled(room, Qt::KeepAspectRatio).expandedTo({1, 1}) : QSize(1, 1);
     if (!isNew && (!isSeen || size == picture_.size())) return;
 
-    QImage picture(size, QImage::Format_RGB32);
-    int sides[] = {size.width(), size.height()};
+    QImage picture(turned(size), QImage::Format_RGB32);
+    int sides[] = {picture.width(), picture.height()};
     auto stride = size_t(picture.bytesPerLine());
     int skips = !isSeen;
     int waits = 0;
@@ -262,7 +280,8 @@ void MpvEngine::render(const Playback::Wishes& wishes) {
     picture_ = {};
     if (mpv_->render_context_render(renderer_, target) < 0 || skips) return;
     makeOpaque(picture);
-    picture_ = std::move(picture);
+    picture_ = quarterTurns_ == 0 ? std::move(picture)
+                                  : picture.transformed(QTransform().rotate(90 * quarterTurns_));
 }
 
 MpvEngine::Stage MpvEngine::stage() const {

@@ -62,6 +62,8 @@ private:
     double position_ = 0;
     double soughtAt_ = 0; // a movie whose data end before that goes on there
     QSize movieSize_;
+    int quarterTurns_ = 0; // clockwise, until its pictures stand upright
+    bool hasPicture_ = false;
     QImage picture_;
 };
 

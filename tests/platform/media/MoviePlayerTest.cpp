@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <QTcpSocket>
+#include <QTransform>
+#include <QtEndian>
 
 #include "local-service/http/Service.h"
 #include "platform/core/Files.h"
@@ -104,6 +106,35 @@ TEST_F(Movie, IsSeenAsLargeAsItFitsUntilItIsStopped) {
     waitFor([&] { return isBlue(82, 2) && !isBlue(78, 2); });
     player->stop();
     EXPECT_EQ(colorAt(82, 2), Qt::red);
+}
+
+/// Phones only note in the film how they were held: in `matrix`, its way to an upright picture.
+QByteArray held(QByteArray movie, const QTransform& matrix) {
+    const double entries[] = {matrix.m11(), matrix.m12(), 0, matrix.m21(), matrix.m22()};
+    for (auto at = movie.indexOf("tkhd"); at >= 0; at = movie.indexOf("tkhd", at + 1)) {
+        for (int i = 0; i < 5; ++i)
+            qToBigEndian(qint32(entries[i] * 0x10000), movie.data() + at + 44 + 4 * i);
+    }
+    return movie;
+}
+
+TEST_F(Movie, StandsUprightHoweverThePhoneWasHeld) {
+    const auto movie = bytes();
+    for (const int angle : {0, 90, 180, 270}) {
+        SCOPED_TRACE(angle);
+        const auto turn = QTransform().rotate(angle);
+        player->setContentUrl(file(held(movie, turn)));
+        player->prepareToPlay();
+        waitFor([this] { return !player->pictureSize().isEmpty(); });
+        EXPECT_EQ(player->pictureSize(), angle % 180 == 0 ? QSize(320, 180) : QSize(180, 320));
+        // The film's slide is white at its lower left, and blue at its lower right.
+        const auto picture = ui::Window::shared().picture(1);
+        const auto colorAt = [&](double x, double y) {
+            return picture.pixelColor((turn.map(QPointF(x, y)) + QPointF(160, 160)).toPoint());
+        };
+        EXPECT_GT(colorAt(-140, 78).red(), 200);
+        EXPECT_LT(colorAt(140, 78).red(), 100);
+    }
 }
 
 TEST_F(Movie, PausesSeeksAndKeepsItsPositionWhenStopped) {
