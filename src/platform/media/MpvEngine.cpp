@@ -51,7 +51,8 @@ enum Property : quint64 {
     Height,
     WaitsForData,
     IsAtEnd,
-    DataEnd
+    DataEnd,
+    IsSeeking
 };
 constexpr std::tuple<Property, const char*, mpv_format> observed[] = {
     {Duration, "duration", MPV_FORMAT_DOUBLE},
@@ -65,6 +66,9 @@ constexpr std::tuple<Property, const char*, mpv_format> observed[] = {
 
 constexpr quint64 seekTag = 1;
 constexpr double nearEnd = 3; // seconds: durations are often a little off
+/// Seconds. The first picture may come that much later than second 0, which some play lists then
+/// don't know.
+constexpr double nearStart = 0.9;
 
 /// A sound server that hangs would hold up the movie, so that plays silently, as without a card.
 const char* soundOutput(CSoundServerWatch::Server server) {
@@ -141,7 +145,8 @@ void MpvEngine::open(const Playback::Wishes& wishes) {
     isRemote_ = !source.startsWith('/');
     if (isRemote_) command({"set", "http-proxy", proxyFor(source)});
     seeking_ = wishes.seek;
-    command({"loadfile", source, "replace", "start=" + seconds(seeking_.value_or(0))});
+    const double start = seeking_.value_or(0);
+    command({"loadfile", source, "replace", start < nearStart ? "" : "start=" + seconds(start)});
 }
 
 /// Never waits: the core may itself be waiting for this thread to render.
@@ -170,7 +175,9 @@ void MpvEngine::apply(const Playback::Wishes& wishes) {
     }
     if (hasStarted_ && !seeking_ && wishes.seek && wishes.seek != reached_) {
         seeking_ = wishes.seek;
-        command({"seek", seconds(*seeking_), "absolute"}, seekTag);
+        if (*seeking_ < nearStart)
+            command({"seek", seconds(nearStart), "absolute+keyframes"}, seekTag);
+        else command({"seek", seconds(*seeking_), "absolute"}, seekTag);
     }
     const auto before = std::exchange(applied_, wishes);
     if (!before) open(wishes);
@@ -191,9 +198,9 @@ void MpvEngine::take(const mpv_event& event) {
             hasStarted_ = true;
             if (seeking_) endSeek();
             return;
-        case MPV_EVENT_COMMAND_REPLY: // a stream may not let itself be searched
-            if (event.reply_userdata == seekTag && event.error < 0)
-                reached_ = std::exchange(seeking_, {});
+        case MPV_EVENT_COMMAND_REPLY:
+            if (event.reply_userdata == seekTag)
+                mpv_->get_property_async(core_, IsSeeking, "seeking", MPV_FORMAT_FLAG);
             return;
         case MPV_EVENT_END_FILE: // a movie that merely ends stays open
             hasFailed_ = true;
@@ -231,6 +238,9 @@ void MpvEngine::take(quint64 which, const mpv_event_property& property) {
             return;
         case DataEnd: // 0 without any
             if (!seeking_) endData(value);
+            return;
+        case IsSeeking: // a stream that can't be searched goes on where it is
+            if (value == 0 && seeking_) reached_ = std::exchange(seeking_, {});
             return;
     }
 }

@@ -137,6 +137,46 @@ TEST_F(Movie, StandsUprightHoweverThePhoneWasHeld) {
     }
 }
 
+TEST_F(Movie, APlayListBeginsWithItsFirstPicture) {
+    const auto begins = [this] {
+        waitFor([this] { return loads.contains("playable") && !player->pictureSize().isEmpty(); });
+        runFor(300ms);
+        EXPECT_LT(player->currentPlaybackTime(), 5);
+        EXPECT_EQ(player->playbackState(), MoviePlayer::PlaybackState::Playing);
+    };
+    play(online("list.m3u8"));
+    begins();
+
+    play(online("list.m3u8"), 45);
+    waitFor([this] { return player->currentPlaybackTime() > 45; });
+    player->setCurrentPlaybackTime(0);
+    begins();
+}
+
+TEST_F(Movie, GoesOnWhereItWasIfItsHostKnowsNoRanges) {
+    const auto movie = bytes();
+    QTcpServer plain;
+    plain.listen(QHostAddress::LocalHost);
+    play("http://127.0.0.1:" + QString::number(plain.serverPort()));
+    waitFor([&] { return plain.hasPendingConnections(); });
+    auto* socket = plain.nextPendingConnection();
+    socket->write("HTTP/1.1 200 OK\r\n\r\n" + movie.left(movie.size() / 2));
+    waitFor([this] { return player->currentPlaybackTime() > 0.2; });
+
+    player->setCurrentPlaybackTime(55);
+    waitFor([this] { return player->currentPlaybackTime() < 50; });
+    const double before = player->currentPlaybackTime();
+    waitFor([&] { return player->currentPlaybackTime() > before + 0.2; });
+    EXPECT_EQ(player->loadState(), MoviePlayer::LoadState::Playable);
+
+    player->setCurrentPlaybackTime(10);
+    waitFor([this] { return player->currentPlaybackTime() > 10.2; });
+    player->setCurrentPlaybackRate(100);
+    socket->write(movie.mid(movie.size() / 2));
+    socket->disconnectFromHost();
+    EXPECT_TRUE(untilFinished().ends_with("stopped, ended"));
+}
+
 TEST_F(Movie, PausesSeeksAndKeepsItsPositionWhenStopped) {
     play(file(bytes()));
     waitFor([this] { return player->currentPlaybackTime() > 0.1; });
