@@ -198,8 +198,11 @@ void LXCCPlayerView::observePlayer() {
 }
 
 void LXCCPlayerView::loadStateChanged() {
+    // A seek whose data are there is over by then.
+    if (player_->loadState() == LoadState::Stalled)
+        return stall_.once(300ms, [this] { showState(); });
+    stall_.stop();
     showState();
-    if (player_->loadState() == LoadState::Stalled) return;
     backImageView_->setHidden(true); // or it would show beside a narrow movie
     if (shouldPause_) return pausePlay();
     call(onEvent, Event::Plays);

@@ -81,6 +81,7 @@ private:
     QUrl playUrl_;         // empty until the lesson is loaded
     QUrl damagedDownload_; // the download has failed: the lesson comes from the host
     std::optional<platform::ScreenAwake> awake_;
+    platform::Timer stall_; // until a wait is shown
     platform::Timer timeTimer_;
     int totalPlayTime_ = 0; // ticks since the last report, also those of a pause on the stage
     // The lesson goes on at this position after a break.

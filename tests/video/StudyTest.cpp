@@ -258,6 +258,24 @@ TEST_F(Studying, ALessonGoesOnWhereItBrokeOff) {
     EXPECT_GT(movie().currentPlaybackTime(), 40);
 }
 
+TEST_F(Studying, ASeekWhoseDataAreThereShowsNoWheel) {
+    const std::function<bool(const ui::View*)> turns = [&](const ui::View* view) {
+        return !view->isHidden() && (dynamic_cast<const ui::ActivityIndicator*>(view) ||
+                                     std::ranges::any_of(view->subviews(), turns));
+    };
+    study();
+    pressPlay();
+    untilPlaying();
+    hands::tap(onPlayer(280, -20));
+    bool hasTurned = false;
+    untilMovie([&] {
+        hasTurned = hasTurned || turns(player());
+        return movie().currentPlaybackTime() > 40 &&
+               movie().loadState() == ui::MoviePlayer::LoadState::Playable;
+    });
+    EXPECT_FALSE(hasTurned);
+}
+
 TEST_F(Studying, TheControlsChangeSpeedPositionVolumeAndSize) {
     study().tap("数列");
     untilPlaying().tap("x1.0").tap("1.2x");
