@@ -18,9 +18,10 @@ using PlaybackState = ui::MoviePlayer::PlaybackState;
 namespace {
 
 constexpr auto tick = 100ms;
-constexpr double nearTheEnd = 5; // seconds; who leaves there has seen it all
-constexpr auto retryPause = 3s;  // before a lesson that broke off is asked for again
-constexpr int mostTries = 10;    // when the host answers, but the lesson doesn't come
+constexpr double nearTheEnd = 5;   // seconds; who leaves there has seen it all
+constexpr double nearlyAll = 0.85; // of a lesson that may be shorter than its list says
+constexpr auto retryPause = 3s;    // before a lesson that broke off is asked for again
+constexpr int mostTries = 10;      // when the host answers, but the lesson doesn't come
 
 /// The address of the default quality, or else of the first one. Empty unless it is on the web.
 QUrl playUrlOf(const QVariantMap& info) {
@@ -101,7 +102,7 @@ void LXCCPlayerView::returnToStage() {
 void LXCCPlayerView::startPlayItem(const PlayedLesson& item, bool isStartNow) {
     sendStatics();
     closeMovie();
-    position_ = duration_ = 0;
+    position_ = duration_ = brokeOffAt_ = 0;
     damagedDownload_.clear();
     currentItem_ = item;
     controlView_->setTitle(item.title);
@@ -132,16 +133,19 @@ void LXCCPlayerView::loadPlayUrls() {
 
 void LXCCPlayerView::takePlayInfo(const platform::LessonHost::PlayInfo& info) {
     request_.reset();
-    if (info && (!info->contains("status") || info->value("status").toInt() != 0)) {
+    const bool isRefused =
+        info && (!info->contains("status") || info->value("status").toInt() != 0);
+    playUrl_ = info && !isRefused ? playUrlOf(*info) : QUrl();
+    if (!playUrl_.isEmpty()) return resetViewContent();
+    if (!damagedDownload_.isEmpty() && mayBeOver()) return endEarly();
+    if (isRefused) {
         showState();
         const auto message = currentItem_->ccid + " " + info->value("status").toString() + ":" +
                              info->value("statusinfo").toString();
         return ui::show(this, ui::Alert{"提示", message, {"OK"}});
     }
-    playUrl_ = info ? playUrlOf(*info) : QUrl();
-    if (!playUrl_.isEmpty()) return resetViewContent();
     if (!info) triesInVain_ = 0;
-    breakOff();
+    breakOff(retryPause);
 }
 
 void LXCCPlayerView::resetViewContent() {
@@ -150,12 +154,12 @@ void LXCCPlayerView::resetViewContent() {
 }
 
 /// A lesson that has been seen is asked for until it is there again: connections come back.
-void LXCCPlayerView::breakOff() {
+void LXCCPlayerView::breakOff(std::chrono::milliseconds pause) {
     playUrl_.clear(); // the address may have expired: the next try asks for a new one
     timeTimer_.stop();
     if (!shouldPause_) {
         const bool goesOn = duration_ > 0 && triesInVain_ < mostTries;
-        if (goesOn) retry_.once(retryPause, [this] { loadVideo(); });
+        if (goesOn) retry_.once(pause, [this] { loadVideo(); });
         else ui::toast("加载失败, 请重新加载");
     }
     showState();
@@ -222,15 +226,31 @@ void LXCCPlayerView::playbackStateChanged() {
 
 void LXCCPlayerView::playFinished(ui::MoviePlayer::Finish reason) {
     takePosition();
-    if (reason == ui::MoviePlayer::Finish::Error) {
-        if (playUrl_.isLocalFile()) damagedDownload_ = playUrl_;
-        const bool hasMovedOn = std::abs(position_ - std::exchange(brokeOffAt_, position_)) > 1;
-        triesInVain_ = hasMovedOn ? 0 : triesInVain_ + 1;
-        return breakOff();
-    }
+    if (reason == ui::MoviePlayer::Finish::Ended) return endLesson();
+    const bool hasMovedOn = std::abs(position_ - std::exchange(brokeOffAt_, position_)) > 1;
+    const bool hasOpened = player_->duration() > 0 || !damagedDownload_.isEmpty();
+    if (!hasMovedOn && hasOpened && mayBeOver()) return endEarly();
+    if (playUrl_.isLocalFile()) damagedDownload_ = playUrl_;
+    triesInVain_ = hasMovedOn ? 0 : triesInVain_ + 1;
+    breakOff(hasMovedOn && mayBeOver() ? 0s : retryPause);
+}
+
+/// Whether a lesson that has broken off may merely be shorter than its list says. It is over if
+/// nothing more comes when it is opened again.
+bool LXCCPlayerView::mayBeOver() const {
+    return !shouldPause_ && position_ > nearlyAll * duration_;
+}
+
+void LXCCPlayerView::endEarly() {
+    damagedDownload_.clear();
+    playUrl_.clear();
+    endLesson();
+}
+
+void LXCCPlayerView::endLesson() {
     timeTimer_.stop();
-    sendStatics(); // the program may end before another lesson begins
-    position_ = 0; // where it begins when it is played again
+    sendStatics(true); // the program may end before another lesson begins
+    position_ = 0;     // where it begins when it is played again
     auto& store = LXDownloadingItems::downloadItemCenter();
     store.setWatchState(currentItem_->vid, WatchState::ToTheEnd);
     store.savePlayStatus();
@@ -339,11 +359,11 @@ void LXCCPlayerView::takePosition() {
     duration_ = player_->duration();
 }
 
-void LXCCPlayerView::sendStatics() {
+void LXCCPlayerView::sendStatics(bool isOver) {
     const auto played = std::exchange(totalPlayTime_, 0) * tick;
     if (played == 0s || !currentItem_) return;
     takePosition();
-    currentItem_->report(int(played / 1s), position_, isFinished());
+    currentItem_->report(int(played / 1s), position_, isOver || isFinished());
 }
 
 bool LXCCPlayerView::isFinished() const {

@@ -48,13 +48,16 @@ private:
     void loadPlayUrls();
     void takePlayInfo(const platform::LessonHost::PlayInfo& info);
     void resetViewContent();
-    void breakOff();
+    void breakOff(std::chrono::milliseconds pause);
     void closeMovie();
 
     void observePlayer();
     void loadStateChanged();
     void playbackStateChanged();
     void playFinished(ui::MoviePlayer::Finish reason);
+    bool mayBeOver() const;
+    void endEarly();
+    void endLesson();
     bool isWanted() const;
     void showState();
 
@@ -65,7 +68,7 @@ private:
 
     void startTimer();
     void takePosition();
-    void sendStatics();
+    void sendStatics(bool isOver = false);
     bool isFinished() const;
 
     platform::Weak<ui::Screen> screen_;

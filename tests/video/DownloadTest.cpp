@@ -191,6 +191,22 @@ TEST_F(Downloading, AFinishedLessonWhoseFileIsGoneOrDamagedPlaysOnline) {
     EXPECT_FALSE(movie().contentUrl().isLocalFile());
 }
 
+TEST_F(Downloading, ALessonThatIsShorterThanItSaysIsOverWhereItsHostIsOutOfReach) {
+    choose({"1"}).until([this] { return statuses() == "4"; });
+    QFile file(*store.lessonPath("C1"));
+    file.resize(file.size() * 9 / 10);
+    app.screen()->popView();
+    app.pass(1s).service().trouble("/partner/lesson/info", {.refuse = true});
+    for (const auto* round : {"at first", "again"}) {
+        SCOPED_TRACE(round);
+        store.setWatchState("v1", WatchState::InPart);
+        app.tap("数列");
+        untilPlaying().tap(onPlayer(280, -20));
+        EXPECT_TRUE(movie().contentUrl().isLocalFile());
+        untilMovie([this] { return store.watchState("v1") == WatchState::ToTheEnd; });
+    }
+}
+
 TEST_F(Queue, ShowsProgressAndGoesOnAfterAPauseAFinishAndAFailure) {
     running().progressed(0.1, 1 << 20);
     app.pass(2s);

@@ -17,6 +17,16 @@ protected:
         hands::drag(onPlayer(160, -20), onPlayer(-1, -20));
         untilMovie([&] { return !isPlaying() || app.service().requests(infoPath).size() > asked; });
     }
+    /// From now on the host has only so much of the film.
+    void cutFilm(double part) {
+        const QString path = "/partner/lesson/files/movie.mp4";
+        QByteArray whole;
+        platform::HttpClient::shared().send({.url = "http://" + app.service().address() + path},
+                                            [&](const auto& answer) { whole = answer.body; });
+        app.until([&] { return !whole.isEmpty(); });
+        app.service().answer(path, {.type = "video/mp4",
+                                    .body = whole.left(qsizetype(double(whole.size()) * part))});
+    }
     /// The uploaded records as "nid>nextid=state".
     std::string uploaded() {
         QStringList records;
@@ -241,12 +251,8 @@ TEST_F(Studying, ALessonThatCannotBePlayedSaysSoAndTheOneBeforeHasStopped) {
 }
 
 TEST_F(Studying, ALessonGoesOnWhereItBrokeOff) {
-    const QString film = "/partner/lesson/files/movie.mp4";
-    QByteArray whole;
-    platform::HttpClient::shared().send({.url = "http://" + app.service().address() + film},
-                                        [&](const auto& answer) { whole = answer.body; });
-    study().until([&] { return !whole.isEmpty(); });
-    app.service().answer(film, {.type = "video/mp4", .body = whole.left(whole.size() / 2)});
+    cutFilm(0.5);
+    study();
     pressPlay();
     untilPlaying().tap(onPlayer(260, -20));
     const auto hasStopped = [] { return !isPlaying(); };
@@ -256,6 +262,18 @@ TEST_F(Studying, ALessonGoesOnWhereItBrokeOff) {
     app.pass(3s);
     untilPlaying();
     EXPECT_GT(movie().currentPlaybackTime(), 40);
+}
+
+TEST_F(Studying, ALessonThatIsShorterThanItSaysIsFollowedByTheNext) {
+    cutFilm(0.9);
+    study();
+    pressPlay();
+    untilPlaying().tap(onPlayer(280, -20));
+    EXPECT_GT(movie().currentPlaybackTime(), 40);
+    untilMovie([this] { return store.watchState("v1") == ToTheEnd; }).pass(1s);
+    EXPECT_EQ(app.service().requests(infoPath).last()["video"], "C2");
+    pressBack();
+    EXPECT_TRUE(uploaded().starts_with("n1>n2=1")) << uploaded();
 }
 
 TEST_F(Studying, ASeekWhoseDataAreThereShowsNoWheel) {
