@@ -1,12 +1,31 @@
 #include "ui/LXFullScreenImageView.h"
 
+#include <QPainter>
+
 #include "platform/core/Callback.h"
 #include "platform/view/base/Animation.h"
 #include "platform/view/base/Gesture.h"
 #include "platform/view/base/Window.h"
 #include "platform/view/pictures/WebImages.h"
 
-static constexpr double deleteStrip = 40; // above the picture
+namespace {
+
+constexpr double deleteStrip = 40; // above the picture
+
+/// A formula is often black on nothing, and couldn't be read on the viewer's black.
+class PictureOnWhite : public ui::ImageView {
+    using ImageView::ImageView;
+
+    void draw(QPainter& painter) override {
+        ImageView::draw(painter);
+        // Within the edges, which are partly transparent in every picture.
+        const double pixel = 1 / painter.transform().m11();
+        painter.setCompositionMode(QPainter::CompositionMode_DestinationOver);
+        painter.fillRect(bounds().adjusted(pixel, pixel, -pixel, -pixel), Qt::white);
+    }
+};
+
+} // namespace
 
 LXFullScreenImageView::LXFullScreenImageView(const ui::Image& image, const QRectF& frame,
                                              const QRectF& thumbnailImageFrame,
@@ -15,7 +34,7 @@ LXFullScreenImageView::LXFullScreenImageView(const ui::Image& image, const QRect
       bigImgUrl_(bigImgUrl),
       scrollView_(
           add<ui::ScrollView>(bounds().adjusted(0, hasDeleteButton ? deleteStrip : 0, 0, 0))),
-      imageView_(scrollView_->add<ui::ImageView>(image)),
+      imageView_(scrollView_->add<PictureOnWhite>(image)),
       activityIndicator_(scrollView_->add<ui::ActivityIndicator>(20, Qt::white)),
       singleTap_(scrollView_->addGesture<ui::TapGesture>([this] { removeFullScreenImage(); })) {
     setBackgroundColor(Qt::black);

@@ -72,6 +72,24 @@ TEST_F(FullScreenImageTest, FitsThePictureAndLetsItBeEnlarged) {
     }
 }
 
+TEST_F(FullScreenImageTest, WhatIsTransparentLiesOnWhite) {
+    QImage formula(100, 80, QImage::Format_ARGB32);
+    formula.fill(Qt::transparent);
+    formula.setPixelColor(50, 40, Qt::black);
+    QBuffer png;
+    formula.save(&png, "PNG");
+    open({60, 45}, serve("/formula.png", png.data()));
+    const auto shown = [this](const QPointF& inPicture) {
+        return window.picture(1).pixelColor((picture().topLeft() + inPicture).toPoint());
+    };
+    EXPECT_EQ(shown({10, 10}), QColor(Qt::white));
+    EXPECT_EQ(shown({50, 40}), QColor(Qt::black));
+    EXPECT_EQ(shown({-5, 10}), QColor(Qt::black)) << "beside it";
+    enlarged();
+    EXPECT_EQ(shown({150, 100}), QColor(Qt::white));
+    EXPECT_TRUE(closes());
+}
+
 TEST_F(FullScreenImageTest, KeepsTheThumbnailWhenTheLargePictureDoesNotCome) {
     open({60, 45}, serve("/broken.png", "no picture"));
     EXPECT_EQ(picture(), QRectF(130, 261.5, 60, 45));
