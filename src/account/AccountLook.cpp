@@ -1,11 +1,14 @@
 #include "account/AccountLook.h"
 
+#include <QRegularExpression>
+
 #include "api/account/LXLoginCommand.h"
 #include "api/client/HostApplication.h"
 #include "api/client/UserDataCenter.h"
 #include "app/Failure.h"
 #include "app/Waiting.h"
 #include "app/routes/AppRoutes.h"
+#include "platform/core/Addresses.h"
 #include "platform/core/Clock.h"
 #include "platform/core/Device.h"
 #include "platform/core/Files.h"
@@ -90,9 +93,16 @@ Completion<> signingIn(LXViewController* screen) {
     return {answered, busy(screen)};
 }
 
+/// Without the blanks around a name, and those that address books put into a telephone number.
+static QString withoutBlanks(const QString& name) {
+    static const QRegularExpression blanks("[\\s\\p{Z}]+"), number("\\A\\d+\\z");
+    const auto joined = QString(name).remove(blanks);
+    return joined.contains(number) ? joined : name.trimmed();
+}
+
 void signIn(LXViewController* screen, const LXLoginCommand_input& fields) {
     auto completion = signingIn(screen);
-    const auto name = fields.email.trimmed();
+    const auto name = withoutBlanks(fields.email);
     if (name != fields.email) {
         completion.complete = [=, told = completion.complete,
                                page = platform::Weak<LXViewController>(screen)](auto* output,

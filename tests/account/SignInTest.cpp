@@ -41,6 +41,12 @@ TEST(SignIn, ABlankBehindANameIsLeftOutUnlessTheNameHasOne) {
     EXPECT_EQ(app.service().requests("/user/login").size(), 3);
 }
 
+TEST(SignIn, ATelephoneNumberIsTakenAsAddressBooksWriteIt) {
+    App app;
+    app.type(nameField, "\u202d138\u00a00013\u00a08000\u202c").type("密码", "123456").tap("登录");
+    EXPECT_EQ(app.toast(), "登录成功");
+}
+
 TEST(SignIn, ClosesWhenItSucceededAndRemembersTheNameAfterSigningOut) {
     App app;
     app.type(nameField, "小雨").type("密码", "123456").tap("登录");

@@ -3,6 +3,7 @@
 #include "app/Usage.h"
 #include "course/CourseLook.h"
 #include "course/offers/LXActivityCell.h"
+#include "platform/core/PlainText.h"
 #include "ui/text/CTFrameParser.h"
 
 using namespace course;
@@ -59,7 +60,7 @@ public:
     void cellForTeacher(const LXBody_Teachers_Teacher& teacher, bool isLast) {
         avatar_->setWebImage(teacher.img);
         name_->setText(teacher.name);
-        intro_->setText(QString(teacher.intro).remove('\n').remove('\r'));
+        intro_->setText(platform::onOneLine(teacher.intro));
         line_->setHidden(isLast);
     }
 

@@ -246,6 +246,38 @@ TEST_F(TextInputTest, NumbersTakeNoBlanks) {
     }
 }
 
+TEST_F(TextInputTest, NothingUnseenComesWithWhatIsPasted) {
+    const struct {
+        Keyboard keyboard;
+        QString pasted;
+        QString text;
+    } cases[] = {
+        {Keyboard::Number, "\u202d138\u00a00013\u00a08000\u202c", "13800138000"},
+        {Keyboard::Phone, "\ufeff１３８００１３８０００\u200b", "13800138000"},
+        {Keyboard::Text, "\u202d13800138000\u202c", "13800138000"},
+        {Keyboard::Text, "\u2060\u00a0小\u200e 雨 \u200f", "小 雨"},
+        {Keyboard::Text, "小雨👩‍❤️‍👨🏴󠁧󠁢󠁥󠁮󠁧󠁿",
+         "小雨👩‍❤️‍👨🏴󠁧󠁢󠁥󠁮󠁧󠁿"},
+    };
+    field->focus();
+    for (const auto& [keyboard, pasted, text] : cases) {
+        field->setText("");
+        field->setKeyboard(keyboard);
+        hands::paste(pasted);
+        EXPECT_EQ(question(), ("0+0 " + text).toStdString());
+        EXPECT_EQ(field->text(), text);
+    }
+}
+
+TEST_F(TextInputTest, AnAreaBreaksItsLinesWhereALetterDid) {
+    area->focus();
+    hands::type("ad");
+    hands::press(Qt::Key_Left);
+    hands::paste("1\v2\u2028\f3\u0085\a\ufffc\t4\r\n");
+    hands::type("b");
+    EXPECT_EQ(area->text(), "a1\n2\n\n3\n\t4\nbd");
+}
+
 TEST_F(TextInputTest, HiddenEntryKeepsTheTextAndShowsNone) {
     field->setSecure(true);
     field->focus();

@@ -30,6 +30,8 @@ TEST(TextLayoutTest, BreaksLinesAndCutsTheLast) {
         {"一二三四五六七", 31, 2, "3, 3", true},
         {"一二\n三", 100, 0, "3, 1", false},
         {"一二\n三", 100, 1, "3", true},
+        {"一\v二\f三\r四\u0085五\u2028六\u2029七\r\n八", 100, 0, "2, 2, 2, 2, 2, 2, 3, 1", false},
+        {"一二\v三", 100, 1, "3", true},
         {"word wrapping", 45, 0, "5, 8", false},
         {"一二三（　　）", 61, 0, "3, 4", false},
         {"一二三(        )", 45, 0, "3, 10", false},

@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "platform/core/Callback.h"
+#include "platform/core/PlainText.h"
 #include "platform/core/Text.h"
 #include "platform/view/text/InputPanel.h"
 #include "platform/view/text/OtherFonts.h"
@@ -238,7 +239,7 @@ protected:
         const bool isWhole = !severalLines && before_.end - before_.start == text().size();
         changed_ = false;
         const bool result = Item::event(event);
-        if (!severalLines && changed_) dropUnseen(isWhole);
+        if (changed_) dropUnseen(isWhole);
         isWorking_ = false;
         if (changed_) call(onText);
         return result;
@@ -274,18 +275,23 @@ protected:
     }
 
 private:
-    /// Line breaks and tabs come with what was copied, and blanks around a whole text. Those around
-    /// a password or what is searched for may belong to it. Numbers have none: they are typed with
-    /// keys among which there is no blank.
-    void dropUnseen(bool isWhole) {
-        static const QRegularExpression breaks("[\\p{Cc}\\p{Zl}\\p{Zp}]+");
-        static const QRegularExpression blanks("[\\p{Cc}\\p{Z}]+");
+    /// What the text would be if it had been typed. Numbers have no blanks, as there are none among
+    /// the keys for them, and the digits that an input method makes as wide as Chinese are digits.
+    QString typed(const QString& text) const {
+        static const QRegularExpression blanks("\\p{Z}+");
+        if constexpr (severalLines) return platform::withPlainBreaks(text).remove(QChar(0x200B));
         const bool isNumber =
             this->inputMethodHints() & (Qt::ImhDigitsOnly | Qt::ImhDialableCharactersOnly);
-        const auto& unseen = isNumber ? blanks : breaks;
+        const QString line = platform::onOneLine(text);
+        return isNumber ? line.normalized(QString::NormalizationForm_KC).remove(blanks) : line;
+    }
+
+    /// Blanks around a whole text come with what was copied. Those around a password or what is
+    /// searched for may belong to it.
+    void dropUnseen(bool isWhole) {
         const QString text = Item::text();
-        QString seen = QString(text).remove(unseen);
-        auto cursor = text.left(this->cursorPosition()).remove(unseen).size();
+        QString seen = typed(text);
+        auto cursor = typed(text.left(this->cursorPosition())).size();
         const bool isAsTyped =
             this->inputMethodHints() & Qt::ImhHiddenText || enterKey_ == Qt::EnterKeySearch;
         if (isWhole && !isAsTyped && !platform::isBlank(seen)) {

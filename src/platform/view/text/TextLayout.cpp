@@ -9,6 +9,7 @@
 #include <span>
 #include <utility>
 
+#include "platform/core/PlainText.h"
 #include "platform/view/text/OtherFonts.h"
 
 namespace ui {
@@ -131,16 +132,13 @@ void shorten(QString& paragraph, const StyledText& text, double width) {
 
 /// The text with the characters by which Qt breaks it as we want. Positions stay as they are.
 QString prepared(const StyledText& text, double width) {
-    QString result = text.text();
+    QString result = platform::withPlainBreaks(text.text());
     if (text.lineBreak >= LineBreak::Head && width > 0) {
         QStringList paragraphs = result.split('\n');
         for (QString& paragraph : paragraphs) shorten(paragraph, text, width);
         result = paragraphs.join('\n');
     }
-    result.replace("\r\n", QString(nothing) + QChar(QChar::LineSeparator));
-    for (QChar& character : result) {
-        if (character == '\n' || character == '\r') character = QChar::LineSeparator;
-    }
+    result.replace('\n', QChar::LineSeparator);
     for (const auto& stretch : text.stretches()) {
         const bool isInside = 0 <= stretch.start && stretch.start < result.size();
         if (stretch.style.box && isInside) result[stretch.start] = square;
@@ -406,7 +404,8 @@ void TextLayout::dropLinesBelow(double height) {
 /// The text up to where an ellipsis still fits into its last line, be it in the middle of a word.
 StyledText TextLayout::cut(const StyledText& text, const Line& last, double width) {
     auto line = part(text, last.start, 2 * last.length + 64);
-    if (const auto end = line.text().indexOf('\n'); end >= 0) line = part(line, 0, int(end));
+    if (const auto end = platform::withPlainBreaks(line.text()).indexOf('\n'); end >= 0)
+        line = part(line, 0, int(end));
     int fitting = int(line.text().size());
     if (width > 0) {
         const double room = std::max(0.0, width - measure(ellipsis, text.font()).width());

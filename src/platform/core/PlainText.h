@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QString>
+
+// What other programs put into texts and nobody sees, or sees as a box.
+
+namespace platform {
+
+/// Without line breaks, tabs and unseen marks, which come along from address books and pages.
+QString onOneLine(QString text);
+
+/// With "\n" for all other line breaks, such as a word processor's, and with U+200B, which shows
+/// nothing, for other control characters but the tab, and for the traces of pictures. Positions
+/// stay as they are.
+QString withPlainBreaks(QString text);
+
+} // namespace platform
