@@ -117,7 +117,7 @@ void signIn(LXViewController* screen, const LXLoginCommand_input& fields) {
 }
 
 QString renewAvatarUrl() {
-    const auto& onpic = UserDataCenter::defaultCenter().onpic;
+    const auto onpic = platform::webAddress(UserDataCenter::defaultCenter().onpic);
     if (platform::isBlank(onpic)) return {};
     auto url = onpic + (onpic.contains('?') ? '&' : '?') +
                platform::format("t=%f", platform::Clock::unixTime());

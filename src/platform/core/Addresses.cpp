@@ -7,6 +7,7 @@
 #include <QStandardPaths>
 
 #include "platform/core/Files.h"
+#include "platform/core/PlainText.h"
 #include "platform/core/Settings.h"
 
 namespace platform {
@@ -25,6 +26,12 @@ bool mayOpen(const QString& scheme) {
 }
 
 } // namespace
+
+QString webAddress(const QString& written) {
+    const auto address = onOneLine(written).trimmed().replace("&amp;", "&");
+    if (!address.startsWith("//")) return address;
+    return (isEncrypted(setting("apiUrl")) ? "https:" : "http:") + address;
+}
 
 bool openOutside(const QString& url) {
     const auto colon = url.indexOf(':');

@@ -13,6 +13,10 @@ inline bool isWebAddress(const QUrl& url) {
 
 inline bool isEncrypted(const QUrl& url) { return url.scheme() == "https"; }
 
+/// An address as it stands in a record, where somebody has pasted it or a page has quoted it. One
+/// that begins with "//" has the service's scheme.
+QString webAddress(const QString& written);
+
 /// Opens an address or a telephone number outside the application: http, https, tel, mailto and the
 /// schemes named in the settings; anything else is refused.
 bool openOutside(const QString& url);

@@ -61,6 +61,24 @@ TEST_F(WebImagesTest, AsksTheWebOnceAndThenMemoryAndDisk) {
     EXPECT_EQ(service.requests("/red.png").size(), 2);
 }
 
+TEST_F(WebImagesTest, AddressesAreReadAsPeopleWriteThem) {
+    const QString address = service.address() + "/red.png";
+    const QStringList ways{"//" + address, " \r\n http://" + address + "\u3000\n",
+                           "HTTP://" + address, "\u200b//" + address + "\t",
+                           url("/blue.png?a=1&amp;b=2")};
+    int answers = 0;
+    for (const QString& written : ways) {
+        images.forget(written);
+        images.load(written, [&](const Image& image) {
+            EXPECT_FALSE(image.isNull()) << written.toStdString();
+            ++answers;
+        });
+    }
+    wait(answers, int(ways.size()));
+    EXPECT_EQ(service.requests("/blue.png").last()["b"], "2");
+    EXPECT_FALSE(images.inMemory("//" + address).isNull());
+}
+
 TEST_F(WebImagesTest, AViewShowsWhatItWasAskedForLast) {
     ImageView view({0, 0, 10, 10});
     const Image placeholder = Image::solid(Qt::green);

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "platform/core/Addresses.h"
 #include "platform/core/Clock.h"
 #include "platform/core/Files.h"
 #include "platform/core/Text.h"
@@ -73,12 +74,13 @@ WebImages& WebImages::shared() {
 }
 
 Image WebImages::inMemory(const QString& url) const {
-    const auto* kept = private_->memory.object(url);
+    const auto* kept = private_->memory.object(platform::webAddress(url));
     return kept ? kept->image : Image();
 }
 
-quint64 WebImages::load(const QString& url, std::function<void(const Image&)> done,
+quint64 WebImages::load(const QString& written, std::function<void(const Image&)> done,
                         std::function<void(double)> progress, QSize fills) {
+    const QString url = platform::webAddress(written);
     if (fills.isEmpty()) fills = whole;
     if (const auto* kept = private_->memory.object(url)) {
         fills = fills.expandedTo(kept->fills); // for all who want it, in whatever shape
@@ -107,7 +109,8 @@ void WebImages::cancel(quint64 id) {
     if (private_->isCurrent(load)) private_->loads.remove(load->url);
 }
 
-void WebImages::forget(const QString& url) {
+void WebImages::forget(const QString& written) {
+    const QString url = platform::webAddress(written);
     private_->memory.remove(url);
     private_->loads.remove(url);
     QFile::remove(fileOf(url));
@@ -126,9 +129,7 @@ void WebImages::Private::readFile(const LoadRef& load) {
 }
 
 void WebImages::Private::fetch(const LoadRef& load) {
-    if (!load->url.startsWith("http://") && !load->url.startsWith("https://")) {
-        return finish(load, {}, load->fills);
-    }
+    if (!platform::isWebAddress(load->url)) return finish(load, {}, load->fills);
     platform::HttpRequest request;
     request.url = load->url;
     request.mayRepeat = true;
