@@ -402,13 +402,25 @@ TEST_F(TextInputTest, AFingerScrollsALongAreaWhereAMouseSelects) {
     EXPECT_LT(area->text().size(), 99) << "what was selected is replaced";
 }
 
-TEST_F(TextInputTest, AnAreaShowsItsLettersAsALabelDoes) {
-    area->focus();
-    for (const char* text : {"It’s “so”", "他说“好”", "☀️"}) {
-        area->setText(text);
-        const auto* item = area->window()->activeFocusItem();
-        const double width = TextLayout(StyledText(text, systemFont(14)), 0).size().width();
-        EXPECT_NEAR(item->property("contentWidth").toDouble(), width, 1) << text;
+TEST_F(TextInputTest, LettersAreShownAsALabelDoes) {
+    for (TextInput* input : std::initializer_list<TextInput*>{field, area}) {
+        input->focus();
+        const auto* item = input->window()->activeFocusItem();
+        for (const QString text :
+             {"It’s “so”", "他说“好”", "☀️", "1️⃣ 基础 👩‍❤️‍👨"}) {
+            const auto expect = [&](const QString& shown) {
+                const double width = measure(shown, systemFont(14)).width();
+                EXPECT_NEAR(item->property("contentWidth").toDouble(), width, 1);
+                EXPECT_NEAR(item->property("cursorRectangle").toRectF().x(), width, 1);
+            };
+            input->setText("");
+            hands::paste(text);
+            expect(text);
+            hands::compose("shu", "数");
+            expect(text + "数");
+            input->setText(text);
+            expect(text);
+        }
     }
 }
 

@@ -99,7 +99,9 @@ TEST(TextLayoutTest, QuotationMarksAreAsWideAsTheirLanguage) {
 
 TEST(TextLayoutTest, PicturesAmongTheLettersHaveColors) {
     const auto width = [](const char* text) { return measure(text, font).width(); };
-    EXPECT_EQ(width("👩‍❤️‍👨🙋‍♀️"), width("😀😀")) << "each is one picture";
+    for (const char* pictures : {"👩‍❤️‍👨🙋‍♀️", "1️⃣#️⃣", "1⃣☝🏽",
+                                 "🏳️‍🌈🏴󠁧󠁢󠁥󠁮󠁧󠁿"})
+        EXPECT_EQ(width(pictures), width("😀😀")) << pictures << " are two pictures";
 
     // A single one that is drawn with its outline takes all later ones away.
     for (const char* text : {"😀", "☀️", "❤", "⭐", "1️⃣", "↩", "😀"}) {

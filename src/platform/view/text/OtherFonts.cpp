@@ -1,8 +1,7 @@
 #include "platform/view/text/OtherFonts.h"
 
-#include <QTextBoundaryFinder>
+#include <QRegularExpression>
 #include <algorithm>
-#include <span>
 
 namespace ui {
 namespace {
@@ -35,26 +34,27 @@ void narrowEnglishMarks(const QString& text, QList<QTextLayout::FormatRange>& fo
     }
 }
 
-/// "☀" and the like are signs of the Chinese font, and pictures when a certain character follows.
-/// Within a picture of several signs that character would keep them apart, so it goes to their end.
-void colorPictures(QString& text, QList<QTextLayout::FormatRange>& formats) {
-    static constexpr QChar asPicture(0xfe0f);
-    if (!text.contains(asPicture)) return;
+/// "☀", "1" and the like are signs of the Chinese font, and pictures when certain characters
+/// follow. Qt would take some of these from other fonts, which breaks a picture into its signs.
+void colorPictures(const QString& text, QList<QTextLayout::FormatRange>& formats) {
+    static const QRegularExpression pictures(
+        "[0-9#*]\\x{FE0F}?\\x{20E3}\\x{FE0F}?|(?![0-9#*])\\p{Emoji}"
+        "(?:[\\x{FE0F}\\x{1F3FB}-\\x{1F3FF}\\x{E0020}-\\x{E007F}]|\\x{200D}\\p{Emoji})++");
+    const auto makesPicture = [](QChar character) {
+        return character == QChar(0xfe0f) || character == QChar(0x20e3) || character.isSurrogate();
+    };
+    if (std::ranges::none_of(text, makesPicture)) return;
     QTextCharFormat colored;
     colored.setFontFamilies({"Noto Color Emoji"});
+    colored.setFontStyleStrategy(QFont::NoFontMerging);
     colored.setTextOutline(Qt::NoPen);
-    QTextBoundaryFinder pictures(QTextBoundaryFinder::Grapheme, text);
-    for (qsizetype start = 0, end = 0; (end = pictures.toNextBoundary()) > 0; start = end) {
-        const std::span picture(text.data() + start, text.data() + end);
-        const auto isSign = [](QChar character) { return character != asPicture; };
-        if (!std::ranges::stable_partition(picture, isSign).empty())
-            formats.append({int(start), int(end - start), colored});
-    }
+    for (const auto& picture : pictures.globalMatch(text))
+        formats.append({int(picture.capturedStart()), int(picture.capturedLength()), colored});
 }
 
 } // namespace
 
-QList<QTextLayout::FormatRange> otherFonts(QString& text) {
+QList<QTextLayout::FormatRange> otherFonts(const QString& text) {
     QList<QTextLayout::FormatRange> formats;
     narrowEnglishMarks(text, formats);
     colorPictures(text, formats);

@@ -4,8 +4,7 @@
 
 namespace ui {
 
-/// The characters that another font than the Chinese one draws as they are meant. They may change
-/// their order.
-QList<QTextLayout::FormatRange> otherFonts(QString& text);
+/// The characters that another font than the Chinese one draws as they are meant.
+QList<QTextLayout::FormatRange> otherFonts(const QString& text);
 
 } // namespace ui

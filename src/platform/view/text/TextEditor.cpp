@@ -1,7 +1,7 @@
 #include "platform/view/text/TextEditor.h"
 
 #include <private/qquicktextedit_p.h>
-#include <private/qquicktextinput_p.h>
+#include <private/qquicktextinput_p_p.h>
 
 #include <QQuickTextDocument>
 #include <QRegularExpression>
@@ -111,11 +111,21 @@ class Letters : public QSyntaxHighlighter {
     using QSyntaxHighlighter::QSyntaxHighlighter;
 
     void highlightBlock(const QString& text) override {
-        QString letters = text;
-        for (const auto& [start, length, format] : otherFonts(letters))
+        for (const auto& [start, length, format] : otherFonts(text))
             setFormat(start, length, format);
     }
 };
+
+/// The same for one line, which has no document.
+void showLetters(QQuickTextInput& line) {
+    auto& shown = *QQuickTextInputPrivate::get(&line);
+    if (shown.composeMode()) return; // an input method has looks of its own
+    const bool isHidden = line.echoMode() != QQuickTextInput::Normal;
+    const auto formats = isHidden ? QList<QTextLayout::FormatRange>() : otherFonts(line.text());
+    if (formats == shown.m_textLayout.formats()) return;
+    shown.m_textLayout.setFormats(formats);
+    shown.updateLayout();
+}
 
 template <class Item>
 class EditorItem : public Item, public TextEditor {
@@ -142,6 +152,7 @@ public:
             this->setPasswordCharacter("●");
             this->setPasswordMaskDelay(0);
             this->setAutoScroll(false);
+            QObject::connect(this, &Item::displayTextChanged, this, [this] { showLetters(*this); });
         }
         this->componentComplete();
         const auto changed = [this] { changed_ = true; };

@@ -165,10 +165,18 @@ void keepBlanksWhole(QString& text, QList<QTextLayout::FormatRange>& formats, co
     }
 }
 
-/// What may be drawn as a picture. A few letters of rare names are among them.
-bool isPicture(QChar character) {
-    return character.isSurrogate() || (QChar(0x20e3) <= character && character < QChar(0x2c00)) ||
-           character == QChar(0xfe0f) || character == QChar(0x200d);
+/// What may be drawn as a picture. A few letters of rare names are among them, and the digits of
+/// keys, "1️⃣".
+bool isPicture(QStringView text) {
+    const auto isSign = [](QChar character) {
+        return character.isSurrogate() ||
+               (QChar(0x20e3) <= character && character < QChar(0x2c00)) ||
+               character == QChar(0xfe0f) || character == QChar(0x200d);
+    };
+    const auto makesPicture = [](QChar next) {
+        return next == QChar(0xfe0f) || next == QChar(0x20e3);
+    };
+    return isSign(text.front()) || (text.size() > 1 && makesPicture(text[1]));
 }
 
 /// A picture has no edges for a line to follow, and would vanish with one.
@@ -181,7 +189,7 @@ void keepPicturesPlain(const QString& text, QList<QTextLayout::FormatRange>& for
     plain.setTextOutline(Qt::NoPen);
     for (int i = 0; i < text.size(); ++i) {
         const int start = i;
-        while (i < text.size() && isPicture(text[i])) ++i;
+        while (i < text.size() && isPicture(QStringView(text).mid(i))) ++i;
         if (i > start) formats.append({start, i - start, plain});
     }
 }
