@@ -52,6 +52,7 @@ enum Property : quint64 {
     WaitsForData,
     IsAtEnd,
     DataEnd,
+    IsSeekable,
     IsSeeking
 };
 constexpr std::tuple<Property, const char*, mpv_format> observed[] = {
@@ -62,6 +63,7 @@ constexpr std::tuple<Property, const char*, mpv_format> observed[] = {
     {Height, "dheight", MPV_FORMAT_DOUBLE},
     {WaitsForData, "paused-for-cache", MPV_FORMAT_FLAG},
     {IsAtEnd, "eof-reached", MPV_FORMAT_FLAG},
+    {IsSeekable, "seekable", MPV_FORMAT_FLAG},
 };
 
 constexpr quint64 seekTag = 1;
@@ -199,7 +201,8 @@ void MpvEngine::take(const mpv_event& event) {
             if (seeking_) endSeek();
             return;
         case MPV_EVENT_COMMAND_REPLY:
-            if (event.reply_userdata == seekTag)
+            // Only where it may be refused: the answer may come from just before the seek begins.
+            if (event.reply_userdata == seekTag && (event.error < 0 || !isSeekable_))
                 mpv_->get_property_async(core_, IsSeeking, "seeking", MPV_FORMAT_FLAG);
             return;
         case MPV_EVENT_END_FILE: // a movie that merely ends stays open
@@ -238,6 +241,9 @@ void MpvEngine::take(quint64 which, const mpv_event_property& property) {
             return;
         case DataEnd: // 0 without any
             if (!seeking_) endData(value);
+            return;
+        case IsSeekable:
+            isSeekable_ = value != 0;
             return;
         case IsSeeking: // a stream that can't be searched goes on where it is
             if (value == 0 && seeking_) reached_ = std::exchange(seeking_, {});

@@ -57,6 +57,7 @@ private:
     bool hasStarted_ = false;
     bool hasFailed_ = false;
     bool waitsForData_ = false;
+    bool isSeekable_ = true; // beyond what is loaded
     bool isAtEnd_ = false;
     double duration_ = 0;
     double position_ = 0;
