@@ -4,7 +4,6 @@
 #include "course/CourseLook.h"
 #include "course/offers/LXActivityCell.h"
 #include "platform/core/PlainText.h"
-#include "ui/text/CTFrameParser.h"
 
 using namespace course;
 using plain::addText;
@@ -14,6 +13,10 @@ namespace {
 
 constexpr double teacherHeight = 90;
 constexpr double linkHeight = 50;
+
+/// How many widths the picture may be high. Many descriptions are one long picture, but what comes
+/// below it can be reached.
+constexpr double mostWidthsHigh = 55;
 
 double textWidth() { return ui::screenWidth() - 2 * margin; }
 ui::StyledText paragraph(const QString& text) { return spaced(text, 14, 5); }

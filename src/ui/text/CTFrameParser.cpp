@@ -10,6 +10,10 @@ namespace {
 constexpr double pixelsPerPoint = 2 * 1.5;
 constexpr double imageDescent = 2;
 
+/// How many widths of its column a picture may be high: whatever the service says, what comes below
+/// it can be reached.
+constexpr double mostWidthsHigh = 30;
+
 double points(const QVariant& pixels) {
     return platform::doubleValue(pixels.toString()) / pixelsPerPoint;
 }

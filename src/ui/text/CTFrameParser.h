@@ -2,10 +2,6 @@
 
 #include "ui/text/NxCoreTextData.h"
 
-/// How many widths of its column a picture may be high, here and on course pages: whatever the
-/// service says, what comes below it can be reached.
-inline constexpr double mostWidthsHigh = 30;
-
 struct CTFrameParserConfig {
     double width = 200;
     double fontSize = 16;

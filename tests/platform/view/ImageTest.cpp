@@ -109,6 +109,25 @@ TEST(ImageTest, APictureOfTwoColoursKeepsThemWhenItIsReadSmaller) {
     for (const int x : {10, 11, 12, 13}) EXPECT_EQ(pixels.pixelColor(x, 10), QColor(Qt::red));
 }
 
+TEST(ImageTest, ALongPictureKeepsTheWidthThatItIsShownWith) {
+    struct Case {
+        QSize stored, fills, read;
+    };
+    const Case cases[] = {{{750, 12000}, {690, 11040}, {690, 11040}},
+                          {{20000, 500}, {200, 200}, {8000, 200}},
+                          {{6000, 5000}, {9000, 9000}, {4096, 3413}},
+                          {{1080, 40000}, {2000, 2000}, {945, 35000}}}; // all that Qt reads
+    for (const auto& [stored, fills, read] : cases) {
+        QImage page(stored, QImage::Format_Grayscale8);
+        page.fill(Qt::white);
+        QBuffer file;
+        file.open(QIODevice::ReadWrite);
+        ASSERT_TRUE(page.save(&file, "jpg"));
+        file.seek(0);
+        EXPECT_EQ(decodePicture(file, fills).pixels.size(), read);
+    }
+}
+
 TEST(ImageTest, ASmallPictureDoesNotWaitForALargeOne) {
     LargeFile large;
     const auto decoded = std::async(std::launch::async, [&] { return decodePicture(large, {}); });

@@ -10,8 +10,9 @@
 namespace ui {
 namespace {
 
-constexpr double widestPicture = 4096; // pixels, what every screen can take
-constexpr double highestPicture = 4 * widestPicture;
+// Pixels. Long pictures need many, and a painter reaches no farther than 32,767.
+constexpr double longestPicture = 32'000;
+constexpr double largestPicture = 25'000'000;
 
 void eraseAround(QPainter& painter, QPainterPath shape, const QRectF& area) {
     shape.addRect(area | shape.boundingRect());
@@ -232,7 +233,8 @@ QImage View::picture(double scale, QRectF& area, const std::optional<Corners>& c
     area = drawnArea();
     if (borderWidth_ > 0 || withBackground || !backgroundPattern_.isNull()) area |= bounds();
     if (cut) area &= cut->rect.toAlignedRect();
-    scale = std::min({scale, widestPicture / area.width(), highestPicture / area.height()});
+    scale = std::min({scale, longestPicture / std::max(area.width(), area.height()),
+                      std::sqrt(largestPicture / area.width() / area.height())});
     const QSize pixels(int(std::ceil(area.width() * scale - 0.01)),
                        int(std::ceil(area.height() * scale - 0.01)));
     if (pixels.isEmpty()) return {};

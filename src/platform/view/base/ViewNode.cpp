@@ -9,7 +9,16 @@
 namespace ui {
 namespace {
 
-constexpr int highestPart = 4096; // pixels, what every screen can take: long texts need several
+constexpr int longestPart = 4096; // pixels, what every screen can take: long texts need several
+
+std::vector<QRect> partsOf(const QSize& picture) {
+    std::vector<QRect> parts;
+    for (int y = 0; y < picture.height(); y += longestPart) {
+        for (int x = 0; x < picture.width(); x += longestPart)
+            parts.push_back(QRect(x, y, longestPart, longestPart) & QRect({0, 0}, picture));
+    }
+    return parts;
+}
 
 QTransform toWindow(const QSGNode* node) {
     QTransform transform;
@@ -99,7 +108,6 @@ void ViewNode::setSharp(bool sharp) {
     for (QSGImageNode* part : parts_) {
         if (part) part->setFiltering(filtering);
     }
-    for (QSGImageNode* part : picture_) part->setFiltering(filtering);
 }
 
 void ViewNode::setBackground(const Background& background, const QSizeF& size) {
@@ -171,14 +179,11 @@ QSGImageNode* ViewNode::addImage(QSGNode* parent, QSGTexture* texture) {
 }
 
 void ViewNode::setPicture(const QImage& picture) {
-    pictureHeight_ = picture.height();
-    const auto parts = size_t((pictureHeight_ + highestPart - 1) / highestPart);
-    while (picture_.size() > parts) removeLastPart();
-    for (size_t i = 0; i < parts; ++i) {
-        const int top = int(i) * highestPart;
-        const QImage part = parts == 1 ? picture
-                                       : picture.copy(0, top, picture.width(),
-                                                      std::min(highestPart, pictureHeight_ - top));
+    pictureSize_ = picture.size();
+    const auto parts = partsOf(pictureSize_);
+    while (picture_.size() > parts.size()) removeLastPart();
+    for (size_t i = 0; i < parts.size(); ++i) {
+        const QImage part = parts.size() == 1 ? picture : picture.copy(parts[i]);
         auto* texture = window_->createTextureFromImage(part, QQuickWindow::TextureCanUseAtlas);
         if (i < picture_.size()) {
             picture_[i]->setTexture(texture);
@@ -190,12 +195,16 @@ void ViewNode::setPicture(const QImage& picture) {
 }
 
 void ViewNode::placePicture(const QRectF& target) {
-    QRectF rect = target;
-    for (QSGImageNode* part : picture_) {
-        const double height = target.height() * highestPart / pictureHeight_;
-        rect.setHeight(std::min(height, target.bottom() - rect.top()));
-        part->setRect(nudged(rect));
-        rect.translate(0, height);
+    // One that would have been too large has fewer pixels, and is stretched.
+    const bool isCopied = sharp_ && std::abs(target.width() * scale_ - pictureSize_.width()) < 1;
+    const auto toTarget = QTransform::fromScale(target.width() / pictureSize_.width(),
+                                                target.height() / pictureSize_.height());
+    const auto parts = partsOf(pictureSize_);
+    for (size_t i = 0; i < parts.size(); ++i) {
+        const QRectF place = toTarget.mapRect(QRectF(parts[i])).translated(target.topLeft());
+        // Rounded by a trace, a picture would be scaled instead of copied.
+        picture_[i]->setRect(nudged(parts.size() == 1 ? target : place));
+        picture_[i]->setFiltering(isCopied ? QSGTexture::Nearest : QSGTexture::Linear);
     }
 }
 

@@ -76,8 +76,8 @@ private:
     std::array<QSGImageNode*, 9> parts_{};
     std::array<QRectF, 9> partRects_;
 
-    std::vector<QSGImageNode*> picture_; // in parts, from the top
-    int pictureHeight_ = 0;
+    std::vector<QSGImageNode*> picture_; // in parts, row by row
+    QSize pictureSize_;                  // pixels
     QSGNode* own_ = nullptr;
 };
 

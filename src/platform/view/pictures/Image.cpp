@@ -59,6 +59,16 @@ QImage shrunk(const QImage& image, const QSizeF& pixels) {
                         Qt::SmoothTransformation);
 }
 
+/// How much of a picture's width and height is ever needed: photos fit on every screen, and long
+/// pictures, which are rolled, keep the width of a page.
+double mostOf(const QSizeF& size) {
+    const auto [shorter, longer] = std::minmax({size.width(), size.height()});
+    const double needed = std::max(4096 / longer, 1200 / shorter);
+    // Qt reads no more than 128 MB, and JPEG files in eighths of their size.
+    const double readable = std::sqrt(double(128 << 20) / 4 / shorter / longer);
+    return std::min({1.0, needed, std::max(1.0, std::floor(readable * 8)) / 8});
+}
+
 /// Files also come grey or with a palette; blurring needs four bytes a pixel.
 QImage withFourBytes(const QImage& image) {
     return image.convertToFormat(image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied
@@ -117,11 +127,10 @@ DecodedPicture decodePicture(QIODevice& file, const QSize& fills) {
     const QSize stored = reader.size();
     const QSize size = isTurned ? stored.transposed() : stored;
     QSize needed = size;
-    if (!fills.isEmpty()) {
-        constexpr int longest = 4096; // what every screen can show
-        needed = size.scaled(fills, Qt::KeepAspectRatioByExpanding);
-        if (std::max(needed.width(), needed.height()) > longest)
-            needed = size.scaled(longest, longest, Qt::KeepAspectRatio).expandedTo({1, 1});
+    if (!fills.isEmpty() && !size.isEmpty()) {
+        const double filling =
+            QSizeF(size).scaled(fills, Qt::KeepAspectRatioByExpanding).width() / size.width();
+        needed = (QSizeF(size) * std::min(filling, mostOf(size))).toSize().expandedTo({1, 1});
         // Made smaller by the reader, a picture of two colours would get black and white dots.
         if (needed.width() < size.width() && reader.imageFormat() != QImage::Format_Mono)
             reader.setScaledSize(isTurned ? needed.transposed() : needed);
