@@ -6,12 +6,20 @@
 #include "platform/media/PhotoScreens.h"
 #include "platform/view/screens/Dialogs.h"
 
-/// Twice as many pixels as the points it takes on the display; never cropped.
+/// Twice as many pixels as the points it takes on the display; never cropped. What is much higher
+/// than the display, such as a long screenshot, could be read by nobody if all of it fitted: that
+/// takes the whole width, with no more pixels than it has.
 static QImage fitted(const QImage& picture, const QSizeF& screen) {
+    constexpr double highestJpeg = 65'000;
     QSizeF size = picture.size();
-    if (size.width() > screen.width() || size.height() > screen.height())
-        size.scale(screen, Qt::KeepAspectRatio);
-    return picture.scaled((size * 2).toSize().expandedTo({1, 1}), Qt::IgnoreAspectRatio,
+    if (size.width() > screen.width())
+        size.scale({screen.width(), size.height()}, Qt::KeepAspectRatio);
+    const bool isLong = size.height() > 1.5 * screen.height();
+    if (!isLong && size.height() > screen.height()) size.scale(screen, Qt::KeepAspectRatio);
+    size *= 2;
+    const QSizeF most(picture.width(), std::min(highestJpeg, double(picture.height())));
+    if (isLong && size.height() > most.height()) size.scale(most, Qt::KeepAspectRatio);
+    return picture.scaled(size.toSize().expandedTo({1, 1}), Qt::IgnoreAspectRatio,
                           Qt::SmoothTransformation);
 }
 

@@ -80,6 +80,25 @@ TEST_F(ImagePickerTest, HandsOverAPictureOfTheAlbumThatFitsTheScreen) {
     EXPECT_EQ(album(), "small.png");
 }
 
+TEST_F(ImagePickerTest, ALongScreenshotStaysAsWideAsTheScreen) {
+    struct Case {
+        QSize size, given;
+    };
+    const Case cases[] = {{{750, 12000}, {750, 12000}},
+                          {{1080, 4320}, {750, 3000}},
+                          {{300, 3000}, {300, 3000}}, // which has no more to show
+                          {{1080, 2400}, {600, 1334}},
+                          {{20, 200}, {40, 400}}};
+    for (const auto& [size, given] : cases) {
+        QDir(platform::picturesFolder()).removeRecursively();
+        savePicture("screenshot.webp", size);
+        choose("从相册选择");
+        tapAndWait({40, 100});
+        ASSERT_FALSE(form->sizes.isEmpty());
+        EXPECT_EQ(form->sizes.last(), given);
+    }
+}
+
 TEST_F(ImagePickerTest, HandsOverNothingWhenTheStudentChangesHerMind) {
     QFile broken(savePicture("broken.jpg", {10, 10}));
     broken.resize(20);
