@@ -4,6 +4,7 @@
 #include <QPainter>
 #include <QPainterPath>
 #include <map>
+#include <optional>
 
 #include "kit/canvas/SwiftPaths.h"
 
@@ -125,19 +126,31 @@ QBrush brushFor(QPainter& painter, const Fill& fill, const ColourTransform& colo
     return bitmapBrush(painter, std::get<BitmapFill>(fill), colours);
 }
 
-/// Whether all edges are level or upright, and it is neither as small as a letter's stem nor as
-/// thin as a line.
-bool isLargeBox(const QPainterPath& path, const QTransform& toDevice) {
-    const QSizeF size = toDevice.mapRect(path.controlPointRect()).size();
-    if (toDevice.isRotating() || std::min(size.width(), size.height()) < 1) return false;
-    if (size.width() * size.height() < 64) return false;
+/// The shortest level and the shortest upright edge, in pixels; nothing if there are others.
+std::optional<QSizeF> shortestEdges(const QPainterPath& path, const QTransform& toDevice) {
+    if (toDevice.isRotating()) return {};
+    QSizeF shortest(1e9, 1e9);
     QPointF last;
     for (int i = 0; i < path.elementCount(); ++i) {
         const auto to = path.elementAt(i);
         const QPointF way = to - std::exchange(last, to);
-        if (to.isCurveTo() || (to.isLineTo() && way.x() != 0 && way.y() != 0)) return false;
+        if (to.isMoveTo() || way.isNull()) continue;
+        if (to.isCurveTo() || (way.x() != 0 && way.y() != 0)) return {};
+        const QSizeF edge(way.x() == 0 ? 1e9 : std::abs(way.x() * toDevice.m11()),
+                          way.y() == 0 ? 1e9 : std::abs(way.y() * toDevice.m22()));
+        shortest = shortest.boundedTo(edge);
     }
-    return true;
+    return shortest;
+}
+
+/// Whether it is so large that a pixel more or less isn't seen: lines and the strokes of letters
+/// would be uneven or lost. Only what goes from one end of the page to the other may be thin, as
+/// the bands of a background are.
+bool isLargeBox(const QPainterPath& path, const QTransform& toDevice, const QSizeF& page) {
+    const auto edge = shortestEdges(path, toDevice);
+    if (!edge || page.isEmpty()) return false;
+    const bool isBand = edge->width() > page.width() - 1 || edge->height() > page.height() - 1;
+    return std::min(edge->width(), edge->height()) >= (isBand ? 1 : 8);
 }
 
 /// Many files let a picture repeat that is seen only once.
@@ -235,8 +248,9 @@ void PainterCanvas::fillPath(const PlacedPath& path, const Fill& fill,
     // Boxes that meet within a pixel would each cover a part of it, and what lies behind them would
     // shine through as a thin line. Without smooth edges, one of them takes the whole pixel.
     const QPainterPath& outline = toQt(*path.path);
-    painter_.setRenderHint(QPainter::Antialiasing,
-                           !isLargeBox(outline, painter_.deviceTransform()));
+    const bool isSmooth =
+        pages_.empty() || !isLargeBox(outline, painter_.deviceTransform(), pages_.back());
+    painter_.setRenderHint(QPainter::Antialiasing, isSmooth);
     const auto* picture = std::get_if<BitmapFill>(&fill);
     if (picture && (!picture->repeats || isSeenOnce(outline, brush))) {
         if (drawAsImage(painter_, *path.path, brush)) return;
@@ -266,11 +280,17 @@ void PainterCanvas::pushClip(std::span<const PlacedPath> paths) {
 
     painter_.save();
     place({});
+    const QTransform toDevice = painter_.deviceTransform();
+    if (pages_.empty()) pages_.push_back(toDevice.mapRect(inside.boundingRect()).size());
+    else pages_.push_back(shortestEdges(inside, toDevice) ? pages_.back() : QSizeF());
     if (inside.isEmpty()) painter_.setClipRect(QRect(), Qt::IntersectClip);
     else painter_.setClipPath(inside, Qt::IntersectClip);
 }
 
-void PainterCanvas::popClip() { painter_.restore(); }
+void PainterCanvas::popClip() {
+    painter_.restore();
+    pages_.pop_back();
+}
 
 float PainterCanvas::pixelsPerUnit() const { return fromQt(painter_.deviceTransform()).scale(); }
 

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <QSizeF>
+#include <vector>
+
 #include "kit/page/Canvas.h"
 
 class QPainter;
@@ -30,4 +33,7 @@ private:
 
     QPainter& painter_;
     page::Matrix base_; // the painter's own transform
+    /// The page's size in pixels, for each clip. None within slanting or curved edges, which only
+    /// smooth fills keep to.
+    std::vector<QSizeF> pages_;
 };

@@ -227,6 +227,34 @@ TEST(PageDrawing, BoxesThatMeetLookAsOne) {
     }
 }
 
+TEST(PageDrawing, StraightStrokesAndMasksStaySmoothBesideBoxes) {
+    const std::string ground = defineShape(1, {box(0, 0, 100, 100), blue}) + place({1, 1});
+    const auto redIn = [&](const std::string& tags) {
+        const QImage image = drawn(pageOf(ground + tags));
+        double sum = 0;
+        for (int y = 0; y < 100; ++y)
+            for (int x = 0; x < 100; ++x) sum += qRed(image.pixel(x, y)) / 255.;
+        return sum;
+    };
+    for (const float at : {10.f, 10.3f, 10.6f, 10.9f}) {
+        page::Path letter = box(at, at, at + 30, at + 30);
+        letter.addRect(inTwips(at + 2.5f, at + 2.5f, at + 27.5f, at + 27.5f));
+        EXPECT_NEAR(redIn(defineShape(2, {letter, red}) + place({2, 2})), 275, 5) << at;
+
+        page::Path slope = box(0, 0, 0, 0);
+        slope.moveTo({0, 20 * at});
+        slope.lineTo({2000, 20 * at + 2});
+        slope.lineTo({2000, 0});
+        slope.lineTo({0, 0});
+        slope.lineTo({0, 20 * at});
+        EXPECT_NEAR(
+            redIn(defineShape(2, {slope, red}) + defineShape(3, {box(0, 0, 100, 100), red}) +
+                  place({.id = 2, .depth = 2, .clipDepth = 3}) + place({3, 3})),
+            100 * at + 5, 5)
+            << at;
+    }
+}
+
 TEST(PageDrawing, PhotosFromACameraShareTheRoomThatThereIs) {
     QImage photo = plain({4000, 3000}, Qt::red);
     QPainter(&photo).fillRect(2000, 0, 2000, 3000, Qt::blue);
