@@ -117,13 +117,19 @@ void signIn(LXViewController* screen, const LXLoginCommand_input& fields) {
 }
 
 QString renewAvatarUrl() {
-    const auto onpic = platform::webAddress(UserDataCenter::defaultCenter().onpic);
-    if (platform::isBlank(onpic)) return {};
-    auto url = onpic + (onpic.contains('?') ? '&' : '?') +
-               platform::format("t=%f", platform::Clock::unixTime());
-    // Nobody will ask for the older addresses again.
-    for (const auto& old : {onpic, platform::UserDefaults::value("avatar").toString()})
-        ui::WebImages::shared().forget(old);
+    static QString owner; // of the former address
+    const auto& me = UserDataCenter::defaultCenter();
+    const auto onpic = platform::webAddress(me.onpic);
+    const auto former = platform::UserDefaults::value("avatar").toString();
+    const bool isSame = std::exchange(owner, me.uid) == me.uid;
+    QString url;
+    if (!platform::isBlank(onpic))
+        url = onpic + (onpic.contains('?') ? '&' : '?') +
+              platform::format("t=%f", platform::Clock::unixTime());
+    auto& pictures = ui::WebImages::shared();
+    if (isSame && !url.isEmpty()) pictures.renew(former, url);
+    else pictures.forget(former);
+    pictures.renew(onpic, onpic); // as comments show it
     platform::UserDefaults::set("avatar", url);
     return url;
 }

@@ -42,8 +42,8 @@ Completion<> signingIn(LXViewController* screen);
 /// With the name as it was typed, as some have a blank at their end. Nobody sees one too many, so a
 /// name that is refused goes again without.
 void signIn(LXViewController* screen, const LXLoginCommand_input& fields);
-/// Gives the user's picture a new address, which no cache answers, and drops what was loaded from
-/// the older ones. Empty without a picture.
+/// Gives the user's picture a new address, which no cache answers. What was loaded from the older
+/// ones stands in until the picture is there. Empty without a picture.
 QString renewAvatarUrl();
 
 } // namespace account

@@ -74,6 +74,29 @@ TEST_F(MyZone, WhatSheHasPickedIsThereWhenSheComesBackBeforeTheAnswer) {
     EXPECT_EQ(user.year, "2016");
 }
 
+TEST_F(MyZone, HerPictureStaysUntilTheNextOneIsThere) {
+    const auto seen = [] { // above her name, or in the first row
+        ui::Window::shared().renderNow();
+        return ui::Window::shared().picture().copy(0, 128, 750, 140);
+    };
+    app.tap("我的");
+    for (const bool inProfile : {false, true}) {
+        if (inProfile) app.tap("小雨");
+        const QImage before = seen();
+        app.service().trouble("/avatars/小雨", {.refuse = true});
+        user.updateUserDataToFileWith({{"onpic", user.onpic + "?2"}});
+        EXPECT_EQ(seen(), before);
+        EXPECT_EQ((app.pass(1s), seen()), before);
+
+        app.service().recover();
+        const auto address = std::exchange(user.onpic, "");
+        user.updateUserDataToFileWith({});
+        EXPECT_NE(seen(), before) << "she has none any more";
+        user.updateUserDataToFileWith({{"onpic", address}});
+        app.pass(1s);
+    }
+}
+
 TEST_F(MyZone, StoredSchoolsStayWhenTheServiceIsAway) {
     openProfile().tap("本科院校").screen()->popView();
     app.pass(1s).service().trouble("", {.refuse = true});

@@ -14,18 +14,25 @@ public:
         setContentMode(ui::ContentMode::Fill);
         setClips(true);
         backView_->setStretch(ui::FlexibleWidth | ui::FlexibleHeight);
+        original_->setAlpha(0);
+        showBlurred({});
     }
 
     void updateBackImageView(const QString& url) {
-        backView_->setHidden(true);
-        setWebImage(url, ui::Image::solid(artwork::deepBlue), [this](const ui::Image& picture) {
-            if (picture.isNull()) return;
-            setImage(picture.blurred(2, rgb(214, 214, 214, 0.36), 1.2));
-            backView_->setHidden(false);
+        if (url.isEmpty()) showBlurred({});
+        original_->setWebImage(url, {}, [this](const ui::Image& picture) {
+            if (!picture.isNull()) showBlurred(picture);
         });
     }
 
 private:
+    void showBlurred(const ui::Image& picture) {
+        backView_->setHidden(picture.isNull());
+        setImage(picture.isNull() ? ui::Image::solid(artwork::deepBlue)
+                                  : picture.blurred(2, rgb(214, 214, 214, 0.36), 1.2));
+    }
+
+    ui::ImageView* original_ = add<ui::ImageView>(bounds()); // is loaded there, and never seen
     ui::View* backView_ = addFill(this, bounds(), rgb(0, 0, 0, 0.5));
 };
 
@@ -41,6 +48,7 @@ public:
         auto* avatar = addTouchable({width() / 2 - 30, 70, 60, 60});
         headerImageView_ = addPortrait(avatar, avatar->bounds());
         headerImageView_->setBorder(2, Qt::white);
+        headerImageView_->setImage(ui::Image::named("default_img"));
 
         auto* name = addTouchable({0, avatar->bottom() + 13, width(), 24});
         userNameLabel_ = addText(name, name->bounds(), {}, 22, Qt::white, ui::Alignment::Center);
@@ -57,7 +65,8 @@ public:
         const auto& user = UserDataCenter::defaultCenter();
         userNameLabel_->setText(user.uname);
         schoolLabel_->setText(user.schname + ", " + user.spename);
-        headerImageView_->setWebImage(url, ui::Image::named("default_img"));
+        headerImageView_->setWebImage(
+            url, url.isEmpty() ? ui::Image::named("default_img") : headerImageView_->image());
     }
 
 private:

@@ -51,6 +51,8 @@ struct WebImages::Private {
     struct Kept {
         Image image;
         QSize fills;
+        int kilobytes;
+        bool standsIn = false; // the web has a newer one
     };
 
     void readFile(const LoadRef& load);
@@ -84,7 +86,7 @@ quint64 WebImages::load(const QString& written, std::function<void(const Image&)
     if (fills.isEmpty()) fills = whole;
     if (const auto* kept = private_->memory.object(url)) {
         fills = fills.expandedTo(kept->fills); // for all who want it, in whatever shape
-        if (fills == kept->fills) {
+        if (fills == kept->fills && !kept->standsIn) {
             done(Image(kept->image));
             return 0;
         }
@@ -114,6 +116,14 @@ void WebImages::forget(const QString& written) {
     private_->memory.remove(url);
     private_->loads.remove(url);
     QFile::remove(fileOf(url));
+}
+
+void WebImages::renew(const QString& former, const QString& url) {
+    auto* kept = private_->memory.take(former);
+    forget(former);
+    if (!kept) return;
+    kept->standsIn = true;
+    private_->memory.insert(url, kept, kept->kilobytes);
 }
 
 void WebImages::Private::readFile(const LoadRef& load) {
@@ -167,7 +177,8 @@ void WebImages::Private::finish(const LoadRef& load, const DecodedPicture& pictu
     if (isCurrent(load)) {
         loads.remove(load->url);
         if (!image.isNull()) {
-            memory.insert(load->url, new Kept{image, fills}, int(pixels.sizeInBytes() / 1024) + 1);
+            const int kilobytes = int(pixels.sizeInBytes() / 1024) + 1;
+            memory.insert(load->url, new Kept{image, fills, kilobytes}, kilobytes);
         }
     }
     while (!load->listeners.empty()) { // one may cancel another

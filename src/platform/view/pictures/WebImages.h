@@ -18,7 +18,10 @@ public:
     quint64 load(const QString& url, std::function<void(const Image&)> done,
                  std::function<void(double fraction)> progress = {}, QSize fills = {});
     void cancel(quint64 load);
-    void forget(const QString& url);          // the next load asks the web again
+    void forget(const QString& url); // the next load asks the web again
+    /// Forgets a picture that has another address now, or has changed at the same one. It stands in
+    /// for the next, in memory, until the web has answered.
+    void renew(const QString& former, const QString& url);
     Image inMemory(const QString& url) const; // maybe with fewer pixels than are wanted
 
 private:
