@@ -128,4 +128,23 @@ TEST_F(InputBar, SitsOnTheEmojiKeyboardWhichTypesAndSends) {
     EXPECT_TRUE(app.pass(1s).tap(QPointF{350, 640}).shows("发送")) << "one tap opens it again";
 }
 
+TEST_F(InputBar, GoesDownTogetherWithTheEmojiAndADoubleClickSendsOnce) {
+    bar->sendMessage = [this](const QString& text) {
+        sent << text;
+        bar->endEditting();
+    };
+    const auto bottom = [] {
+        ui::Window::shared().renderNow();
+        return ui::Window::shared().picture(1).pixelColor(2, 660);
+    };
+    const QColor emoji = (app.tap(QPointF{350, 640}), bottom());
+    const QPointF send = app.find("发送")->convertTo(nullptr, QPointF(26, 18));
+    hands::tap(send);
+    platform::Clock::advance(100ms);
+    EXPECT_EQ(bottom(), emoji);
+    hands::tap(send);
+    EXPECT_NE((app.pass(1s), bottom()), emoji);
+    EXPECT_EQ(sent.size(), 1);
+}
+
 } // namespace

@@ -4,13 +4,17 @@
 #include <QInputMethod>
 
 #include "platform/view/base/Animation.h"
+#include "platform/view/base/Animator.h"
 #include "platform/view/base/Window.h"
+#include "platform/view/pictures/ImageView.h"
 #include "platform/view/text/TextInput.h"
 
 namespace ui {
 namespace {
 constexpr double keyboardHeight = 216;
 constexpr double seconds = 0.25;
+
+double seenTop(const View* view) { return view->QQuickItem::y(); } // also on its way
 } // namespace
 
 InputPanel& InputPanel::shared() {
@@ -60,13 +64,29 @@ void InputPanel::hide(TextInput* input) {
 
 void InputPanel::host(View* view) {
     if (view == hosted_.get()) return;
-    if (hosted_) hosted_->detach(); // it has an owner of its own
+    Animator::shared().step(); // frames may have come seldom, and it is seen where it is by now
+    const QSizeF screen = Window::shared().size();
+    const double from = leaving_ ? seenTop(leaving_.get()) : screen.height();
+    if (leaving_) leaving_->removeFromSuperview();
+    if (hosted_) seeOff(hosted_.get());
     hosted_ = view;
     if (!view) return;
-    const QSizeF screen = Window::shared().size();
-    view->setFrame(0, screen.height(), screen.width(), view->height());
+    view->setFrame(0, from, screen.width(), view->height());
     Window::shared().rootView()->addSubview(view);
     animate(seconds, [view, screen] { view->setBottom(screen.height()); });
+}
+
+/// The view is its owner's again at once. A picture of it goes down, together with the bars that
+/// follow the panel.
+void InputPanel::seeOff(View* view) {
+    View* root = Window::shared().rootView();
+    auto* picture = root->add<ImageView>(QRectF({0, seenTop(view)}, view->size()),
+                                         Image(view->snapshot(), view->size()));
+    view->detach();
+    leaving_ = picture;
+    animate(
+        picture, seconds, [=] { picture->setTop(root->height()); },
+        [picture] { picture->removeFromSuperview(); });
 }
 
 } // namespace ui

@@ -31,11 +31,13 @@ private:
     void show(TextInput* input); // also when its input view has changed
     void hide(TextInput* input);
     void host(View* view);
+    void seeOff(View* view);
 
     QRectF frame_;
     bool hardware_ = true;
     TextInput* input_ = nullptr;
     platform::Weak<View> hosted_;
+    platform::Weak<View> leaving_; // the picture of the one before
 };
 
 } // namespace ui
