@@ -282,6 +282,33 @@ TEST_F(Replay, OfTwoOpenedOverEachOtherTheOneThatIsSeenPlays) {
     EXPECT_EQ(chat().chatMessage.size(), 10);
 }
 
+TEST_F(Replay, KeepsTheChatUntilItHasComeAgain) {
+    const QString history = "/clientapi/apichannel";
+    open("1");
+    EXPECT_EQ(chatsAfterLoadingMore(), 20);
+    chat().setOffset({0, 900});
+    const auto comeBackFromAnother = [&] {
+        push("2");
+        app.pass(1s).screen()->popView();
+        app.pass(1s);
+    };
+    app.service().trouble(history, {.refuse = true});
+    comeBackFromAnother();
+    EXPECT_EQ(chat().chatMessage.size(), 20);
+    app.service().recover();
+    app.service().forgetRequests();
+    app.pass(10s);
+    EXPECT_EQ(app.service().requests(history).size(), 2);
+    EXPECT_EQ(chat().chatMessage.size(), 20);
+    EXPECT_EQ(chat().offset().y(), 900);
+    EXPECT_EQ(chatsAfterLoadingMore(), 24);
+
+    app.service().answer(history,
+                         R"(<chatHistoryResponse><chatlist more="false"/></chatHistoryResponse>)");
+    comeBackFromAnother();
+    EXPECT_TRUE(chat().chatMessage.empty());
+}
+
 TEST_F(Replay, SaysWhyTheSiteRefuses) {
     for (const auto& [number, password, text] :
          {std::tuple("1", "guess", "口令错误"),

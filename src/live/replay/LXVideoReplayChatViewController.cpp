@@ -109,8 +109,7 @@ void LXVideoReplayChatViewController::onAddItemResult(int result,
 }
 
 void LXVideoReplayChatViewController::initVodPlayerWith(const downItem& item) {
-    vodChatView_->chatMessage.clear();
-    vodChatView_->reload();
+    chat_.clear();
     page_ = 0;
     hasMore_ = true;
     endLoadingChat();
@@ -144,7 +143,7 @@ void LXVideoReplayChatViewController::onInit(int result, bool, int duration,
     waits_ = false;
     switchView()->setTotalDuration(duration);
     switchView()->setEmpty(false);
-    loadChatData();
+    if (page_ == 0) loadChatData(); // a play that breaks off at its start tells this again
     if (result != 0) return halt(Status::NetworkFailed);
     if (position_ > 0) vodplayer_->seekTo(position_); // another replay has had the player
     follow();
@@ -255,16 +254,24 @@ void LXVideoReplayChatViewController::vodRecChatList(const std::vector<VodChatEn
                                                      bool more, int page) {
     hasMore_ = more;
     if (more) page_ = page + 1;
-    for (const auto& entry : list) vodChatView_->chatMessage.push_back(messageInfoOf(entry));
+    for (const auto& entry : list) chat_.push_back(messageInfoOf(entry));
+    loadsChat_ = false;
+    if (more && !list.empty() && isChatBehind()) return loadChatData();
+    vodChatView_->chatMessage = chat_;
     vodChatView_->reload();
     endLoadingChat();
+}
+
+/// The list still shows what an earlier play has brought, and she may have read that far.
+bool LXVideoReplayChatViewController::isChatBehind() const {
+    return chat_.size() < vodChatView_->chatMessage.size();
 }
 
 void LXVideoReplayChatViewController::vodRecListFailed() {
     if (vodChatView_->loadMoreFooter()->isRefreshing()) toastFailure(nullptr);
     endLoadingChat();
     chatIsLate_.once(10s, [this] {
-        if (vodChatView_->chatMessage.empty()) loadChatData();
+        if (chat_.empty() || isChatBehind()) loadChatData();
     });
 }
 

@@ -4,6 +4,7 @@
 
 #include "kit/replay-facade/VodDownLoader.h"
 #include "kit/replay-facade/VodPlayDelegate.h"
+#include "live/chat/ChatCell.h"
 #include "live/stage/StageScreen.h"
 #include "platform/net/Reachability.h"
 
@@ -57,6 +58,7 @@ private:
     void loadChatData();
     void vodRecChatList(const std::vector<VodChatEntry>& list, bool more, int page) override;
     void vodRecListFailed() override;
+    bool isChatBehind() const;
     void endLoadingChat();
 
     VodDownLoader voddownloader_{this};
@@ -75,7 +77,8 @@ private:
     LXOVVideoReplayView* videoView_ = nullptr;
     LXOVDocReplayView* docView_ = nullptr;
 
-    int page_ = 0; // of the chat: the next one to ask for
+    std::vector<ChatMessageInfo> chat_; // as far as this play has brought it
+    int page_ = 0;                      // of the chat: the next one to ask for
     bool hasMore_ = true;
     bool loadsChat_ = false;
     platform::Timer chatIsLate_; // until a chat that hasn't come is asked for again
