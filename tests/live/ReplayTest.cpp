@@ -21,7 +21,8 @@ class Replay : public testing::Test {
 protected:
     ~Replay() override {
         ui::Window::shared().setRoot(std::make_shared<ui::Screen>());
-    } // before the sound goes
+        app.pass(1s); // a page that she has just left goes before the sound does
+    }
 
     void push(const QString& number, const QString& password = "654321") {
         const auto screen =
