@@ -18,10 +18,11 @@ using PlaybackState = ui::MoviePlayer::PlaybackState;
 namespace {
 
 constexpr auto tick = 100ms;
-constexpr double nearTheEnd = 5;   // seconds; who leaves there has seen it all
-constexpr double nearlyAll = 0.85; // of a lesson that may be shorter than its list says
-constexpr auto retryPause = 3s;    // before a lesson that broke off is asked for again
-constexpr int mostTries = 10;      // when the host answers, but the lesson doesn't come
+constexpr double nearTheEnd = 5;    // seconds; who leaves there has seen it all
+constexpr double nearlyAll = 0.85;  // of a lesson that may be shorter than its list says
+constexpr double mostMissing = 120; // seconds of such a lesson
+constexpr auto retryPause = 3s;     // before a lesson that broke off is asked for again
+constexpr int mostTries = 10;       // when the host answers, but the lesson doesn't come
 
 /// The address of the default quality, or else of the first one. Empty unless it is on the web.
 QUrl playUrlOf(const QVariantMap& info) {
@@ -238,7 +239,7 @@ void LXCCPlayerView::playFinished(ui::MoviePlayer::Finish reason) {
 /// Whether a lesson that has broken off may merely be shorter than its list says. It is over if
 /// nothing more comes when it is opened again.
 bool LXCCPlayerView::mayBeOver() const {
-    return !shouldPause_ && position_ > nearlyAll * duration_;
+    return !shouldPause_ && position_ > std::max(nearlyAll * duration_, duration_ - mostMissing);
 }
 
 void LXCCPlayerView::endEarly() {
