@@ -3,9 +3,6 @@
 # The system's own FFmpeg and CMake are taken, whatever others stand in PATH.
 export PATH=/usr/bin:/bin:$PATH
 
-# Names the new packages that install_as_root has yet to settle, also after it was killed.
-unsettled=/var/lib/corvina-unsettled
-
 # prepare_packages LIST...: installs what the lists name and the machine lacks, and removes nothing
 # for it. "ONE MORE... unless OTHER..." is for packages that would take the place of another: they
 # stay away where one of the others is installed and ONE isn't.
@@ -16,18 +13,16 @@ prepare_packages() {
         !(wanted[1] in there) { for (i in others) if (others[i] in there) next }
         { for (i in wanted) if (!(wanted[i] in there)) print wanted[i] }' \
         <(dpkg-query -W -f '${db:Status-Abbrev} ${Package}\n') "$@")
-    [ -n "$missing" ] || [ -e "$unsettled" ] || return 0
+    [ -n "$missing" ] || return 0
     missing=${missing//$'\n'/ }
     local install="apt-get install --no-remove --no-install-recommends $missing"
     local as_root=
     [ "$(id -u)" = 0 ] || as_root=sudo
     if [ -z "$as_root" ] || command -v sudo >/dev/null; then
-        [ -z "$missing" ] || echo "Installing: $missing"
+        echo "Installing: $missing"
         # One shell for all of it, so sudo asks for the password once.
-        $as_root bash -c "$(declare -p unsettled; declare -f install_as_root)
-            install_as_root $install" && return
+        $as_root bash -c "$(declare -f install_as_root); install_as_root $install" && return
     fi
-    [ -n "$missing" ] || return 0
     echo "Packages are missing. Who looks after this machine installs them with this command:" >&2
     echo "    $install" >&2
     local driven_out
@@ -37,34 +32,25 @@ prepare_packages() {
     exit 1
 }
 
-# install_as_root apt-get install...: in a shell that knows nothing else of this file but $unsettled.
+# install_as_root apt-get install...: in a shell that knows nothing else of this file.
 install_as_root() {
     export DEBIAN_FRONTEND=noninteractive
     # A single dead source fails the update, and what is missing may well come from the others.
     apt-get update -qq || echo "Going on with the package lists that are there."
-    # Written down first, as what is there when an installation breaks off isn't missing next time.
-    # One that was in use before stays as it is.
-    {
-        [[ " $* " != *" nginx "* ]] || systemctl is-enabled --quiet nginx || echo nginx
-        [[ " $* " != *" openbox "* ]] ||
-            update-alternatives --list x-session-manager | grep -q openbox || echo openbox
-    } 2>/dev/null >>"$unsettled"
+    # What has come is settled also if the rest fails: the next run would find it installed.
     trap : INT TERM HUP # these end the installation, not what follows it
     local errors result=0
     errors=$("$@" -y -qq 2>&1 >/dev/null) || result=$?
-    # Without a network there is a line for each package.
-    [ $result = 0 ] || tail <<<"$errors" >&2
+    [ $result = 0 ] || tail <<<"$errors" >&2 # without a network there is a line for each package
     # nginx starts at once, for the whole network. The tests start their own.
-    if grep -q nginx "$unsettled" && [ -d /run/systemd/system ]; then
-        systemctl disable --quiet --now nginx 2>/dev/null # it may not have come at all
-    fi
+    [[ " $* " != *" nginx "* || ! -x /usr/sbin/nginx || ! -d /run/systemd/system ]] ||
+        systemctl disable --quiet --now nginx
     # Its package offers openbox as the desktop's session, and the next login of who has only another
     # window manager would start it.
-    if grep -q openbox "$unsettled"; then
+    if [[ " $* " = *" openbox "* ]]; then
         update-alternatives --quiet --remove x-session-manager /usr/bin/openbox-session
         update-alternatives --quiet --remove x-window-manager /usr/bin/openbox
     fi
-    rm "$unsettled"
     return $result
 }
 
