@@ -39,15 +39,12 @@ void LXDownloadingItems::getAllDownloadingItems() {
     savePlayStatus();
     *this = {};
     uid_ = UserDataCenter::defaultCenter().signedInUid();
-    read();
-}
+    if (!isPlainName(uid_)) return;
 
-bool LXDownloadingItems::read() {
-    if (cache_ || !isPlainName(uid_)) return true;
     const platform::DiskCache cache(platform::documentsFolder(), "subject_" + uid_);
     const auto watchStates = cache.readToChange(watchStatesKey);
     const auto records = cache.readToChange(recordsKey);
-    if (!watchStates || !records) return false; // what is saved without them would take their place
+    if (!watchStates || !records) return; // what is saved without them would take their place
     cache_ = cache;
     playStatusDic_ = *watchStates;
     for (const auto& fields : *records) {
@@ -55,36 +52,31 @@ bool LXDownloadingItems::read() {
         fillParameters(item, fields.toMap());
         take(std::move(item));
     }
-    return true;
 }
 
-Download LXDownloadingItems::item(const QString& videoId) {
-    read();
-    return downloadItemDic_.value(videoId);
-}
+bool LXDownloadingItems::isLoaded() const { return cache_ || !isPlainName(uid_); }
 
-QList<Download> LXDownloadingItems::allDownloadingItems() {
-    read();
+QList<Download> LXDownloadingItems::allDownloadingItems() const {
     auto items = downloadItemDic_.values();
     std::ranges::sort(items, {},
                       [](const Download& item) { return std::tie(item->addTime, item->videoId); });
     return items;
 }
 
-QList<Download> LXDownloadingItems::unfinishedItems() {
+QList<Download> LXDownloadingItems::unfinishedItems() const {
     auto items = allDownloadingItems();
     items.removeIf([](const Download& item) { return item->isFinished(); });
     return items;
 }
 
-QList<Download> LXDownloadingItems::finishedItems() {
+QList<Download> LXDownloadingItems::finishedItems() const {
     auto items = allDownloadingItems();
     items.removeIf([](const Download& item) { return !item->isFinished(); });
     return items;
 }
 
 bool LXDownloadingItems::addItem(LXDownloadItem item) {
-    if (!read() || !take(std::move(item))) return false;
+    if (!isLoaded() || !take(std::move(item))) return false;
     saveCacheData();
     return true;
 }
@@ -155,7 +147,6 @@ WatchState LXDownloadingItems::watchState(const QString& vid) const {
 }
 
 void LXDownloadingItems::setWatchState(const QString& vid, WatchState state) {
-    read();
     if (vid.isEmpty() || !cache_) return;
     if (state == WatchState::NotWatched) {
         playStatusDic_.remove(vid);

@@ -18,14 +18,13 @@ public:
 
     /// Saves the records of the student before, and loads those of the signed-in one, if any.
     void getAllDownloadingItems();
-    /// False while the records can't be read: there are none until then, and none can be added.
-    /// Whatever needs them tries it again.
-    bool read();
+    /// False when her records are there but couldn't be read: then none can be added.
+    bool isLoaded() const;
 
-    Download item(const QString& videoId);
-    QList<Download> allDownloadingItems(); // earliest first, as are the next two
-    QList<Download> unfinishedItems();
-    QList<Download> finishedItems();
+    Download item(const QString& videoId) const { return downloadItemDic_.value(videoId); }
+    QList<Download> allDownloadingItems() const; // earliest first, as are the next two
+    QList<Download> unfinishedItems() const;
+    QList<Download> finishedItems() const;
 
     bool addItem(LXDownloadItem item);              // false: also if its id can't name a file
     void addDownloadItem(LXDownloadItem item);      // only if the lesson has no record

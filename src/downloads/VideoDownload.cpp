@@ -34,10 +34,7 @@ void VideoDownload::startVideoDownload() {
     info_ = {};
     store_.getAllDownloadingItems();
     unread_.stop();
-    if (!store_.read())
-        unread_.every(shortestPause, [this] {
-            if (store_.read()) startVideoDownload();
-        });
+    if (!store_.isLoaded()) unread_.once(shortestPause, [this] { startVideoDownload(); });
     for (const auto& item : store_.unfinishedItems()) recover(*item);
     if (Reachability::shared().isWifi()) runNext();
     publish();

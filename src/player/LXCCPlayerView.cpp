@@ -37,7 +37,7 @@ QUrl playUrlOf(const QVariantMap& info) {
 
 /// The file of a downloaded lesson. Empty unless that is whole and still there.
 QUrl downloadOf(const QString& ccid) {
-    auto& store = LXDownloadingItems::downloadItemCenter();
+    const auto& store = LXDownloadingItems::downloadItemCenter();
     const auto record = store.item(ccid);
     if (!record || !record->isFinished()) return {};
     const auto path = *store.lessonPath(ccid);

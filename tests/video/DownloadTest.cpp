@@ -338,9 +338,9 @@ TEST_F(Queue, OutlivesTooManyOpenFiles) {
         const NoFreeFiles none;
         store.getAllDownloadingItems();
     }
-    store.addItem({.videoId = "C5"});
+    EXPECT_FALSE(store.addItem({.videoId = "C5"}));
     app.settle().restart();
-    EXPECT_EQ(statuses(), "2, 0, 0, 0");
+    EXPECT_EQ(statuses(), "2, 0, 0");
 }
 
 TEST_F(Queue, GoesOnOnceItsRecordsCanBeRead) {

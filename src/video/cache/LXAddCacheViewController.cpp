@@ -38,7 +38,7 @@ void LXAddCacheViewController::reloadData() {
 void LXAddCacheViewController::addDownloadingData(const LXVideoListItemData& lesson,
                                                   const QPointF& point) {
     if (!UserDataCenter::defaultCenter().isLogined()) return ui::toast("请先登录，再缓存视频");
-    if (!store_.read()) return ui::toast("下载记录读取失败，请稍后重试");
+    if (!store_.isLoaded()) return ui::toast("下载记录读取失败，请稍后重试");
     if (store_.item(lesson.ccid)) return ui::toast("已在下载列表");
     const bool isAdded = store_.addItem({
         .videoId = lesson.ccid,
