@@ -190,7 +190,8 @@ Bitmap readJpeg(std::string_view bytes, Allowance& allowance) {
     bitmap.reduction = allowance.takePicture(bitmap.width, bitmap.height);
     if (bitmap.reduction == 0) return {};
     bitmap.pixels.resize(size_t(bitmap.columns()) * bitmap.rows());
-    return decoder.decode(bitmap) ? bitmap : Bitmap();
+    if (!decoder.decode(bitmap)) return {};
+    return bitmap;
 }
 
 Bitmap readJpegWithAlpha(BitReader& in, Allowance& allowance) {
@@ -249,7 +250,8 @@ Bitmap readLossless(BitReader& in, bool withAlpha, Allowance& allowance) {
         for (size_t x = 0; x < width; ++x, p += pixelSize) *row++ = pixelAt(p);
         return true;
     });
-    return isWhole ? bitmap : Bitmap();
+    if (!isWhole) return {};
+    return bitmap;
 }
 
 } // namespace page
