@@ -61,6 +61,24 @@ TEST_F(WebImagesTest, AsksTheWebOnceAndThenMemoryAndDisk) {
     EXPECT_EQ(service.requests("/red.png").size(), 2);
 }
 
+TEST_F(WebImagesTest, APictureOnItsWayStandsInAtItsNextAddress) {
+    const QString former = url("/red.png"), next = url("/blue.png");
+    int answers = 0;
+    const auto loadAndRenew = [&] {
+        images.load(former, [&](const Image&) { ++answers; });
+        images.renew(former, next);
+    };
+    loadAndRenew();
+    wait(answers, 1);
+    EXPECT_EQ(color(images.inMemory(next)), QColor(Qt::red));
+
+    images.load(next, [&](const Image&) { ++answers; });
+    wait(answers, 2);
+    loadAndRenew();
+    wait(answers, 3);
+    EXPECT_EQ(color(images.inMemory(next)), QColor(Qt::blue)) << "an older one came late";
+}
+
 TEST_F(WebImagesTest, AddressesAreReadAsPeopleWriteThem) {
     const QString address = service.address() + "/red.png";
     const QStringList ways{"//" + address, " \r\n http://" + address + "\u3000\n",

@@ -46,6 +46,7 @@ struct WebImages::Private {
         QSize fills; // the largest that a listener asked for
         std::vector<Listener> listeners{};
         quint64 request = 0;
+        QString standsInAt{}; // the address was renewed meanwhile
     };
     using LoadRef = std::shared_ptr<Load>;
     struct Kept {
@@ -120,6 +121,9 @@ void WebImages::forget(const QString& written) {
 
 void WebImages::renew(const QString& former, const QString& url) {
     auto* kept = private_->memory.take(former);
+    for (const auto& load : private_->byListener) {
+        if (load->url == former || load->standsInAt == former) load->standsInAt = url;
+    }
     forget(former);
     if (!kept) return;
     kept->standsIn = true;
@@ -174,12 +178,14 @@ void WebImages::Private::finish(const LoadRef& load, const DecodedPicture& pictu
     const auto& [pixels, size] = picture;
     if (!pixels.isNull() && load->fills != fills) return readFile(load); // more is wanted by now
     const Image image(pixels, size);
-    if (isCurrent(load)) {
-        loads.remove(load->url);
-        if (!image.isNull()) {
-            const int kilobytes = int(pixels.sizeInBytes() / 1024) + 1;
-            memory.insert(load->url, new Kept{image, fills, kilobytes}, kilobytes);
-        }
+    const bool standsIn = !isCurrent(load);
+    if (!standsIn) loads.remove(load->url);
+    const QString address = standsIn ? load->standsInAt : load->url;
+    const auto* kept = memory.object(address);
+    const bool isNewest = !standsIn || !kept || kept->standsIn;
+    if (!image.isNull() && !address.isEmpty() && isNewest) {
+        const int kilobytes = int(pixels.sizeInBytes() / 1024) + 1;
+        memory.insert(address, new Kept{image, fills, kilobytes, standsIn}, kilobytes);
     }
     while (!load->listeners.empty()) { // one may cancel another
         const auto listener = std::move(load->listeners.front());
