@@ -43,7 +43,8 @@ enum class Way { Parts, File, Hls, PartsOnDisk, FileOnDisk, FileWithoutKeys };
 class Irregular : public Playback, public testing::WithParamInterface<Way> {
 protected:
     /// `edit` may change a tag's time, and says whether it stays.
-    void open(const std::function<bool(Tag&)>& edit, const std::string& modules = "") {
+    void open(const std::function<bool(Tag&)>& edit, const std::string& modules = "",
+              uint32_t quietEnd = 100) {
         std::filesystem::create_directories(folder + "odd");
         const std::string original = sample("/segments/media.flv");
         std::string start = original.substr(0, flvHeaderSize); // of each file
@@ -57,7 +58,7 @@ protected:
         if (way == Way::Hls) writePlayList(start, parts);
         const bool whole = way != Way::Parts && way != Way::PartsOnDisk;
         write("odd/page.swf", sample("/segments/page1.swf"));
-        write("odd/record.xml", "<conf duration='" + seconds(parts.back().back().time + 100) +
+        write("odd/record.xml", "<conf duration='" + seconds(parts.back().back().time + quietEnd) +
                                     "' starttime='2026-03-05 19:00:00' audiocodec='10' " +
                                     (way == Way::Hls ? "hls='list' hlsaudioonly='list' " : "") +
                                     (whole ? "ver='1' flv='media.flv'>" + writeFile(start, parts)
@@ -102,6 +103,7 @@ private:
         return "<module name='videokey'>" + keys + "</module>";
     }
 
+    /// The index names the last part first.
     std::string writeParts(const std::string& start, const std::vector<Part>& parts) {
         std::string records;
         for (const Part& part : parts) {
@@ -110,9 +112,10 @@ private:
             std::string file = start, keys;
             append(part, begin, file, keys);
             write("odd/" + name, file);
-            records += "<multirecord starttimestamp='" + seconds(begin) + "' stoptimestamp='" +
-                       seconds(part.back().time + 50) + "' multimedia='" + name + "'><videokeys>" +
-                       keys + "</videokeys></multirecord>";
+            records.insert(0, "<multirecord starttimestamp='" + seconds(begin) +
+                                  "' stoptimestamp='" + seconds(part.back().time + 50) +
+                                  "' multimedia='" + name + "'><videokeys>" + keys +
+                                  "</videokeys></multirecord>");
         }
         return "<module name='multirecord'>" + records + "</module>";
     }
@@ -207,19 +210,21 @@ TEST_P(Irregular, ABreakIsLeftOutAndWhatHappensInItIsNot) {
         "<page id='1' content='page.swf' starttimestamp='0' stoptimestamp='60'/>"
         "<page id='2' content='page.swf' starttimestamp='60' stoptimestamp='200'/></document>"
         "</module><module name='annotation'><command id='1' timestamp='6'></command>"
-        "<command id='2' timestamp='100'></command></module>"
+        "<command id='2' timestamp='100'></command>"
+        "<command id='3' timestamp='171'></command></module>" // after the class
         "<module name='document action'><command timestamp='165' frameIdx='7'/></module>";
     open(
         [](Tag& tag) {
             tag.time += tag.time >= 8000 ? 140'000 : tag.time >= 4000 ? 120'000 : 20'000;
             return true;
         },
-        modules);
+        modules, 18'000);
+    viewer.events.clear();
     const auto start = steadyNow();
     ASSERT_TRUE(playToEnd());
     EXPECT_NEAR((steadyNow() - start) / 1ms, 12'200, 400);
-    EXPECT_EQ(viewer.events, (Texts{"init 152", "page 0", "annotation 6000", "page 60000",
-                                    "annotation 100000", "step 7"}));
+    EXPECT_EQ(viewer.events,
+              (Texts{"page 0", "annotation 6000", "page 60000", "annotation 100000", "step 7"}));
     EXPECT_NEAR(viewer.sound.size() / 32.0, 12'000, 300);
 
     viewer = {};

@@ -102,6 +102,7 @@ int CXmlReader::ParseModule(const std::string& name, std::string_view content) {
     } else if (name == "multirecord") {
         forEach(content, "multirecord", Either, {"starttimestamp", "stoptimestamp", "multimedia"},
                 [&](Attributes one) { ParseSubRecord(one.tag); });
+        std::ranges::stable_sort(subRecords_, {}, &CSubRecord::start);
     } else if (name == "browser") {
         forEach(content, "url", Closed, {"timestamp"},
                 [&](Attributes one) { ParseBrowser(one.tag); });

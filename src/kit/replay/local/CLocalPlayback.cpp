@@ -118,6 +118,9 @@ std::optional<MediaPackage> CLocalPlayback::NextPackage() {
     if (!item_)
         item_ = index_.GetNextDataItem(
             [this](const std::string& name) { return fileSize(DownloadedFile(name)) == 0; });
+    // Who watches doesn't wait for what was written after the class.
+    const bool watches = !options_.vod && !options_.onlyGetData;
+    if (watches && item_ && !earlier.next && item_->start > index_.GetDuration()) return {};
     if (item_ && (!earlier.next || item_->start <= earlier.next->timestamp))
         return ItemPackage(*std::exchange(item_, nullptr));
     return std::exchange(earlier.next, {});

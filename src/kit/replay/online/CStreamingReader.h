@@ -53,9 +53,10 @@ protected:
     bool IsDue(uint32_t mediaTime, PackageList& packages) {
         return HaveItemsCome(mediaTime, packages) && clock_.IsDue(mediaTime);
     }
-    /// Whether nothing is left behind the last media.
+    /// Whether nothing is left behind the last media. What was written after the class is no part
+    /// of it.
     bool IsAllOver(PackageList& packages) {
-        return !HasMedia() || HaveItemsCome(UINT32_MAX, packages);
+        return !HasMedia() || HaveItemsCome(index_.GetDuration(), packages);
     }
     void MoveItemsTo(uint32_t time);
     /// Behind the last media. Without any of them the record hasn't ended, but can't be played.
