@@ -118,6 +118,12 @@ TEST(ScreenOrder, WhateverComesBetweenTheFrontScreenAloneIsShownInTheEnd) {
             EXPECT_EQ(page->told, page == front ? Told::Shown : Told::Hidden);
         }
         EXPECT_EQ(window.rootView()->hitTest({370, 300}), front->view());
+        const auto& screens = front->navigation()->screens();
+        const bool hasNoTabBar =
+            front->presenting() ||
+            std::any_of(screens.begin() + 1, screens.end(),
+                        [](const auto& screen) { return screen->hidesTabBarWhenPushed; });
+        EXPECT_EQ(window.rootView()->hitTest({370, 660}) == front->view(), hasNoTabBar);
         EXPECT_EQ(front->view()->convertTo(nullptr, QPointF(0, 0)),
                   QPointF(0, front->navigation()->isBarHidden() ? 0 : navigationBarHeight));
     }

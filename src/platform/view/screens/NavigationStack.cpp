@@ -70,6 +70,7 @@ struct NavigationStack::Private {
     void stand(Page& page, double place);
     void bringIn(Screen* front, bool isAnimated);
     void moveFor(double seconds);
+    void endMove();
     void putAway();
 
     NavigationStack& stack;
@@ -272,6 +273,9 @@ void NavigationStack::settle() {
     auto& p = *private_;
     if (p.swipe && p.swipe->isGivenUp) p.bringIn(p.swipe->from.get(), true);
     while (p.transition.isRunning()) p.transition.finish();
+    // The next tab gets the tab bar, which is not to move on with a page of this one.
+    const auto* tabs = dynamic_cast<TabScreen*>(parent_);
+    if (tabs && tabs->selectedScreen() != this && p.moving.isRunning()) p.endMove();
 }
 
 /// The front screen fills the stack, the others are hidden, and all bars are in their own places.
@@ -362,10 +366,13 @@ void NavigationStack::Private::bringIn(Screen* front, bool isAnimated) {
 void NavigationStack::Private::moveFor(double seconds) {
     moving.once(std::chrono::duration_cast<platform::Clock::duration>(
                     std::chrono::duration<double>(seconds)),
-                [this] {
-                    stack.placeChildren();
-                    stack.letGo({});
-                });
+                [this] { endMove(); });
+}
+
+void NavigationStack::Private::endMove() {
+    moving.stop();
+    stack.placeChildren();
+    stack.letGo({});
 }
 
 // Swiping back

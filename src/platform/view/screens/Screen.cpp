@@ -143,6 +143,7 @@ void Screen::didDisappear(bool animated) {
 
 void Screen::vanish() {
     disappear(false);
+    settle(); // what is covered may still move
     didDisappear(false);
 }
 
