@@ -4,7 +4,6 @@
 #include <QPainter>
 #include <QPainterPath>
 #include <map>
-#include <optional>
 
 #include "kit/canvas/SwiftPaths.h"
 
@@ -126,32 +125,56 @@ QBrush brushFor(QPainter& painter, const Fill& fill, const ColourTransform& colo
     return bitmapBrush(painter, std::get<BitmapFill>(fill), colours);
 }
 
-/// The shortest level and the shortest upright edge, in pixels; nothing if there are others.
-std::optional<QSizeF> shortestEdges(const QPainterPath& path, const QTransform& toDevice) {
+/// The parts of a path that are upright boxes, in pixels. None if it has other edges.
+std::vector<QRectF> boxesOf(const QPainterPath& path, const QTransform& toDevice) {
     if (toDevice.isRotating()) return {};
-    QSizeF shortest(1e9, 1e9);
     QPointF last;
     for (int i = 0; i < path.elementCount(); ++i) {
         const auto to = path.elementAt(i);
         const QPointF way = to - std::exchange(last, to);
-        if (to.isMoveTo() || way.isNull()) continue;
-        if (to.isCurveTo() || (way.x() != 0 && way.y() != 0)) return {};
-        const QSizeF edge(way.x() == 0 ? 1e9 : std::abs(way.x() * toDevice.m11()),
-                          way.y() == 0 ? 1e9 : std::abs(way.y() * toDevice.m22()));
-        shortest = shortest.boundedTo(edge);
+        if (to.isCurveTo() || (to.isLineTo() && way.x() != 0 && way.y() != 0)) return {};
     }
-    return shortest;
+    std::vector<QRectF> boxes;
+    for (const QPolygonF& outline : path.toSubpathPolygons(toDevice)) {
+        const QRectF box = outline.boundingRect();
+        const auto isOnEdge = [&](QPointF p) {
+            return p.x() == box.left() || p.x() == box.right() || p.y() == box.top() ||
+                   p.y() == box.bottom();
+        };
+        if (!std::ranges::all_of(outline, isOnEdge)) return {};
+        boxes.push_back(box);
+    }
+    return boxes;
 }
 
-/// Whether it is so large that a pixel more or less isn't seen: lines and the strokes of letters
-/// would be uneven or lost. Only what goes from one end of the page to the other may be thin, as
-/// the bands of a background are.
-bool isLargeBox(const QPainterPath& path, const QTransform& toDevice, const QSizeF& page) {
-    const auto edge = shortestEdges(path, toDevice);
-    if (!edge || page.isEmpty()) return false;
-    const bool isBand = edge->width() > page.width() - 1 || edge->height() > page.height() - 1;
-    return std::min(edge->width(), edge->height()) >= (isBand ? 1 : 8);
+/// A box across one direction, in pixels.
+struct Span {
+    qreal begin, end;
+
+    qreal size() const { return end - begin; }
+
+    /// Ends at whole pixels where the other meets this one within a pixel. Lines between boxes keep
+    /// their weight.
+    void closeSeam(const Span& mine, const Span& other) {
+        constexpr qreal apart = 0.15; // as files round places
+        const qreal thinner = std::min(mine.size(), other.size());
+        const qreal thicker = std::max(mine.size(), other.size());
+        if (thinner < 8 && thinner < thicker / 4) return;
+        const auto meet = [](qreal before, qreal behind) {
+            return behind - before < apart && before - behind < 1;
+        };
+        if (meet(other.end, mine.begin)) begin = std::floor(mine.begin);
+        if (meet(mine.end, other.begin)) end = std::ceil(mine.end);
+    }
+};
+
+/// That is longer than a pixel.
+bool haveCommonPart(const Span& a, const Span& b) {
+    return std::min(a.end, b.end) - std::max(a.begin, b.begin) > 1;
 }
+
+Span across(const QRectF& box) { return {box.left(), box.right()}; }
+Span down(const QRectF& box) { return {box.top(), box.bottom()}; }
 
 /// Many files let a picture repeat that is seen only once.
 bool isSeenOnce(const QPainterPath& path, const QBrush& brush) {
@@ -162,19 +185,14 @@ bool isSeenOnce(const QPainterPath& path, const QBrush& brush) {
 
 /// A picture that is an upright rectangle of its own, as nearly all are, is drawn faster as an
 /// image.
-bool drawAsImage(QPainter& painter, const Path& path, const QBrush& brush) {
+bool drawAsImage(QPainter& painter, const QPainterPath& path, const QBrush& brush) {
     const QImage image = brush.textureImage();
-    const Rect& bounds = path.bounds();
-    const auto onCorner = [&](const Path::Segment& s) {
-        return s.verb != Path::Verb::curve && (s.to.x == bounds.x0 || s.to.x == bounds.x1) &&
-               (s.to.y == bounds.y0 || s.to.y == bounds.y1);
-    };
+    const QRectF target = path.controlPointRect();
     const QTransform toPath = brush.transform();
-    if (path.segments().size() != 5 || !std::ranges::all_of(path.segments(), onCorner) ||
-        toPath.isRotating() || toPath.m11() <= 0 || toPath.m22() <= 0) {
+    if (path.elementCount() != 5 || boxesOf(path, {}).empty() || toPath.isRotating() ||
+        toPath.m11() <= 0 || toPath.m22() <= 0) {
         return false;
     }
-    const QRectF target(bounds.x0, bounds.y0, bounds.width(), bounds.height());
     const QRectF source = toPath.inverted().mapRect(target);
     if (!QRectF(image.rect()).adjusted(-1, -1, 1, 1).contains(source)) return false;
 
@@ -245,18 +263,35 @@ void PainterCanvas::fillPath(const PlacedPath& path, const Fill& fill,
     QBrush brush = brushFor(painter_, fill, colours);
     if (brush.style() == Qt::NoBrush) return;
 
-    // Boxes that meet within a pixel would each cover a part of it, and what lies behind them would
-    // shine through as a thin line. Without smooth edges, one of them takes the whole pixel.
-    const QPainterPath& outline = toQt(*path.path);
-    const bool isSmooth =
-        pages_.empty() || !isLargeBox(outline, painter_.deviceTransform(), pages_.back());
-    painter_.setRenderHint(QPainter::Antialiasing, isSmooth);
+    const QPainterPath outline = withoutSeams(toQt(*path.path));
     const auto* picture = std::get_if<BitmapFill>(&fill);
-    if (picture && (!picture->repeats || isSeenOnce(outline, brush))) {
-        if (drawAsImage(painter_, *path.path, brush)) return;
+    if (picture && (!picture->repeats || isSeenOnce(toQt(*path.path), brush))) {
+        if (drawAsImage(painter_, outline, brush)) return;
         brush = withoutRepeating(painter_, outline.controlPointRect(), brush);
     }
     fillSwiftly(painter_, outline, brush);
+}
+
+/// Boxes that meet within a pixel each cover a part of it, and what lies behind them would shine
+/// through as a thin line. So the later one takes the whole pixel.
+QPainterPath PainterCanvas::withoutSeams(const QPainterPath& path) {
+    constexpr size_t mostBoxes = 1000; // each is compared with those before
+    const QTransform toDevice = painter_.deviceTransform();
+    const std::vector<QRectF> boxes = boxesOf(path, toDevice);
+    if (boxes.empty() || boxes_.size() + boxes.size() > mostBoxes) return path;
+
+    QPainterPath closed;
+    closed.setFillRule(path.fillRule());
+    for (const QRectF& box : boxes) {
+        Span x = across(box), y = down(box);
+        for (const QRectF& other : boxes_) {
+            if (haveCommonPart(down(box), down(other))) x.closeSeam(across(box), across(other));
+            if (haveCommonPart(across(box), across(other))) y.closeSeam(down(box), down(other));
+        }
+        closed.addRect({QPointF(x.begin, y.begin), QPointF(x.end, y.end)});
+    }
+    boxes_.insert(boxes_.end(), boxes.begin(), boxes.end());
+    return toDevice.inverted().map(closed);
 }
 
 void PainterCanvas::strokePath(const PlacedPath& path, const Stroke& stroke, const Fill& fill,
@@ -265,7 +300,6 @@ void PainterCanvas::strokePath(const PlacedPath& path, const Stroke& stroke, con
     constexpr Qt::PenJoinStyle joins[]{Qt::RoundJoin, Qt::BevelJoin, Qt::MiterJoin};
 
     place(path.matrix);
-    painter_.setRenderHint(QPainter::Antialiasing);
     const bool hairline = stroke.width * pixelsPerUnit() <= 1;
     QPen pen(brushFor(painter_, fill, colours), hairline ? 0 : stroke.width, Qt::SolidLine,
              caps[int(stroke.cap)], joins[int(stroke.join)]);
@@ -280,17 +314,11 @@ void PainterCanvas::pushClip(std::span<const PlacedPath> paths) {
 
     painter_.save();
     place({});
-    const QTransform toDevice = painter_.deviceTransform();
-    if (pages_.empty()) pages_.push_back(toDevice.mapRect(inside.boundingRect()).size());
-    else pages_.push_back(shortestEdges(inside, toDevice) ? pages_.back() : QSizeF());
     if (inside.isEmpty()) painter_.setClipRect(QRect(), Qt::IntersectClip);
     else painter_.setClipPath(inside, Qt::IntersectClip);
 }
 
-void PainterCanvas::popClip() {
-    painter_.restore();
-    pages_.pop_back();
-}
+void PainterCanvas::popClip() { painter_.restore(); }
 
 float PainterCanvas::pixelsPerUnit() const { return fromQt(painter_.deviceTransform()).scale(); }
 

@@ -1,11 +1,12 @@
 #pragma once
 
-#include <QSizeF>
+#include <QRectF>
 #include <vector>
 
 #include "kit/page/Canvas.h"
 
 class QPainter;
+class QPainterPath;
 
 /// Draws pages with a painter, in the painter's units and within its clip, anti-aliased at the
 /// resolution of its device. Made for one Render; afterwards the painter is as it was.
@@ -29,11 +30,10 @@ public:
 
 private:
     void place(const page::Matrix& matrix);
+    QPainterPath withoutSeams(const QPainterPath& path);
     float pixelsPerUnit() const; // of the path that was placed last
 
     QPainter& painter_;
-    page::Matrix base_; // the painter's own transform
-    /// The page's size in pixels, for each clip. None within slanting or curved edges, which only
-    /// smooth fills keep to.
-    std::vector<QSizeF> pages_;
+    page::Matrix base_;         // the painter's own transform
+    std::vector<QRectF> boxes_; // that were filled, in pixels
 };

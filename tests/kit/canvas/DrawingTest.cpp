@@ -206,12 +206,12 @@ TEST(PageDrawing, ReadsEveryKindOfBitmap) {
 
 TEST(PageDrawing, BoxesThatMeetLookAsOne) {
     const std::string picture = defineJpeg(99, jpegOf(plain({20, 20}, Qt::blue)));
-    const auto boxes = [&](bool isPicture, int count) {
+    const auto boxes = [&](bool isPicture, int count, float gap) {
         std::string page = picture;
         const float size = 60.09f / float(count);
         for (int i = 0; i < count * count; ++i) {
             const float x = 20 + size * float(i % count), y = 20 + size * float(i / count);
-            Shape cell{box(x, y, x + size, y + size), blue};
+            Shape cell{box(x, y, x + size - gap, y + size - gap), blue};
             if (isPicture) cell.fill = PictureFill{99, {size, 0, 0, size, 20 * x, 20 * y}};
             page += defineShape(i + 1, cell) + place({i + 1, i * 7 % (count * count) + 1});
         }
@@ -219,10 +219,13 @@ TEST(PageDrawing, BoxesThatMeetLookAsOne) {
     };
     for (const bool isPicture : {false, true}) {
         for (const int size : {77, 100, 137, 331}) {
-            EXPECT_EQ(unlike(drawn(boxes(isPicture, 3), {size, size}),
-                             drawn(boxes(isPicture, 1), {size, size}), 20),
-                      0)
-                << isPicture << " " << size;
+            SCOPED_TRACE(testing::Message() << isPicture << " " << size);
+            const QImage one = drawn(boxes(isPicture, 1, 0), {size, size});
+            const auto differs = [&](float gap) {
+                return unlike(drawn(boxes(isPicture, 3, gap), {size, size}), one, 20);
+            };
+            EXPECT_LT(differs(0), 10. / (size * size)) << "only at the outer ends of the seams";
+            EXPECT_GT(differs(0.5), 2. / size) << "a gap stays";
         }
     }
 }
