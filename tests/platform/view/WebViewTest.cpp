@@ -9,6 +9,8 @@
 #include "platform/net/CookieStore.h"
 #include "platform/view/base/Window.h"
 #include "platform/view/controls/Controls.h"
+#include "platform/view/scroll/ScrollView.h"
+#include "support/Hands.h"
 #include "support/WaitFor.h"
 
 using namespace std::chrono_literals;
@@ -141,6 +143,27 @@ TEST_F(WebViewTest, AsksBeforeItFollowsALink) {
     const auto before = web->url();
     web->load(QUrl("file:///etc/passwd"));
     EXPECT_EQ(web->url(), before);
+}
+
+TEST_F(WebViewTest, KeysMoveWhatIsSeenAndThePageAgainOnceItIsBack) {
+    pages["/page"] = "<title>page</title><script>onkeydown = () => fetch('/key')</script>";
+    const auto getsKeys = [&] {
+        requests.clear();
+        hands::press(Qt::Key_PageDown);
+        return happensWithin(300ms, [&] { return !request("/key").path.isEmpty(); });
+    };
+    open("/page");
+    touchUntil(getsKeys);
+
+    auto* list = window.rootView()->add<ScrollView>(web->frame());
+    list->setContentSize({375, 2000});
+    web->setHidden(true);
+    hands::press(Qt::Key_PageDown);
+    EXPECT_TRUE(happensWithin(1s, [&] { return list->offset().y() > 0; }));
+
+    list->removeFromSuperview();
+    web->setHidden(false);
+    EXPECT_TRUE(happensWithin(5s, getsKeys));
 }
 
 TEST_F(WebViewTest, AFrameOpensNothingInPlaceOfThePageWithoutATouch) {

@@ -215,7 +215,7 @@ void WebView::close(WebPage* page) {
 
 /// Keys go on working where they did.
 void WebView::showNewest() {
-    const bool hasKeys = std::ranges::any_of(childItems(), &QQuickItem::hasActiveFocus);
+    const bool hasKeys = std::ranges::any_of(childItems(), &QQuickItem::hasFocus);
     for (const auto& page : pages_) page->item().setVisible(page == pages_.back());
     if (hasKeys) pages_.back()->item().forceActiveFocus();
     call(onTitle, title());
@@ -260,6 +260,13 @@ QString WebView::clearCache() {
 void WebView::setUserAgentSuffix(const QString& suffix) {
     userAgentSuffix = suffix;
     if (engine) engine->setUserAgentSuffix(suffix);
+}
+
+/// Keys would go on moving a page that nobody sees. One that held them has them again once it is
+/// back, unless something else has taken them since.
+void WebView::itemChange(ItemChange change, const ItemChangeData& data) {
+    View::itemChange(change, data);
+    if (change == ItemVisibleHasChanged) setEnabled(data.boolValue);
 }
 
 void WebView::layoutSubviews() {

@@ -56,6 +56,9 @@ public:
     void touchBegan(const Touch& touch) override { touchedAt_ = touch.inWindow; }
     void touchEnded(const Touch& touch) override;
 
+protected:
+    void itemChange(ItemChange change, const ItemChangeData& data) override;
+
 private:
     std::unique_ptr<WebPage> makePage();
     void layOut(WebPage& page);
