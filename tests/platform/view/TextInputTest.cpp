@@ -424,6 +424,16 @@ TEST_F(TextInputTest, LettersAreShownAsALabelDoes) {
     }
 }
 
+TEST_F(TextInputTest, WhatIsComposedBehindAPictureIsSeen) {
+    area->focus();
+    hands::paste("1️⃣");
+    InputMethod method;
+    method.compose("月");
+    const QImage moon = window.picture(1);
+    method.compose("日");
+    EXPECT_NE(window.picture(1), moon);
+}
+
 TEST_F(TextInputTest, AnAreaGrowsWithItsLinesAndThenScrolls) {
     double told = 0;
     area->willChangeHeight = [&](double height) {

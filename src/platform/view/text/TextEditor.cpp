@@ -111,8 +111,13 @@ class Letters : public QSyntaxHighlighter {
     using QSyntaxHighlighter::QSyntaxHighlighter;
 
     void highlightBlock(const QString& text) override {
-        for (const auto& [start, length, format] : otherFonts(text))
+        const auto& shown = *currentBlock().layout();
+        const int composed = shown.preeditAreaText().isEmpty() ? -1 : shown.preeditAreaPosition();
+        for (auto [start, length, format] : otherFonts(text)) {
+            // Qt stretches it over what is composed at its end: those letters need other fonts.
+            if (start + length == composed) format.setFontStyleStrategy(QFont::PreferDefault);
             setFormat(start, length, format);
+        }
     }
 };
 
