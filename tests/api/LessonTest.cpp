@@ -177,6 +177,8 @@ TEST_F(PlayStateTest, WhatIsNotReportedIsOnTheDiskOfItsStudent) {
 TEST_F(PlayStateTest, WhatWaitsOutlivesTooManyOpenFiles) {
     platform::Clock::hold(platform::Clock::date());
     watch("1");
+    // The sanitiser can't look at a type for the first time without opening a pipe.
+    platform::Timer().once(std::chrono::seconds(1), [] {});
     std::optional<Outbox> started;
     {
         const NoFreeFiles none;
