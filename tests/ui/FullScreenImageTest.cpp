@@ -75,7 +75,7 @@ TEST_F(FullScreenImageTest, FitsThePictureAndLetsItBeEnlarged) {
 TEST_F(FullScreenImageTest, WhatIsTransparentLiesOnWhite) {
     QImage formula(100, 80, QImage::Format_ARGB32);
     formula.fill(Qt::transparent);
-    formula.setPixelColor(50, 40, Qt::black);
+    QPainter(&formula).fillRect(40, 30, 20, 20, Qt::black);
     QBuffer png;
     formula.save(&png, "PNG");
     open({60, 45}, serve("/formula.png", png.data()));
