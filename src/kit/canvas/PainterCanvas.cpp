@@ -221,15 +221,15 @@ QBrush withoutRepeating(const QPainter& painter, const QRectF& area, const QBrus
 
     const QImage image = brush.textureImage();
     const QRectF all = inside.transform().inverted().mapRect(QRectF(seen.rect())) | image.rect();
-    struct Span {
+    struct Strip {
         qreal to, toEnd, from, fromEnd;
     };
-    const auto spans = [](qreal begin, qreal end, qreal size) {
-        return std::array<Span, 3>{
+    const auto strips = [](qreal begin, qreal end, qreal size) {
+        return std::array<Strip, 3>{
             {{begin, 1, 0, 1}, {size - 1, end, size - 1, size}, {0, size, 0, size}}};
     };
-    for (const Span& x : spans(all.left(), all.right(), image.width())) {
-        for (const Span& y : spans(all.top(), all.bottom(), image.height())) {
+    for (const Strip& x : strips(all.left(), all.right(), image.width())) {
+        for (const Strip& y : strips(all.top(), all.bottom(), image.height())) {
             inside.drawImage(QRectF(QPointF(x.to, y.to), QPointF(x.toEnd, y.toEnd)), image,
                              QRectF(QPointF(x.from, y.from), QPointF(x.fromEnd, y.fromEnd)));
         }

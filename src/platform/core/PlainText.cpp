@@ -4,8 +4,6 @@
 
 namespace platform {
 
-static constexpr QChar nothing(0x200B);
-
 QString onOneLine(QString text) {
     // Two marks join letters, and signs into one picture. Flags of regions end in tags.
     static const QRegularExpression unseen(

@@ -177,9 +177,9 @@ void MpvEngine::apply(const Playback::Wishes& wishes) {
     }
     if (hasStarted_ && !seeking_ && wishes.seek && wishes.seek != reached_) {
         seeking_ = wishes.seek;
-        if (*seeking_ < nearStart)
-            command({"seek", seconds(nearStart), "absolute+keyframes"}, seekTag);
-        else command({"seek", seconds(*seeking_), "absolute"}, seekTag);
+        command({"seek", seconds(std::max(*seeking_, nearStart)),
+                 *seeking_ < nearStart ? "absolute+keyframes" : "absolute"},
+                seekTag);
     }
     const auto before = std::exchange(applied_, wishes);
     if (!before) open(wishes);

@@ -295,7 +295,8 @@ private:
     /// the keys for them, and the digits that an input method makes as wide as Chinese are digits.
     QString typed(const QString& text) const {
         static const QRegularExpression blanks("\\p{Z}+");
-        if constexpr (severalLines) return platform::withPlainBreaks(text).remove(QChar(0x200B));
+        if constexpr (severalLines)
+            return platform::withPlainBreaks(text).remove(platform::nothing);
         const bool isNumber =
             this->inputMethodHints() & (Qt::ImhDigitsOnly | Qt::ImhDialableCharactersOnly);
         const QString line = platform::onOneLine(text);

@@ -23,7 +23,6 @@ constexpr double descent = 0.25;
 constexpr double unlimited = 1e6;
 constexpr double largestBox = 1e5; // more than any screen shows, less than overflows in a line
 constexpr QChar ellipsis(0x2026);
-constexpr QChar nothing(0x200B);
 constexpr QChar wideSpace(0x3000);
 constexpr QChar boxCharacter(0xFFFC);
 // Stands for a box while lines are broken: as wide as the font is high, with a break on both sides.
@@ -126,7 +125,7 @@ void shorten(QString& paragraph, const StyledText& text, double width) {
     const auto kept = std::clamp<qsizetype>(shown.size() - 1, 0, paragraph.size() - 1);
     const auto from =
         std::mismatch(paragraph.begin(), paragraph.begin() + kept, shown.begin()).first;
-    std::fill_n(from, paragraph.size() - kept, nothing);
+    std::fill_n(from, paragraph.size() - kept, platform::nothing);
     *from = ellipsis;
 }
 
