@@ -205,7 +205,12 @@ TEST_P(Irregular, PicturesThatComeSeldomAreSeenInTheirTime) {
 }
 
 TEST_P(Irregular, ABreakIsLeftOutAndWhatHappensInItIsNot) {
+    std::string chat; // a line every 5 s
+    for (int time = 0; time < 170; time += 5)
+        chat += "<chat timestamp='" + std::to_string(time) + "'><ems sender='a'>hello</ems></chat>";
     const std::string modules =
+        "<module name='chat'>" + chat +
+        "</module>"
         "<module name='document'><document id='1'>"
         "<page id='1' content='page.swf' starttimestamp='0' stoptimestamp='60'/>"
         "<page id='2' content='page.swf' starttimestamp='60' stoptimestamp='200'/></document>"
@@ -226,6 +231,7 @@ TEST_P(Irregular, ABreakIsLeftOutAndWhatHappensInItIsNot) {
     EXPECT_EQ(viewer.events,
               (Texts{"page 0", "annotation 6000", "page 60000", "annotation 100000", "step 7"}));
     EXPECT_NEAR(viewer.sound.size() / 32.0, 12'000, 300);
+    EXPECT_EQ(viewer.chats.size(), 34);
 
     viewer = {};
     play();

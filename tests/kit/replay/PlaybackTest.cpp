@@ -221,6 +221,15 @@ TEST_P(Roads, EveryCallMayStopSeekPlayOrDestroy) {
     }
 }
 
+TEST_F(Playback, ASeekBeforeTheRecordIsOpenHasNoEffect) {
+    site.trouble("/segments/hls/record.m3u8", {.stallAt = 0, .times = 1});
+    play("segments");
+    KitClock::pass(1s);
+    EXPECT_NE(player->Seek1(8000), RESULT_OK);
+    ASSERT_TRUE(playTo(500));
+    EXPECT_LT(viewer.position, 700);
+}
+
 TEST_F(Playback, SaysThatItWaitsAndGoesOnWhenTheServerDoes) {
     for (const auto& [record, file] :
          {std::pair("parts", "/parts/part4.flv"), {"segments", "/segments/hls/record1.ts"}}) {

@@ -104,6 +104,9 @@ public:
     void GoBackTo(uint32_t time) { cursor_ = FirstKeyOf(time); }
     /// When the first page behind that time is shown.
     std::optional<uint32_t> GetNextPageTime(uint32_t time) const;
+    /// When something is seen or heard of the class, from that time on and before `until`, or else
+    /// that. What students write is neither.
+    uint32_t GetNextEventTime(uint32_t time, uint32_t until) const;
     /// Goes to what has to be delivered again to show the class at that time. When that is a page,
     /// gives the document that was opened last.
     const DataItem* SetDataItemTimeStamp(uint32_t time);

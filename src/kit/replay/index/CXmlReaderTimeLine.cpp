@@ -48,6 +48,14 @@ std::optional<uint32_t> CXmlReader::GetNextPageTime(uint32_t time) const {
     return page->second.start;
 }
 
+uint32_t CXmlReader::GetNextEventTime(uint32_t time, uint32_t until) const {
+    const auto end = items_.lower_bound(FirstKeyOf(until));
+    const auto event =
+        std::find_if(items_.lower_bound(FirstKeyOf(time)), end,
+                     [](const auto& entry) { return entry.second.kind != DataKind::Chat; });
+    return event == end ? until : event->second.start;
+}
+
 const DataItem* CXmlReader::SetDataItemTimeStamp(uint32_t time) {
     logInfo("CXmlReader::SetDataItemTimeStamp  dwTimeStamp=", time);
     pendingPhoto_ = pendingVideoParam_ = nullptr;

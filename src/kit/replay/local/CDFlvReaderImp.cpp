@@ -140,9 +140,16 @@ bool CDFlvReaderImp::Read() {
 
 void CDFlvReaderImp::GetPackages() {
     PackageList packages;
-    while (packages.size() < mostPerTick && Read() && clock_.IsDue(pending_->timestamp))
+    while (packages.size() < mostPerTick && Read() && IsDue(*pending_))
         packages.push_back(*std::exchange(pending_, {}));
     HandOn(std::move(packages), !Read());
+}
+
+/// Chat comes as the clock passes it on its way to what is seen or heard next.
+bool CDFlvReaderImp::IsDue(const MediaPackage& next) {
+    const bool isChat = next.item && next.item->kind == DataKind::Chat;
+    clock_.IsDue(isChat ? local_.GetNextEventTime(next.timestamp) : next.timestamp);
+    return clock_.HasReached(next.timestamp);
 }
 
 /// False when no more is to follow.

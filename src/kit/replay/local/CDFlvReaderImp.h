@@ -45,6 +45,7 @@ private:
     void OnTick() override;
     bool Read();
     void GetPackages();
+    bool IsDue(const MediaPackage& next);
     bool GetStretch(uint32_t length);
     bool HandOn(PackageList packages, bool ended);
     int MoveTo(uint32_t position, uint32_t& landing, PackageList* group);

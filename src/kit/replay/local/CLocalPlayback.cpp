@@ -101,6 +101,13 @@ const MediaPackage* CLocalPlayback::Peek(Stream& stream) {
     return stream.next ? &*stream.next : nullptr;
 }
 
+/// That which has the next of the media, if any are left.
+CLocalPlayback::Stream& CLocalPlayback::EarlierStream() {
+    const MediaPackage* main = Peek(main_);
+    const MediaPackage* audio = Peek(audio_);
+    return audio && (!main || audio->timestamp < main->timestamp) ? audio_ : main_;
+}
+
 std::optional<MediaPackage> CLocalPlayback::NextPackage() {
     if (!afterSkip_.empty()) {
         MediaPackage first = std::move(afterSkip_.front());
@@ -113,8 +120,7 @@ std::optional<MediaPackage> CLocalPlayback::NextPackage() {
         return std::exchange(main_.next, {});
     }
 
-    const MediaPackage* audio = Peek(audio_);
-    Stream& earlier = audio && (!main || audio->timestamp < main->timestamp) ? audio_ : main_;
+    Stream& earlier = EarlierStream();
     if (!item_)
         item_ = index_.GetNextDataItem(
             [this](const std::string& name) { return fileSize(DownloadedFile(name)) == 0; });
@@ -124,6 +130,11 @@ std::optional<MediaPackage> CLocalPlayback::NextPackage() {
     if (item_ && (!earlier.next || item_->start <= earlier.next->timestamp))
         return ItemPackage(*std::exchange(item_, nullptr));
     return std::exchange(earlier.next, {});
+}
+
+uint32_t CLocalPlayback::GetNextEventTime(uint32_t time) {
+    const auto& next = EarlierStream().next;
+    return index_.GetNextEventTime(time, next ? next->timestamp : index_.GetDuration());
 }
 
 // Takes back packages of the main file only: a skip finds items and sound that is kept apart anew.

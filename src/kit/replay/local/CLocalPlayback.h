@@ -31,6 +31,8 @@ public:
 
     /// Nothing at the end of all streams.
     std::optional<MediaPackage> NextPackage();
+    /// When something is seen or heard next, from that time on.
+    uint32_t GetNextEventTime(uint32_t time);
     /// Before a skip, for the last package when it wasn't played: a short skip may go on from it.
     void PutBack(MediaPackage package);
 
@@ -60,6 +62,7 @@ private:
 
     int OpenMedia();
     const MediaPackage* Peek(Stream& stream);
+    Stream& EarlierStream();
     MediaPackage ItemPackage(const DataItem& item) const;
     void AppendPageContent(const DataItem& page, PackageList& packages) const;
     std::string DownloadedFile(const std::string& name) const;

@@ -173,8 +173,9 @@ void CStreamingReader::AppendDueItems(PackageList& packages) {
 
 bool CStreamingReader::HaveItemsCome(uint32_t until, PackageList& packages) {
     while (pendingItem_ && pendingItem_->start <= until && !HasCome(pendingItem_->start)) {
-        if (!clock_.IsDue(pendingItem_->start)) return false;
-        AppendDueItems(packages);
+        const bool isDue = clock_.IsDue(index_.GetNextEventTime(pendingItem_->start, until));
+        AppendDueItems(packages); // chat comes as the clock passes it
+        if (!isDue) return false;
     }
     return true;
 }

@@ -158,6 +158,7 @@ void COfflinePlay::OnInit(int result, const RecordInfo& record) {
     if (result != RESULT_OK) return ReportFailure(result, record);
 
     audioDecoder_ = CreateAudioDecoder(aac ? AudioCodec::Aac : AudioCodec::Speex, soundFormat_);
+    MoveTo(0); // whatever seek the reader has refused before
     m_flv_reader->Start(0, aac, false);
     if (startsPaused_) m_flv_reader->Pause(true);
     sink_->OnInit(RESULT_OK, record.haveVideo, record.duration,
