@@ -125,6 +125,14 @@ QBrush brushFor(QPainter& painter, const Fill& fill, const ColourTransform& colo
     return bitmapBrush(painter, std::get<BitmapFill>(fill), colours);
 }
 
+bool isOpaque(const Fill& fill, const ColourTransform& colours) {
+    const auto isSolid = [&](Colour colour) { return colours.map(colour).alpha == 255; };
+    if (const auto* colour = std::get_if<Colour>(&fill)) return isSolid(*colour);
+    if (const auto* gradient = std::get_if<Gradient>(&fill))
+        return std::ranges::all_of(gradient->stops, isSolid, &Gradient::Stop::colour);
+    return std::get<BitmapFill>(fill).bitmap->opaque && isSolid({0, 0, 0, 255});
+}
+
 /// The parts of a path that are upright boxes, in pixels. None if it has other edges.
 std::vector<QRectF> boxesOf(const QPainterPath& path, const QTransform& toDevice) {
     if (toDevice.isRotating()) return {};
@@ -156,15 +164,16 @@ struct Span {
     /// Ends at whole pixels where the other meets this one within a pixel. Lines between boxes keep
     /// their weight.
     void closeSeam(const Span& mine, const Span& other) {
-        constexpr qreal apart = 0.15; // as files round places
+        constexpr qreal apart = 0.15;  // as files round places
+        constexpr qreal astray = 0.01; // as matrices do
         const qreal thinner = std::min(mine.size(), other.size());
         const qreal thicker = std::max(mine.size(), other.size());
         if (thinner < 8 && thinner < thicker / 4) return;
         const auto meet = [](qreal before, qreal behind) {
             return behind - before < apart && before - behind < 1;
         };
-        if (meet(other.end, mine.begin)) begin = std::floor(mine.begin);
-        if (meet(mine.end, other.begin)) end = std::ceil(mine.end);
+        if (meet(other.end, mine.begin)) begin = std::floor(mine.begin + astray);
+        if (meet(mine.end, other.begin)) end = std::ceil(mine.end - astray);
     }
 };
 
@@ -263,7 +272,7 @@ void PainterCanvas::fillPath(const PlacedPath& path, const Fill& fill,
     QBrush brush = brushFor(painter_, fill, colours);
     if (brush.style() == Qt::NoBrush) return;
 
-    const QPainterPath outline = withoutSeams(toQt(*path.path));
+    const QPainterPath outline = withoutSeams(toQt(*path.path), isOpaque(fill, colours));
     const auto* picture = std::get_if<BitmapFill>(&fill);
     if (picture && (!picture->repeats || isSeenOnce(toQt(*path.path), brush))) {
         if (drawAsImage(painter_, outline, brush)) return;
@@ -273,24 +282,30 @@ void PainterCanvas::fillPath(const PlacedPath& path, const Fill& fill,
 }
 
 /// Boxes that meet within a pixel each cover a part of it, and what lies behind them would shine
-/// through as a thin line. So the later one takes the whole pixel.
-QPainterPath PainterCanvas::withoutSeams(const QPainterPath& path) {
+/// through as a thin line. So the later one takes the whole pixel. Not if it is half-transparent,
+/// as both would be seen there, nor where its shape has another box, as two of them make a hole.
+QPainterPath PainterCanvas::withoutSeams(const QPainterPath& path, bool isOpaque) {
     constexpr size_t mostBoxes = 1000; // each is compared with those before
     const QTransform toDevice = painter_.deviceTransform();
     const std::vector<QRectF> boxes = boxesOf(path, toDevice);
     if (boxes.empty() || boxes_.size() + boxes.size() > mostBoxes) return path;
+    const size_t before = boxes_.size();
+    boxes_.insert(boxes_.end(), boxes.begin(), boxes.end());
+    if (!isOpaque) return path;
 
     QPainterPath closed;
     closed.setFillRule(path.fillRule());
     for (const QRectF& box : boxes) {
         Span x = across(box), y = down(box);
-        for (const QRectF& other : boxes_) {
+        for (const QRectF& other : std::span(boxes_).first(before)) {
             if (haveCommonPart(down(box), down(other))) x.closeSeam(across(box), across(other));
             if (haveCommonPart(across(box), across(other))) y.closeSeam(down(box), down(other));
         }
-        closed.addRect({QPointF(x.begin, y.begin), QPointF(x.end, y.end)});
+        const QRectF whole(QPointF(x.begin, y.begin), QPointF(x.end, y.end));
+        const auto coversMoreOf = [&](const QRectF& own) { return (whole & own) != (box & own); };
+        if (whole != box && std::ranges::any_of(boxes, coversMoreOf)) return path;
+        closed.addRect(whole);
     }
-    boxes_.insert(boxes_.end(), boxes.begin(), boxes.end());
     return toDevice.inverted().map(closed);
 }
 

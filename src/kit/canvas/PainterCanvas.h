@@ -30,7 +30,7 @@ public:
 
 private:
     void place(const page::Matrix& matrix);
-    QPainterPath withoutSeams(const QPainterPath& path);
+    QPainterPath withoutSeams(const QPainterPath& path, bool isOpaque);
     float pixelsPerUnit() const; // of the path that was placed last
 
     QPainter& painter_;

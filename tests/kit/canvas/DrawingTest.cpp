@@ -230,6 +230,36 @@ TEST(PageDrawing, BoxesThatMeetLookAsOne) {
     }
 }
 
+TEST(PageDrawing, BoxesThatMeetBringNoLinesOfTheirOwn) {
+    const auto line = [](const std::string& tags) {
+        const QImage image = drawn(pageOf(tags));
+        std::vector<QColor> pixels;
+        for (int x = 12; x < 88; ++x) pixels.push_back(image.pixelColor(x, 50));
+        return pixels;
+    };
+    const auto cells = [](page::Colour colour) {
+        return defineShape(1, {box(10, 10, 50.3f, 90), colour}) + place({1, 1}) +
+               defineShape(2, {box(50.3f, 10, 90, 90), colour}) + place({2, 2});
+    };
+    for (const QColor pixel : line(cells({255, 0, 0, 128}))) EXPECT_NEAR(pixel.green(), 127, 16);
+
+    page::Path bars = box(10, 20, 50.3f, 90); // of a histogram
+    bars.addRect(inTwips(50.3f, 10, 90, 90));
+    for (const QColor pixel : line(cells(blue) + defineShape(3, {bars, red}) + place({3, 3})))
+        EXPECT_LT(distance(pixel, Qt::red), 12);
+
+    for (int scale = 2; scale < 30; ++scale) {
+        const auto size = float(scale);
+        const page::Matrix back{.a = 1 / size, .d = 1 / size};
+        const auto pixels =
+            line(defineShape(1, {box(0, 0, 30 * size, 100 * size), red}) + place({1, 1, back}) +
+                 defineShape(2, {box(30 * size, 0, 100 * size, 100 * size), blue}) +
+                 place({2, 2, back}));
+        EXPECT_EQ(pixels[17], QColor(Qt::red)) << scale;
+        EXPECT_EQ(pixels[18], QColor(Qt::blue)) << scale;
+    }
+}
+
 TEST(PageDrawing, StraightStrokesAndMasksStaySmoothBesideBoxes) {
     const std::string ground = defineShape(1, {box(0, 0, 100, 100), blue}) + place({1, 1});
     const auto redIn = [&](const std::string& tags) {

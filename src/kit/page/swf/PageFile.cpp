@@ -1,5 +1,7 @@
 #include "kit/page/swf/PageFile.h"
 
+#include <algorithm>
+
 #include "kit/page/swf/Bitmaps.h"
 #include "kit/page/swf/Shapes.h"
 #include "kit/page/swf/Tags.h"
@@ -242,7 +244,11 @@ private:
         std::vector<size_t> sizes;
         for (const EncodedBitmap& bitmap : bitmaps_) sizes.push_back(sizeOf(bitmap));
         dictionary_.allowance.share(sizes);
-        for (const EncodedBitmap& bitmap : bitmaps_) *bitmap.target = decoded(bitmap);
+        for (const EncodedBitmap& bitmap : bitmaps_) {
+            *bitmap.target = decoded(bitmap);
+            bitmap.target->opaque = std::ranges::all_of(
+                bitmap.target->pixels, [](uint32_t pixel) { return pixel >> 24 == 255; });
+        }
     }
 
     struct EncodedBitmap {
