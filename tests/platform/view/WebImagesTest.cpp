@@ -77,6 +77,13 @@ TEST_F(WebImagesTest, APictureOnItsWayStandsInAtItsNextAddress) {
     loadAndRenew();
     wait(answers, 3);
     EXPECT_EQ(color(images.inMemory(next)), QColor(Qt::blue)) << "an older one came late";
+
+    const QString first = url("/first.png"); // nothing was there before it
+    images.load(former, [&](const Image&) { ++answers; });
+    images.renew({}, first);
+    images.forget(former);
+    wait(answers, 4);
+    EXPECT_TRUE(images.inMemory(first).isNull());
 }
 
 TEST_F(WebImagesTest, AddressesAreReadAsPeopleWriteThem) {

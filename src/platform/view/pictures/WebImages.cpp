@@ -120,6 +120,7 @@ void WebImages::forget(const QString& written) {
 }
 
 void WebImages::renew(const QString& former, const QString& url) {
+    if (former.isEmpty()) return;
     auto* kept = private_->memory.take(former);
     for (const auto& load : private_->byListener) {
         if (load->url == former || load->standsInAt == former) load->standsInAt = url;
