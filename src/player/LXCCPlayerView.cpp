@@ -245,6 +245,7 @@ bool LXCCPlayerView::mayBeOver() const {
 void LXCCPlayerView::endEarly() {
     damagedDownload_.clear();
     playUrl_.clear();
+    showState();
     endLesson();
 }
 

@@ -169,7 +169,7 @@ void LXVideoStudyViewController::correctPressed() {
 void LXVideoStudyViewController::scrollToIndex(int index) {
     bottomScrollView_->setOffset(frameOf(Page(index)).topLeft(), true);
     if (index == TestPoints) showTestPoints();
-    if (index == Comments) comments_->beginRefreshing();
+    turnedTo(Page(index));
 }
 
 void LXVideoStudyViewController::pagesCameToRest() {
@@ -177,6 +177,11 @@ void LXVideoStudyViewController::pagesCameToRest() {
     if (page == segmentView_->selectIndex()) return; // a thumb has slipped
     segmentView_->setSelectIndex(page);
     if (page == TestPoints && !testSiteWebView_) showTestPoints();
+    turnedTo(Page(page));
+}
+
+void LXVideoStudyViewController::turnedTo(Page page) {
+    if (page != TestPoints && testSiteWebView_) testSiteWebView_->giveUpKeys();
     if (page == Comments) comments_->beginRefreshing();
 }
 

@@ -39,6 +39,7 @@ private:
 
     void scrollToIndex(int index);
     void pagesCameToRest();
+    void turnedTo(Page page);
     void showTestPoints();
 
     const routes::VideoStudy route_;

@@ -192,18 +192,19 @@ TEST_F(Downloading, AFinishedLessonWhoseFileIsGoneOrDamagedPlaysOnline) {
 }
 
 TEST_F(Downloading, ALessonThatIsShorterThanItSaysIsOverWhereItsHostIsOutOfReach) {
-    choose({"1"}).until([this] { return statuses() == "4"; });
-    QFile file(*store.lessonPath("C1"));
+    choose({"5"}).until([this] { return statuses() == "4"; });
+    QFile file(*store.lessonPath("C5"));
     file.resize(file.size() * 9 / 10);
     app.screen()->popView();
     app.pass(1s).service().trouble("/partner/lesson/info", {.refuse = true});
     for (const auto* round : {"at first", "again"}) {
         SCOPED_TRACE(round);
-        store.setWatchState("v1", WatchState::InPart);
-        app.tap("数列");
+        store.setWatchState("v5", WatchState::InPart);
+        app.tap("微分");
         untilPlaying().tap(onPlayer(280, -20));
         EXPECT_TRUE(movie().contentUrl().isLocalFile());
-        untilMovie([this] { return store.watchState("v1") == WatchState::ToTheEnd; });
+        untilMovie([this] { return store.watchState("v5") == WatchState::ToTheEnd; });
+        EXPECT_FALSE(hasWheel());
     }
 }
 

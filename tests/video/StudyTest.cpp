@@ -277,17 +277,13 @@ TEST_F(Studying, ALessonThatIsShorterThanItSaysIsFollowedByTheNext) {
 }
 
 TEST_F(Studying, ASeekWhoseDataAreThereShowsNoWheel) {
-    const std::function<bool(const ui::View*)> turns = [&](const ui::View* view) {
-        return !view->isHidden() && (dynamic_cast<const ui::ActivityIndicator*>(view) ||
-                                     std::ranges::any_of(view->subviews(), turns));
-    };
     study();
     pressPlay();
     untilPlaying();
     hands::tap(onPlayer(280, -20));
     bool hasTurned = false;
     untilMovie([&] {
-        hasTurned = hasTurned || turns(player());
+        hasTurned = hasTurned || hasWheel();
         return movie().currentPlaybackTime() > 40 &&
                movie().loadState() == ui::MoviePlayer::LoadState::Playable;
     });
@@ -349,6 +345,28 @@ TEST_F(Studying, TestPointsOpenOnlyAsWebPages) {
     EXPECT_FALSE(openWith("file:///etc/passwd"));
     EXPECT_TRUE(openWith("http://" + app.service().address() + "/points"));
     app.until([this] { return !app.service().requests("/points").isEmpty(); });
+}
+
+TEST_F(Studying, KeysMoveTheLessonsOnceSheHasLeftTheTestPoints) {
+    const QString page = "http://" + app.service().address() + "/points";
+    QJsonArray lessons;
+    for (int number = 1; number <= 20; ++number)
+        lessons << QJsonObject{{"name", "lesson " + QString::number(number)},
+                               {"url", "velmar://?act=h5&url=" + page}};
+    const QJsonObject course{{"list", QJsonArray{QJsonObject{{"sub", lessons}}}}};
+    app.service().answer("/course/video/get",
+                         QJsonDocument(QJsonObject{{"state", 1}, {"res", course}}).toJson());
+    app.service().answer("/points", "<script>onkeydown = () => fetch('/key')</script>");
+    study().tap("考点");
+    EXPECT_TRUE(happensWithin(20s, [this] {
+        hands::tap({180, 500});
+        hands::press(Qt::Key_PageDown);
+        return !app.service().requests("/key").isEmpty();
+    }));
+
+    EXPECT_TRUE(app.tap("目录").pass(1s).shows("lesson 2"));
+    hands::press(Qt::Key_PageDown);
+    EXPECT_FALSE(app.pass(1s).shows("lesson 2"));
 }
 
 TEST_F(Studying, ACourseThatDidNotComeIsAskedForAgain) {

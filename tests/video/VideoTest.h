@@ -40,6 +40,11 @@ protected:
     static bool isPlaying() {
         return movie().playbackState() == ui::MoviePlayer::PlaybackState::Playing;
     }
+    static bool hasWheel(const ui::View* in = player()) {
+        const auto isOne = [](const ui::View* view) { return hasWheel(view); };
+        return !in->isHidden() && (dynamic_cast<const ui::ActivityIndicator*>(in) ||
+                                   std::ranges::any_of(in->subviews(), isOne));
+    }
     /// The clock stands still meanwhile, so that waiting doesn't count as play time.
     App& untilMovie(const std::function<bool()>& condition) {
         const auto happened = [&] { return app.settle(), condition(); };

@@ -44,6 +44,7 @@ constexpr std::pair<const char*, const char*> options[] = {
 };
 
 enum Property : quint64 {
+    Format,
     Duration,
     Position,
     Turn, // before the size, with which pictures begin
@@ -56,6 +57,7 @@ enum Property : quint64 {
     IsSeeking
 };
 constexpr std::tuple<Property, const char*, mpv_format> observed[] = {
+    {Format, "file-format", MPV_FORMAT_STRING},
     {Duration, "duration", MPV_FORMAT_DOUBLE},
     {Position, "time-pos", MPV_FORMAT_DOUBLE},
     {Turn, "current-tracks/video/demux-rotation", MPV_FORMAT_DOUBLE},
@@ -177,8 +179,9 @@ void MpvEngine::apply(const Playback::Wishes& wishes) {
     }
     if (hasStarted_ && !seeking_ && wishes.seek && wishes.seek != reached_) {
         seeking_ = wishes.seek;
-        command({"seek", seconds(std::max(*seeking_, nearStart)),
-                 *seeking_ < nearStart ? "absolute+keyframes" : "absolute"},
+        const bool lacksStart = isPlayList_ && *seeking_ < nearStart;
+        command({"seek", seconds(lacksStart ? nearStart : *seeking_),
+                 lacksStart ? "absolute+keyframes" : "absolute"},
                 seekTag);
     }
     const auto before = std::exchange(applied_, wishes);
@@ -215,9 +218,13 @@ void MpvEngine::take(const mpv_event& event) {
 
 void MpvEngine::take(quint64 which, const mpv_event_property& property) {
     if (property.format == MPV_FORMAT_NONE) return;
-    const double value = property.format == MPV_FORMAT_FLAG ? *static_cast<int*>(property.data)
-                                                            : *static_cast<double*>(property.data);
+    double value = 0;
+    if (property.format == MPV_FORMAT_FLAG) value = *static_cast<int*>(property.data);
+    if (property.format == MPV_FORMAT_DOUBLE) value = *static_cast<double*>(property.data);
     switch (Property(which)) {
+        case Format:
+            isPlayList_ = QByteArray(*static_cast<char**>(property.data)) == "hls";
+            return;
         case Duration:
             duration_ = value;
             return;

@@ -54,6 +54,7 @@ private:
     std::optional<double> seeking_;
     std::optional<double> reached_;
     bool isRemote_ = false;
+    bool isPlayList_ = false;
     bool hasStarted_ = false;
     bool hasFailed_ = false;
     bool waitsForData_ = false;

@@ -153,6 +153,19 @@ TEST_F(Movie, APlayListBeginsWithItsFirstPicture) {
     begins();
 }
 
+TEST_F(Movie, SoundAloneBeginsWithItsFirstSecond) {
+    play(file(QByteArray::fromHex("52494646a438010057415645666d7420" // 10 s of silence
+                                  "1000000001000100401f0000401f0000"
+                                  "010008006461746180380100") +
+              QByteArray(80'000, '\x80')),
+         5);
+    waitFor([this] { return player->currentPlaybackTime() > 5; });
+    player->pause();
+    player->setCurrentPlaybackTime(0);
+    runFor(300ms);
+    EXPECT_LT(player->currentPlaybackTime(), 0.1);
+}
+
 TEST_F(Movie, GoesOnWhereItWasIfItsHostKnowsNoRanges) {
     const auto movie = bytes();
     QTcpServer plain;

@@ -223,6 +223,10 @@ void WebView::showNewest() {
     showProgress();
 }
 
+void WebView::giveUpKeys() {
+    for (const auto& page : pages_) page->item().setFocus(false);
+}
+
 void WebView::showProgress() {
     call(onProgress, waiting_.isRunning() ? 0 : pages_.back()->progress());
 }

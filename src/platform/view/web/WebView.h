@@ -47,6 +47,9 @@ public:
     /// The page wants a picture. It can't ask again before it is given one, or none.
     std::function<void(GiveFile give)> onPicture;
 
+    /// Keys work elsewhere until she taps on the page again.
+    void giveUpKeys();
+
     /// True once for a tap on the page in the last minute. What the engine calls a tapped link may
     /// be one that a script has clicked.
     bool takeTap();
