@@ -49,11 +49,13 @@ protected:
     }
 };
 
-TEST_F(LongClass, Chat) {
+INSTANTIATE_TEST_SUITE_P(On, LongClass, testing::Values(Manner::Ours), serverName);
+
+TEST_P(LongClass, Chat) {
     measure("chat", [&](int n) { teacher->ChatSendToPublic("line " + std::to_string(n), ""); });
 }
 
-TEST_F(LongClass, AnnotationsOnOnePage) {
+TEST_P(LongClass, AnnotationsOnOnePage) {
     const uint32_t doc = teacher->DocOpen("slides")->id;
     teacher->DocTranslateData(doc, {});
     teacher->DocTranslateEnd(doc, true);
@@ -63,7 +65,7 @@ TEST_F(LongClass, AnnotationsOnOnePage) {
     });
 }
 
-TEST_F(LongClass, Roster) {
+TEST_P(LongClass, Roster) {
     measure("roster", [&](int n) {
         server.addVisitors(Participant::confId, {{.userId = UserId(100 + n), .name = "visitor"}});
     });

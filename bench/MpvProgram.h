@@ -2,8 +2,8 @@
 
 #include <QProcess>
 #include <QQuickWindow>
-#include <cstdio>
-#include <cstdlib>
+
+#include "MpvMissing.h"
 
 /// Starts the program that our players are measured against, or ends the measurement. Call it once
 /// the window is made: where that paints with the processor so does mpv, in its quickest way. Left
@@ -16,7 +16,5 @@ inline void startMpv(QProcess& mpv, const QStringList& arguments) {
         options << "--vo=x11"
                 << "--profile=sw-fast";
     mpv.start("mpv", options + arguments);
-    if (mpv.waitForStarted()) return;
-    std::fputs("This measurement needs the mpv program: apt-get install mpv\n", stderr);
-    std::exit(1);
+    if (!mpv.waitForStarted()) endWithoutMpv();
 }

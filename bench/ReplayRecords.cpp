@@ -9,6 +9,7 @@
 #include <functional>
 #include <thread>
 
+#include "MpvMissing.h"
 #include "kit/base/files/WholeFile.h"
 #include "kit/base/thread/CThreadManager.h"
 #include "kit/replay/ReplayCore.h"
@@ -153,6 +154,7 @@ void watchMemory(const Nginx& server, IOfflinePlayer& player) {
 } // namespace
 
 int main() {
+    if (std::system("mpv --version >/dev/null") != 0) endWithoutMpv();
     SetOfflinePlayEnv(false, 0, 0, 0, true);
     const Nginx server;
     const std::string folder = server.folder / "";
