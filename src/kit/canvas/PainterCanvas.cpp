@@ -301,7 +301,7 @@ QPainterPath PainterCanvas::withoutSeams(const QPainterPath& path, bool isOpaque
             if (haveCommonPart(down(box), down(other))) x.closeSeam(across(box), across(other));
             if (haveCommonPart(across(box), across(other))) y.closeSeam(down(box), down(other));
         }
-        const QRectF whole(QPointF(x.begin, y.begin), QPointF(x.end, y.end));
+        const QRectF whole = box | QRectF(QPointF(x.begin, y.begin), QPointF(x.end, y.end));
         const auto coversMoreOf = [&](const QRectF& own) { return (whole & own) != (box & own); };
         if (whole != box && std::ranges::any_of(boxes, coversMoreOf)) return path;
         closed.addRect(whole);

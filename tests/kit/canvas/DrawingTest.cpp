@@ -253,10 +253,13 @@ TEST(PageDrawing, BoxesThatMeetBringNoLinesOfTheirOwn) {
         const page::Matrix back{.a = 1 / size, .d = 1 / size};
         const auto pixels =
             line(defineShape(1, {box(0, 0, 30 * size, 100 * size), red}) + place({1, 1, back}) +
-                 defineShape(2, {box(30 * size, 0, 100 * size, 100 * size), blue}) +
-                 place({2, 2, back}));
+                 defineShape(2, {box(60.4f * size, 0, 100 * size, 100 * size), blue}) +
+                 place({2, 2, back}) +
+                 defineShape(3, {box(30 * size, 0, 60.4f * size, 100 * size), blue}) +
+                 place({3, 3, back}));
         EXPECT_EQ(pixels[17], QColor(Qt::red)) << scale;
         EXPECT_EQ(pixels[18], QColor(Qt::blue)) << scale;
+        EXPECT_EQ(pixels[48], QColor(Qt::blue)) << scale;
     }
 }
 
