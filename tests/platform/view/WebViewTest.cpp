@@ -166,6 +166,16 @@ TEST_F(WebViewTest, KeysMoveWhatIsSeenAndThePageAgainOnceItIsBack) {
     EXPECT_TRUE(happensWithin(5s, getsKeys));
 }
 
+TEST_F(WebViewTest, AWindowThatComesLateLeavesTheKeysWhereTheyHaveGone) {
+    pages["/page"] = "<a target=_blank href=/next style='position:fixed;inset:0'>";
+    open("/page");
+    progress.clear();
+    touchUntil([&] { return progress.contains(0); });
+    web->giveUpKeys();
+    waitFor([&] { return web->title() == "/next"; });
+    EXPECT_TRUE(std::ranges::none_of(web->childItems(), &QQuickItem::hasActiveFocus));
+}
+
 TEST_F(WebViewTest, AFrameOpensNothingInPlaceOfThePageWithoutATouch) {
     const auto another = "http://localhost:" + QByteArray::number(site.serverPort());
     pages["/page"] =

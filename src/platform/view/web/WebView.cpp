@@ -224,7 +224,7 @@ void WebView::showNewest() {
 }
 
 void WebView::giveUpKeys() {
-    for (const auto& page : pages_) page->item().setFocus(false);
+    for (auto* item : childItems()) item->setFocus(false);
 }
 
 void WebView::showProgress() {
