@@ -205,8 +205,8 @@ TEST_P(Irregular, PicturesThatComeSeldomAreSeenInTheirTime) {
 }
 
 TEST_P(Irregular, ABreakIsLeftOutAndWhatHappensInItIsNot) {
-    std::string chat; // a line every 5 s
-    for (int time = 0; time < 170; time += 5)
+    std::string chat; // a line every second
+    for (int time = 0; time < 166; ++time)
         chat += "<chat timestamp='" + std::to_string(time) + "'><ems sender='a'>hello</ems></chat>";
     const std::string modules =
         "<module name='chat'>" + chat +
@@ -231,7 +231,7 @@ TEST_P(Irregular, ABreakIsLeftOutAndWhatHappensInItIsNot) {
     EXPECT_EQ(viewer.events,
               (Texts{"page 0", "annotation 6000", "page 60000", "annotation 100000", "step 7"}));
     EXPECT_NEAR(viewer.sound.size() / 32.0, 12'000, 300);
-    EXPECT_EQ(viewer.chats.size(), 34);
+    EXPECT_EQ(viewer.chats.size(), 166);
 
     viewer = {};
     play();

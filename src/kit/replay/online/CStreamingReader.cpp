@@ -172,10 +172,10 @@ void CStreamingReader::AppendDueItems(PackageList& packages) {
 }
 
 bool CStreamingReader::HaveItemsCome(uint32_t until, PackageList& packages) {
+    AppendDueItems(packages); // chat comes as the clock passes it
     while (pendingItem_ && pendingItem_->start <= until && !HasCome(pendingItem_->start)) {
-        const bool isDue = clock_.IsDue(index_.GetNextEventTime(pendingItem_->start, until));
-        AppendDueItems(packages); // chat comes as the clock passes it
-        if (!isDue) return false;
+        if (!clock_.IsDue(index_.GetNextEventTime(pendingItem_->start, until))) return false;
+        AppendDueItems(packages);
     }
     return true;
 }
