@@ -247,6 +247,23 @@ TEST_P(Irregular, ABreakIsLeftOutAndWhatHappensInItIsNot) {
     }
 }
 
+TEST_P(Irregular, BehindAThousandLinesOfChatSpeechComesInItsTime) {
+    std::string chat;
+    for (int line = 0; line < 1000; ++line)
+        chat += "<chat timestamp='50'><ems sender='a'>hello</ems></chat>";
+    open(
+        [](Tag& tag) {
+            tag.time += tag.time >= 4000 ? 100'000 : 0;
+            return true;
+        },
+        "<module name='chat'>" + chat + "</module>");
+    ASSERT_TRUE(playTo(104'000));
+    const auto start = steadyNow();
+    ASSERT_TRUE(playTo(105'000));
+    EXPECT_NEAR((steadyNow() - start) / 1ms, 1000, 100);
+    EXPECT_EQ(viewer.chats.size(), 1000);
+}
+
 TEST_P(Irregular, WherePartsOverlapNothingIsHeardTwiceAndTheTimeNeverGoesBack) {
     open([](Tag& tag) {
         tag.time -= tag.time >= 8000 ? 2500 : tag.time >= 4000 ? 1000 : 0;

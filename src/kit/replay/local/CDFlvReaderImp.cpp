@@ -145,8 +145,10 @@ void CDFlvReaderImp::GetPackages() {
     HandOn(std::move(packages), !Read());
 }
 
-/// Chat comes as the clock passes it on its way to what is seen or heard next.
+/// Chat comes as the clock passes it on its way to what is seen or heard next. While a lot of it is
+/// handed out, the clock stands.
 bool CDFlvReaderImp::IsDue(const MediaPackage& next) {
+    if (clock_.HasReached(next.timestamp)) return true;
     const bool isChat = next.item && next.item->kind == DataKind::Chat;
     clock_.IsDue(isChat ? local_.GetNextEventTime(next.timestamp) : next.timestamp);
     return clock_.HasReached(next.timestamp);
