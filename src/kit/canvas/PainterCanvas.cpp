@@ -130,7 +130,7 @@ bool isOpaque(const Fill& fill, const ColourTransform& colours) {
     if (const auto* colour = std::get_if<Colour>(&fill)) return isSolid(*colour);
     if (const auto* gradient = std::get_if<Gradient>(&fill))
         return std::ranges::all_of(gradient->stops, isSolid, &Gradient::Stop::colour);
-    return std::get<BitmapFill>(fill).bitmap->opaque && isSolid({0, 0, 0, 255});
+    return std::get<BitmapFill>(fill).bitmap->solid && isSolid({0, 0, 0, 255});
 }
 
 /// The parts of a path that are upright boxes, in pixels. None if it has other edges.

@@ -30,6 +30,7 @@ struct Bitmap {
     int reduction = 1;              // how many times narrower and lower it is kept
     std::vector<uint32_t> pixels{}; // 0xAARRGGBB, premultiplied; none when it couldn't be read
     bool opaque = true;
+    bool solid = true; // more of it is opaque than half-transparent
 
     int columns() const { return (width + reduction - 1) / reduction; }
     int rows() const { return (height + reduction - 1) / reduction; }

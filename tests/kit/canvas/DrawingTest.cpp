@@ -45,6 +45,13 @@ QImage plain(QSize size, QColor colour) {
     return image;
 }
 
+/// 20 by 20.
+std::string definePicture(int id, QColor colour, const std::string& alpha) {
+    const std::string jpeg = jpegOf(plain({20, 20}, colour));
+    return tag(Tag::defineBitsJpeg3,
+               BitWriter().u16(id).u32(jpeg.size()).bytes(jpeg).bytes(deflated(alpha)));
+}
+
 int distance(QColor a, QColor b) {
     return std::max({std::abs(a.red() - b.red()), std::abs(a.green() - b.green()),
                      std::abs(a.blue() - b.blue())});
@@ -205,7 +212,8 @@ TEST(PageDrawing, ReadsEveryKindOfBitmap) {
 }
 
 TEST(PageDrawing, BoxesThatMeetLookAsOne) {
-    const std::string picture = defineJpeg(99, jpegOf(plain({20, 20}, Qt::blue)));
+    const std::string alpha = '\xfe' + std::string(399, '\xff'); // as at a smooth outline
+    const std::string picture = definePicture(99, Qt::blue, alpha);
     const auto boxes = [&](bool isPicture, int count, float gap) {
         std::string page = picture;
         const float size = 60.09f / float(count);
@@ -237,11 +245,14 @@ TEST(PageDrawing, BoxesThatMeetBringNoLinesOfTheirOwn) {
         for (int x = 12; x < 88; ++x) pixels.push_back(image.pixelColor(x, 50));
         return pixels;
     };
-    const auto cells = [](page::Colour colour) {
-        return defineShape(1, {box(10, 10, 50.3f, 90), colour}) + place({1, 1}) +
-               defineShape(2, {box(50.3f, 10, 90, 90), colour}) + place({2, 2});
+    const auto cells = [](auto fill) {
+        return defineShape(1, {box(10, 10, 50.3f, 90), fill}) + place({1, 1}) +
+               defineShape(2, {box(50.3f, 10, 90, 90), fill}) + place({2, 2});
     };
-    for (const QColor pixel : line(cells({255, 0, 0, 128}))) EXPECT_NEAR(pixel.green(), 127, 16);
+    const std::string shadow = definePicture(99, Qt::red, std::string(400, '\x80'));
+    for (const auto& page : {cells(page::Colour{255, 0, 0, 128}),
+                             shadow + cells(PictureFill{99, {.a = 100, .d = 100}})})
+        for (const QColor pixel : line(page)) EXPECT_NEAR(pixel.green(), 127, 16);
 
     page::Path bars = box(10, 20, 50.3f, 90); // of a histogram
     bars.addRect(inTwips(50.3f, 10, 90, 90));

@@ -211,6 +211,7 @@ Bitmap readJpegWithAlpha(BitReader& in, Allowance& allowance) {
         const uint32_t solid = bitmap.pixels[i];
         bitmap.pixels[i] = pixel(solid >> 16, solid >> 8, solid, alpha.pixels[i]);
     }
+    bitmap.opaque = false;
     return bitmap;
 }
 
@@ -222,7 +223,7 @@ Bitmap readLossless(BitReader& in, bool withAlpha, Allowance& allowance) {
     const size_t entrySize = withAlpha ? 4 : 3;
     std::string palette(format == indexed ? (in.u8() + 1) * entrySize : 0, '\0');
     if (format < indexed || format > fullColour) return {};
-    Bitmap bitmap{.width = int(width), .height = int(height)};
+    Bitmap bitmap{.width = int(width), .height = int(height), .opaque = !withAlpha};
     bitmap.reduction = allowance.takePicture(width, height);
     if (bitmap.reduction == 0) return {};
 

@@ -1,7 +1,5 @@
 #include "kit/page/swf/PageFile.h"
 
-#include <algorithm>
-
 #include "kit/page/swf/Bitmaps.h"
 #include "kit/page/swf/Shapes.h"
 #include "kit/page/swf/Tags.h"
@@ -24,6 +22,16 @@ std::string bodyOf(std::string_view file) {
     if (versionOf(file) == 0) return {};
     const std::string_view body = file.substr(headerSize);
     return file[0] == 'C' ? inflated(body, maxBodySize) : std::string(body.substr(0, maxBodySize));
+}
+
+bool isSolid(const Bitmap& bitmap) {
+    if (bitmap.opaque) return true;
+    ptrdiff_t more = 0;
+    for (const uint32_t pixel : bitmap.pixels) {
+        const uint32_t alpha = pixel >> 24;
+        more += alpha == 255 ? 1 : alpha > 0 ? -1 : 0;
+    }
+    return more >= 0;
 }
 
 std::optional<Rect> readFrame(BitReader& in) {
@@ -246,8 +254,7 @@ private:
         dictionary_.allowance.share(sizes);
         for (const EncodedBitmap& bitmap : bitmaps_) {
             *bitmap.target = decoded(bitmap);
-            bitmap.target->opaque = std::ranges::all_of(
-                bitmap.target->pixels, [](uint32_t pixel) { return pixel >> 24 == 255; });
+            bitmap.target->solid = isSolid(*bitmap.target);
         }
     }
 
