@@ -247,21 +247,24 @@ TEST_P(Irregular, ABreakIsLeftOutAndWhatHappensInItIsNot) {
     }
 }
 
-TEST_P(Irregular, BehindAThousandLinesOfChatSpeechComesInItsTime) {
+TEST_P(Irregular, BesideAThousandLinesOfChatSpeechComesInItsTime) {
     std::string chat;
-    for (int line = 0; line < 1000; ++line)
-        chat += "<chat timestamp='50'><ems sender='a'>hello</ems></chat>";
+    for (const char* time : {"2", "50"})
+        for (int line = 0; line < 1000; ++line)
+            chat += "<chat timestamp='"s + time + "'><ems sender='a'>hello</ems></chat>";
     open(
         [](Tag& tag) {
             tag.time += tag.time >= 4000 ? 100'000 : 0;
             return true;
         },
         "<module name='chat'>" + chat + "</module>");
-    ASSERT_TRUE(playTo(104'000));
-    const auto start = steadyNow();
-    ASSERT_TRUE(playTo(105'000));
-    EXPECT_NEAR((steadyNow() - start) / 1ms, 1000, 100);
-    EXPECT_EQ(viewer.chats.size(), 1000);
+    for (const int place : {1500, 104'000}) {
+        ASSERT_TRUE(playTo(place));
+        const auto start = steadyNow();
+        ASSERT_TRUE(playTo(place + 1000));
+        EXPECT_NEAR((steadyNow() - start) / 1ms, 1000, 100) << place;
+    }
+    EXPECT_EQ(viewer.chats.size(), 2000);
 }
 
 TEST_P(Irregular, WherePartsOverlapNothingIsHeardTwiceAndTheTimeNeverGoesBack) {

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr size_t mostPerTick = 101;
+constexpr size_t mostPerTick = 101; // of the media
 constexpr uint32_t pagesAhead = 30'000;
 constexpr uint32_t readOutStretch = 10'000;
 
@@ -140,13 +140,14 @@ bool CDFlvReaderImp::Read() {
 
 void CDFlvReaderImp::GetPackages() {
     PackageList packages;
-    while (packages.size() < mostPerTick && Read() && IsDue(*pending_))
+    for (size_t media = 0; media < mostPerTick && Read() && IsDue(*pending_);) {
+        if (!pending_->item) ++media;
         packages.push_back(*std::exchange(pending_, {}));
+    }
     HandOn(std::move(packages), !Read());
 }
 
-/// Chat comes as the clock passes it on its way to what is seen or heard next. While a lot of it is
-/// handed out, the clock stands.
+/// Chat comes as the clock passes it on its way to what is seen or heard next.
 bool CDFlvReaderImp::IsDue(const MediaPackage& next) {
     if (clock_.HasReached(next.timestamp)) return true;
     const bool isChat = next.item && next.item->kind == DataKind::Chat;
