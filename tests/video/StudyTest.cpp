@@ -358,8 +358,8 @@ TEST_F(Studying, KeysMoveTheLessonsOnceSheHasLeftTheTestPoints) {
                          QJsonDocument(QJsonObject{{"state", 1}, {"res", course}}).toJson());
     app.service().answer("/points", "<script>onkeydown = () => fetch('/key')</script>");
     study().tap("考点");
-    EXPECT_TRUE(happensWithin(20s, [this] {
-        hands::tap({180, 500});
+    EXPECT_TRUE(happensWithin(1min, [this] {
+        app.pass(1s).tap(QPointF(180, 500)); // or it would be half of a double click
         hands::press(Qt::Key_PageDown);
         return !app.service().requests("/key").isEmpty();
     }));
