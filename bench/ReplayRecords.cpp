@@ -154,7 +154,7 @@ void watchMemory(const Nginx& server, IOfflinePlayer& player) {
 } // namespace
 
 int main() {
-    if (std::system("mpv --version >/dev/null") != 0) endWithoutMpv();
+    if (std::system("command -v mpv >/dev/null") != 0) endWithoutMpv();
     SetOfflinePlayEnv(false, 0, 0, 0, true);
     const Nginx server;
     const std::string folder = server.folder / "";

@@ -45,9 +45,8 @@ QImage plain(QSize size, QColor colour) {
     return image;
 }
 
-/// 20 by 20.
-std::string definePicture(int id, QColor colour, const std::string& alpha) {
-    const std::string jpeg = jpegOf(plain({20, 20}, colour));
+/// The alpha has a byte for each pixel.
+std::string defineJpegWithAlpha(int id, const std::string& jpeg, const std::string& alpha) {
     return tag(Tag::defineBitsJpeg3,
                BitWriter().u16(id).u32(jpeg.size()).bytes(jpeg).bytes(deflated(alpha)));
 }
@@ -205,15 +204,12 @@ TEST(PageDrawing, ReadsEveryKindOfBitmap) {
 
     std::string alpha;
     for (int row = 0; row < 16; ++row) alpha += std::string(8, '\xff') + std::string(8, '\0');
-    expectHalves(tag(Tag::defineBitsJpeg3,
-                     BitWriter().u16(1).u32(jpeg.size()).bytes(jpeg).bytes(deflated(alpha))) +
-                     shown(16),
-                 Qt::red, Qt::white);
+    expectHalves(defineJpegWithAlpha(1, jpeg, alpha) + shown(16), Qt::red, Qt::white);
 }
 
 TEST(PageDrawing, BoxesThatMeetLookAsOne) {
     const std::string alpha = '\xfe' + std::string(399, '\xff'); // as at a smooth outline
-    const std::string picture = definePicture(99, Qt::blue, alpha);
+    const std::string picture = defineJpegWithAlpha(99, jpegOf(plain({20, 20}, Qt::blue)), alpha);
     const auto boxes = [&](bool isPicture, int count, float gap) {
         std::string page = picture;
         const float size = 60.09f / float(count);
@@ -249,7 +245,8 @@ TEST(PageDrawing, BoxesThatMeetBringNoLinesOfTheirOwn) {
         return defineShape(1, {box(10, 10, 50.3f, 90), fill}) + place({1, 1}) +
                defineShape(2, {box(50.3f, 10, 90, 90), fill}) + place({2, 2});
     };
-    const std::string shadow = definePicture(99, Qt::red, std::string(400, '\x80'));
+    const std::string shadow =
+        defineJpegWithAlpha(99, jpegOf(plain({20, 20}, Qt::red)), std::string(400, '\x80'));
     for (const auto& page : {cells(page::Colour{255, 0, 0, 128}),
                              shadow + cells(PictureFill{99, {.a = 100, .d = 100}})})
         for (const QColor pixel : line(page)) EXPECT_NEAR(pixel.green(), 127, 16);
@@ -308,10 +305,7 @@ TEST(PageDrawing, PhotosFromACameraShareTheRoomThatThereIs) {
     const std::string jpeg = jpegOf(photo);
     std::string page, alpha(size_t{4000} * 3000, '\xff');
     for (int id = 1; id <= 4; ++id) {
-        page += id == 4
-                    ? tag(Tag::defineBitsJpeg3,
-                          BitWriter().u16(id).u32(jpeg.size()).bytes(jpeg).bytes(deflated(alpha)))
-                    : defineJpeg(id, jpeg);
+        page += id == 4 ? defineJpegWithAlpha(id, jpeg, alpha) : defineJpeg(id, jpeg);
         const auto top = float(25 * id - 25);
         page += defineShape(10 + id, {box(0, top, 100, top + 25),
                                       PictureFill{id, {0.5f, 0, 0, 500.f / 3000, 0, 20 * top}}}) +

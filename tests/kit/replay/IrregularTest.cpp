@@ -36,6 +36,10 @@ std::vector<Tag> tagsOf(const std::string& flv) {
 
 std::string seconds(uint32_t time) { return std::to_string(time / 1000.0); }
 
+std::string chatAt(int second) {
+    return "<chat timestamp='" + std::to_string(second) + "'><ems sender='a'>hello</ems></chat>";
+}
+
 enum class Way { Parts, File, Hls, PartsOnDisk, FileOnDisk, FileWithoutKeys };
 
 /// A class of 12 seconds in three parts, with ten pictures a second and a key frame every two
@@ -206,8 +210,7 @@ TEST_P(Irregular, PicturesThatComeSeldomAreSeenInTheirTime) {
 
 TEST_P(Irregular, ABreakIsLeftOutAndWhatHappensInItIsNot) {
     std::string chat; // a line every second
-    for (int time = 0; time < 166; ++time)
-        chat += "<chat timestamp='" + std::to_string(time) + "'><ems sender='a'>hello</ems></chat>";
+    for (int second = 0; second < 166; ++second) chat += chatAt(second);
     const std::string modules =
         "<module name='chat'>" + chat +
         "</module>"
@@ -249,9 +252,8 @@ TEST_P(Irregular, ABreakIsLeftOutAndWhatHappensInItIsNot) {
 
 TEST_P(Irregular, BesideAThousandLinesOfChatSpeechComesInItsTime) {
     std::string chat;
-    for (const char* time : {"2", "50"})
-        for (int line = 0; line < 1000; ++line)
-            chat += "<chat timestamp='"s + time + "'><ems sender='a'>hello</ems></chat>";
+    for (const int second : {2, 50})
+        for (int line = 0; line < 1000; ++line) chat += chatAt(second);
     open(
         [](Tag& tag) {
             tag.time += tag.time >= 4000 ? 100'000 : 0;

@@ -49,9 +49,11 @@ protected:
 
     /// Appends the items up to the position, or to where the clock is, that are ready.
     void AppendDueItems(PackageList& packages);
-    /// Whether the next media have come. The items before them come first, each in its time.
+    /// Whether the next media have come. The items before them come first, each in its time; they
+    /// are looked for only where the clock has to go on, not with each package.
     bool IsDue(uint32_t mediaTime, PackageList& packages) {
-        return HaveItemsCome(mediaTime, packages) && clock_.IsDue(mediaTime);
+        return (clock_.HasReached(mediaTime) || HaveItemsCome(mediaTime, packages)) &&
+               clock_.IsDue(mediaTime);
     }
     /// Whether nothing is left behind the last media. What was written after the class is no part
     /// of it.
